@@ -1,0 +1,121 @@
+// Builds what changed since the last build: `node scripts/build.mjs [main|bridge|window|runtime] …`, all without a name.
+import { spawn } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+
+const root = dirname(dirname(fileURLToPath(import.meta.url)));
+const dist = join(root, 'dist');
+
+const targets = {
+  main: {
+    sources: ['src/main', 'src/shell', 'src/shared'],
+    output: 'dist/main',
+    build: output =>
+      bundle({ entryPoints: ['src/main/entry.ts'], outfile: `${output}/index.js`, platform: 'node', sourcemap: 'linked' }),
+  },
+  bridge: {
+    sources: ['src/window/entry', 'src/window/bridge', 'src/shell', 'src/shared'],
+    output: 'dist/bridge.js',
+    build: output => bundle({ entryPoints: ['src/window/entry/bridgeScript.ts'], outfile: output, format: 'iife' }),
+  },
+  window: {
+    sources: ['src/window', 'src/shared', 'vite.config.ts'],
+    output: 'dist/window',
+    async build(output) {
+      const { build } = await import('vite');
+      await build({ root, configFile: join(root, 'vite.config.ts'), logLevel: 'warn', build: { outDir: output } });
+    },
+  },
+  runtime: {
+    sources: ['src/runtime', 'src/shared'],
+    output: 'vendor/openclaw-runtime/current',
+    script: 'src/runtime/build.mjs',
+  },
+};
+
+async function bundle(options) {
+  const { build } = await import('esbuild');
+  await build({
+    absWorkingDir: root,
+    bundle: true,
+    format: 'esm',
+    target: options.platform === 'node' ? 'node20' : 'chrome120',
+    packages: options.platform === 'node' ? 'external' : 'bundle',
+    logLevel: 'warning',
+    ...options,
+  });
+}
+
+/** Stands for the content of everything a target is made from, as far as size and time of its files tell. */
+function fingerprint(sources) {
+  const hash = createHash('sha1');
+  const add = path => {
+    const stat = statSync(join(root, path), { throwIfNoEntry: false });
+    if (!stat) return;
+    if (stat.isDirectory()) {
+      for (const name of readdirSync(join(root, path)).sort()) add(`${path}/${name}`);
+    } else if (!/\.test\.tsx?$/.test(path)) {
+      hash.update(`${path} ${stat.size} ${stat.mtimeMs}\n`);
+    }
+  };
+  for (const path of [...sources, 'scripts/build.mjs', 'tsconfig.json', 'package-lock.json']) add(path);
+  return hash.digest('hex');
+}
+
+/** The new output takes the old one's place at once, so a program that is starting never sees half of it. */
+function replace(fresh, output) {
+  const old = `${fresh}.old`;
+  if (existsSync(output)) renameSync(output, old);
+  renameSync(fresh, output);
+  rmSync(old, { recursive: true, force: true });
+}
+
+async function runScript(script) {
+  const child = spawn(process.execPath, [script], { cwd: root, stdio: 'inherit' });
+  const code = await new Promise((done, fail) => child.on('error', fail).on('exit', done));
+  if (code !== 0) throw new Error(`${script} ended with code ${code}.`);
+}
+
+async function buildTarget(name) {
+  const { sources, output, build, script } = targets[name];
+  if (script && !existsSync(join(root, script))) return;
+  const stamp = join(dist, '.stamps', name);
+  const current = fingerprint(sources);
+  if (existsSync(join(root, output)) && existsSync(stamp) && readFileSync(stamp, 'utf8') === current) return;
+
+  const started = performance.now();
+  if (script) {
+    await runScript(script);
+  } else {
+    const fresh = join(dist, `.new-${process.pid}-${name}`);
+    await build(fresh);
+    replace(fresh, join(root, output));
+  }
+  mkdirSync(dirname(stamp), { recursive: true });
+  writeFileSync(stamp, current);
+  console.log(`Built ${name} in ${Math.round(performance.now() - started)} ms.`);
+}
+
+export async function buildAll(names = Object.keys(targets)) {
+  const results = await Promise.allSettled(names.map(buildTarget));
+  const failed = names.filter((_, i) => results[i].status === 'rejected');
+  for (const [i, result] of results.entries()) {
+    if (result.status === 'rejected') console.error(`Building ${names[i]} failed: ${result.reason?.message}`);
+  }
+  if (failed.length) throw new Error(`Not built: ${failed.join(', ')}.`);
+}
+
+if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
+  const names = process.argv.slice(2);
+  const unknown = names.find(name => !targets[name]);
+  if (unknown) {
+    console.error(`There is no build target "${unknown}". Known: ${Object.keys(targets).join(', ')}.`);
+    process.exit(1);
+  }
+  await buildAll(names.length ? names : undefined).catch(error => {
+    console.error(error.message);
+    process.exit(1);
+  });
+}

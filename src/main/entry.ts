@@ -1,0 +1,4 @@
+import { createShell } from '@shell/index';
+import { start } from './app/start';
+
+await start(createShell());
