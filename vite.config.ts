@@ -1,10 +1,11 @@
+import { fileURLToPath } from 'node:url';
 import tailwind from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 
 // The output directory comes from scripts/build.mjs. Addresses are relative, so the page may lie under any path.
 export default defineConfig({
-  root: 'src/window',
+  root: fileURLToPath(new URL('src/window', import.meta.url)),
   base: './',
   resolve: { tsconfigPaths: true },
   plugins: [react(), tailwind()],

@@ -13,7 +13,12 @@ const targets = {
     sources: ['src/main', 'src/shell', 'src/shared'],
     output: 'dist/main',
     build: output =>
-      bundle({ entryPoints: ['src/main/entry.ts'], outfile: `${output}/index.js`, platform: 'node', sourcemap: 'linked' }),
+      bundle({
+        entryPoints: ['src/main/entry.ts'],
+        outfile: `${output}/index.js`,
+        platform: 'node',
+        sourcemap: 'linked',
+      }),
   },
   bridge: {
     sources: ['src/window/entry', 'src/window/bridge', 'src/shell', 'src/shared'],
@@ -25,7 +30,7 @@ const targets = {
     output: 'dist/window',
     async build(output) {
       const { build } = await import('vite');
-      await build({ root, configFile: join(root, 'vite.config.ts'), logLevel: 'warn', build: { outDir: output } });
+      await build({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn', build: { outDir: output } });
     },
   },
   runtime: {
