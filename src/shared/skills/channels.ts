@@ -1,0 +1,4 @@
+export const SkillIpcChannel = {
+  FetchMarketplace: 'skills:fetchMarketplace',
+  FetchClawHub: 'skills:fetchClawHub',
+} as const;
