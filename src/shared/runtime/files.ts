@@ -1,0 +1,45 @@
+/** Where the runtime lies and what it keeps below its home and state directories. */
+
+export const RUNTIME_PACKAGE_NAME = 'openclaw';
+export const RUNTIME_ENTRY_FILE = 'openclaw.mjs';
+export const RUNTIME_CLIENT_MODULE = 'dist/plugin-sdk/gateway-runtime.js';
+export const RUNTIME_EXTENSIONS_DIR = 'third-party-extensions';
+export const RUNTIME_EXTENSION_MANIFEST = 'openclaw.plugin.json';
+export const RUNTIME_AGENTS_TEMPLATE = 'docs/reference/templates/AGENTS.md';
+
+/** Below `OPENCLAW_HOME`. */
+export const EXEC_APPROVALS_FILE = '.openclaw/exec-approvals.json';
+/** Below the state directory: credentials of models by sign-in. */
+export const AUTH_STORE_FILE = 'auth-profiles.json';
+export const AUTH_STORE_VERSION = 1;
+export const AUTH_STORE_LOCK_TIMEOUT_MS = 10_000;
+export const AUTH_STORE_LOCK_STALE_MS = 30_000;
+
+export const MAIN_AGENT_ID = 'main';
+
+/** Below the state directory. */
+export function agentSessionsDir(agentId: string): string {
+  return `agents/${agentId}/sessions`;
+}
+export const SESSIONS_FILE = 'sessions.json';
+
+/** The files of a workspace that go into the system prompt, in this order. */
+export const WORKSPACE_PROMPT_FILES = [
+  'AGENTS.md',
+  'SOUL.md',
+  'IDENTITY.md',
+  'USER.md',
+  'TOOLS.md',
+  'BOOTSTRAP.md',
+  'MEMORY.md',
+] as const;
+
+export interface ExecApprovalPolicy {
+  security?: string;
+  ask?: string;
+}
+
+export interface ExecApprovalsFile {
+  version: 1;
+  agents?: Record<string, ExecApprovalPolicy>;
+}

@@ -1,0 +1,88 @@
+import type { OpenClawApprovalDecision } from './events';
+import type { OpenClawGoalAction, RuntimeGoal, SessionRow, SessionSettings } from './sessions';
+import type { CompactionCheckpoint, TranscriptMessage } from './transcript';
+
+type Nothing = Record<string, never>;
+
+export interface ChatAttachment {
+  name: string;
+  mimeType: string;
+  /** Base64. */
+  data: string;
+}
+
+export interface ChatSendParams {
+  sessionKey: string;
+  message: string;
+  /** Becomes the run's id: a key sent twice is one run, and a stop can name it before the answer is there. */
+  idempotencyKey: string;
+  deliver: boolean;
+  cwd?: string;
+  attachments?: ChatAttachment[];
+  skillIds?: string[];
+  readOnly?: boolean;
+}
+
+export interface SessionsListParams {
+  limit?: number;
+  activeMinutes?: number;
+  search?: string;
+  includeGlobal?: boolean;
+  includeUnknown?: boolean;
+}
+
+export interface SkillStatusEntry {
+  skillKey: string;
+  baseDir: string;
+  source: string;
+  bundled: boolean;
+  name: string;
+  description: string;
+  disabled: boolean;
+}
+
+export const SessionsSubscribe = 'sessions.subscribe';
+
+/** Every request that the gateway answers: its parameters and its answer. */
+export interface GatewayMethods {
+  'config.get': { params: Nothing; answer: { hash: string } };
+  'config.set': { params: { raw: string; baseHash?: string }; answer: { hash: string } };
+  'chat.send': { params: ChatSendParams; answer: { runId: string } };
+  'chat.abort': {
+    params: { sessionKey: string; runId?: string };
+    answer: { aborted: boolean; runIds: string[] };
+  };
+  'chat.history': { params: { sessionKey: string; limit: number }; answer: { messages: TranscriptMessage[] } };
+  'sessions.subscribe': { params: Nothing; answer: { subscribed: true } };
+  'sessions.list': { params: SessionsListParams; answer: { sessions: SessionRow[] } };
+  'sessions.patch': {
+    params: { key: string } & SessionSettings;
+    answer: { entry: SessionRow; resolved: { model?: string; modelProvider?: string } };
+  };
+  'sessions.queueSteer': {
+    params: { key: string; message: string; idempotencyKey: string };
+    answer: { queued: true } | { queued: false; reason: string; errorMessage?: string };
+  };
+  'sessions.goal': {
+    params: { key: string; action: OpenClawGoalAction; text: string };
+    answer: { goal?: RuntimeGoal };
+  };
+  'sessions.compact': { params: { key: string }; answer: { compacted: boolean; reason?: string } };
+  'sessions.compaction.list': { params: { key: string }; answer: { checkpoints: CompactionCheckpoint[] } };
+  'sessions.compaction.get': { params: { key: string; checkpointId: string }; answer: CompactionCheckpoint };
+  'sessions.delete': { params: { key: string; deleteTranscript?: boolean }; answer: { deleted: boolean } };
+  'exec.approval.resolve': {
+    params: { id: string; decision: OpenClawApprovalDecision };
+    answer: { resolved: boolean };
+  };
+  'plugin.approval.resolve': {
+    params: { id: string; decision: OpenClawApprovalDecision };
+    answer: { resolved: boolean };
+  };
+  'skills.status': { params: Nothing; answer: { skills: SkillStatusEntry[] } };
+  'skills.update': { params: { skillKey: string; enabled: boolean }; answer: Nothing };
+}
+
+export type GatewayMethod = keyof GatewayMethods;
+export type ParamsOf<Method extends GatewayMethod> = GatewayMethods[Method]['params'];
+export type AnswerOf<Method extends GatewayMethod> = GatewayMethods[Method]['answer'];
