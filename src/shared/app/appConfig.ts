@@ -1,0 +1,69 @@
+import type { BrowserWebAccessConfig } from '../browser/webAccess';
+import type { ApiFormat, ProviderAuthType } from '../providers/enums';
+import type { NotificationSettings } from './notificationSettings';
+
+/** Key of the settings record in the key-value store. */
+export const APP_CONFIG_KEY = 'app_config';
+
+export interface ProviderModel {
+  id: string;
+  name: string;
+  supportsImage?: boolean;
+  supportsThinking?: boolean;
+  supportsVideo?: boolean;
+  contextWindow?: number;
+  maxTokens?: number;
+  /** Extra request parameters. */
+  customParams?: Record<string, unknown>;
+}
+
+export interface ProviderConfig {
+  enabled: boolean;
+  /** Secret. */
+  apiKey: string;
+  baseUrl: string;
+  apiFormat?: ApiFormat;
+  /** Only there where the provider's definition supports coding plans. */
+  codingPlanEnabled?: boolean;
+  models?: ProviderModel[];
+  authType?: ProviderAuthType;
+  /** Secret. */
+  oauthAccessToken?: string;
+  /** Secret. */
+  oauthRefreshToken?: string;
+  oauthTokenExpiresAt?: number;
+  oauthBaseUrl?: string;
+  /** Entry of the secure credential store that holds the key instead of `apiKey`. */
+  credentialRef?: string;
+  codingPlanTokenId?: string;
+  /** The user's name for a custom provider. */
+  displayName?: string;
+}
+
+/** The application's settings record, one JSON value in the key-value store. */
+export interface AppConfig {
+  /** Key and address of the active provider, as earlier versions kept it. */
+  api: { key: string; baseUrl: string };
+  model: {
+    availableModels: { id: string; name: string; supportsImage?: boolean }[];
+    defaultModel: string;
+    defaultModelProvider?: string;
+  };
+  providers?: Record<string, ProviderConfig>;
+  theme: 'light' | 'dark' | 'system';
+  themeId?: string;
+  uiFontSize?: number;
+  codeFontSize?: number;
+  language: 'zh' | 'en';
+  language_initialized?: boolean;
+  useSystemProxy: boolean;
+  sqliteAutoBackupEnabled?: boolean;
+  usageAnalyticsEnabled?: boolean;
+  notificationSettings?: NotificationSettings;
+  browserWebAccess?: BrowserWebAccessConfig;
+  app: { port: number; isDevelopment: boolean; testMode?: boolean };
+  /** Shortcut action to accelerator; an empty text means no binding. */
+  shortcuts?: Record<string, string>;
+  /** Highest model-list migration applied, per provider. */
+  providerModelMigrationVersions?: Record<string, number>;
+}
