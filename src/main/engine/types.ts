@@ -1,0 +1,71 @@
+import type { OpenClawEngineStatus } from '@shared/openclawEngine/records';
+
+/** What a change of the settings asks of a running gateway. */
+export type ConfigImpact = 'none' | 'sync' | 'restart';
+
+export interface OpenClawConfigSyncResult {
+  ok: boolean;
+  /** The file or the managed session store changed. */
+  changed: boolean;
+  bindingsChanged?: boolean;
+  restartImpact?: ConfigImpact;
+  error?: string;
+}
+
+/** The writer of `openclaw.json`, as the engine uses it. */
+export interface OpenClawConfigSync {
+  /** Brings the runtime's files up to date with the application's state. */
+  sync(reason: string): OpenClawConfigSyncResult;
+  /** Every secret that the file may name by a placeholder: variable name to plain value. */
+  collectSecretEnvVars(): Record<string, string>;
+}
+
+/** What the writer learns from the engine; the rest of its inputs is wired where it is made. */
+export interface ConfigSyncInputs {
+  engineManager: {
+    getBaseDir(): string;
+    getStateDir(): string;
+    getConfigPath(): string;
+    getDesiredVersion(): string;
+    getGatewayToken(): string | null;
+    getStatus(): OpenClawEngineStatus;
+  };
+  getResolvedMcpServers(): ResolvedMcpServer[];
+  getAskUserCallbackUrl(): string | null;
+  getMediaCallbackUrl(): string | null;
+  getMcpBridgeSecret(): string;
+}
+
+/** One MCP server as the runtime can start or reach it. */
+export type ResolvedMcpServer =
+  | { name: string; transportType: 'stdio'; command: string; args: string[]; env: Record<string, string> }
+  | { name: string; transportType: 'sse' | 'http'; url?: string; headers?: Record<string, string> };
+
+/** A request client of the running gateway. */
+export interface GatewayRpcClient {
+  request(method: string, params: unknown, options?: { timeoutMs?: number }): Promise<any>;
+}
+
+/** The link to the gateway. It comes after the engine, so it is attached. */
+export interface RuntimeAdapter {
+  ensureGatewayRpcClient(): Promise<GatewayRpcClient | null>;
+  disconnectGatewayClient(): void;
+  /** Sessions whose turn is starting or running. */
+  getActiveSessionIds(): string[];
+}
+
+export interface OpenClawConfigApplyOptions {
+  /** Names the cause in every log line. */
+  reason: string;
+  /** Restarts a running gateway even when nothing changed. */
+  restartGatewayIfRunning?: boolean;
+  /** `restart` restarts it when the written configuration changed. */
+  expectedImpact?: ConfigImpact;
+}
+
+export interface OpenClawConfigApplyResult {
+  success: boolean;
+  changed: boolean;
+  status?: OpenClawEngineStatus;
+  error?: string;
+}
