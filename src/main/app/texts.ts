@@ -1,0 +1,50 @@
+/** Key to text: `[chinese, english]`. */
+export type Texts = Record<string, readonly [chinese?: string, english?: string]>;
+
+const appTexts: Texts = {
+  appStartFailedTitle: ['Kelvra Vorlo Code 无法启动', 'Kelvra Vorlo Code could not start'],
+  appStartFailed: ['{reason}\n\n日志：{log}', '{reason}\n\nLog: {log}'],
+  appUserDataUnusable: [
+    '无法写入用户数据目录：{path}\n{reason}',
+    'The user data directory cannot be written: {path}\n{reason}',
+  ],
+  appDatabaseUnusable: [
+    '数据库已损坏，且没有可用的快照。损坏的文件已移至 {quarantine}。下次启动将使用全新的数据库。',
+    'The database is damaged and there is no snapshot to restore. The damaged files were moved to {quarantine}. The next start begins with a new database.',
+  ],
+  trayShowWindow: ['打开 Kelvra Vorlo Code', 'Open Kelvra Vorlo Code'],
+  trayNewTask: ['新建任务', 'New task'],
+  trayViewCompletedTask: ['查看已完成的任务', 'View completed task'],
+  traySettings: ['设置', 'Settings'],
+  trayOpenWebConsole: ['打开 Web 控制台', 'Open web console'],
+  trayQuit: ['退出', 'Quit'],
+  trayCompletedTaskTooltip: ['{count} 个任务已完成', '{count} completed tasks'],
+  taskCompletionNotificationTitle: ['任务已完成', 'Task completed'],
+  taskCompletionNotificationBody: ['点击查看结果', 'Click to see the result'],
+  taskCompletionOverlayDescription: ['有已完成的任务', 'There are completed tasks'],
+  permissionNotificationTitle: ['需要你的确认', 'Your approval is needed'],
+  permissionNotificationBody: ['智能体想要使用 {toolName}', 'The agent wants to use {toolName}'],
+  permissionNotificationBodyGeneric: ['智能体在等待你的许可', 'The agent is waiting for your permission'],
+  questionNotificationTitle: ['智能体有问题要问你', 'The agent has a question'],
+  questionNotificationBody: ['点击回答后任务会继续', 'Click to answer, then the task goes on'],
+  dataMigrationBackupDialogTitle: ['备份用户数据', 'Back up user data'],
+  dataMigrationBackupArchiveFilter: ['备份文件', 'Backup archive'],
+  dataMigrationBackupBlockedByActiveWorkloads: [
+    '有任务正在运行，请等待其结束后再备份。',
+    'Tasks are still running. Back up once they have ended.',
+  ],
+  dataMigrationRestoreDialogTitle: ['恢复用户数据', 'Restore user data'],
+  dataMigrationAllFilesFilter: ['所有文件', 'All files'],
+  dataMigrationRestoreProgressTitle: ['正在恢复数据', 'Restoring data'],
+  dataMigrationRestoreProgressDesc: [
+    '正在用备份替换当前数据，完成后应用会自动重启。',
+    'The backup is replacing the current data. The application restarts when it is done.',
+  ],
+  dataMigrationRestoreProgressWarning: [
+    '请不要关闭电脑或退出应用。',
+    'Do not switch off the computer or quit the application.',
+  ],
+};
+
+/** Every domain's table joins here. */
+export const texts: Texts = { ...appTexts };
