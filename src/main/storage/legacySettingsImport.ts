@@ -1,0 +1,32 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import type Database from 'better-sqlite3';
+
+/**
+ * Takes over the settings file of an earlier version. Only an empty store does: a failed import is tried again at the
+ * next start, and one that has settings of its own keeps them.
+ */
+export function migrateFromLegacySettingsFile(
+  db: Database.Database,
+  baseDir: string,
+  toStoredText: (key: string, value: unknown) => string,
+): void {
+  const file = path.join(baseDir, 'config.json');
+  try {
+    const rows = db.prepare('SELECT COUNT(*) as count FROM kv').pluck().get();
+    if (rows !== 0 || !fs.existsSync(file)) return;
+    const settings = JSON.parse(fs.readFileSync(file, 'utf8'));
+    if (typeof settings !== 'object' || settings === null || Array.isArray(settings)) return;
+    const entries = Object.entries(settings);
+    if (entries.length === 0) return;
+
+    const now = Date.now();
+    const insert = db.prepare('INSERT INTO kv (key, value, updated_at) VALUES (?, ?, ?)');
+    db.transaction(() => {
+      for (const [key, value] of entries) insert.run(key, toStoredText(key, value), now);
+    })();
+    console.info(`[Storage] Imported ${entries.length} settings from config.json`);
+  } catch (error) {
+    console.warn('[Storage] Failed to import the settings of config.json:', error);
+  }
+}

@@ -1,0 +1,15 @@
+import { createHash } from 'node:crypto';
+
+/** What remains of a memory text when only its words count: no case, punctuation or layout. */
+export function normalizeMemoryMatchKey(text: string): string {
+  return text
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}\s]/gu, ' ')
+    .replace(/\s+/g, ' ')
+    .trim();
+}
+
+/** Two texts with the same words in the same order have the same fingerprint. */
+export function memoryFingerprint(text: string): string {
+  return createHash('sha1').update(normalizeMemoryMatchKey(text), 'utf8').digest('hex');
+}

@@ -1,0 +1,76 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { SQLITE_BACKUP_FILE_NAME, type SqliteBackupPaths } from './paths';
+
+export const SQLITE_BACKUP_RETENTION_COUNT = 1;
+export const SQLITE_BACKUP_MANIFEST_VERSION = 1;
+
+export type SqliteBackupTrigger = 'periodic' | 'manual';
+
+export interface SqliteSnapshotRecord {
+  id: string;
+  fileName: string;
+  createdAt: number;
+  trigger: SqliteBackupTrigger;
+  sizeBytes: number;
+  checksumSha256: string;
+  quickCheck: string;
+  sourceUserVersion?: number;
+  sourceSchemaVersion?: number;
+  restoreTested: boolean;
+}
+
+export interface SqliteBackupManifest {
+  version: number;
+  snapshots: SqliteSnapshotRecord[];
+  updatedAt: number;
+}
+
+export function retainLatestSnapshots(snapshots: SqliteSnapshotRecord[]) {
+  const sorted = newestFirst(snapshots);
+  return {
+    retained: sorted.slice(0, SQLITE_BACKUP_RETENTION_COUNT),
+    removed: sorted.slice(SQLITE_BACKUP_RETENTION_COUNT),
+  };
+}
+
+/** The manifest on disk; a missing or damaged one reads as empty, so that the next check takes a new snapshot. */
+export function readManifest(paths: SqliteBackupPaths): SqliteBackupManifest {
+  const empty = { version: SQLITE_BACKUP_MANIFEST_VERSION, snapshots: [], updatedAt: Date.now() };
+  if (!fs.existsSync(paths.manifestPath)) return empty;
+  try {
+    const stored = JSON.parse(fs.readFileSync(paths.manifestPath, 'utf8'));
+    if (!Array.isArray(stored?.snapshots)) return empty;
+    return {
+      version: SQLITE_BACKUP_MANIFEST_VERSION,
+      snapshots: newestFirst(stored.snapshots.filter(isUsable)),
+      updatedAt: typeof stored.updatedAt === 'number' ? stored.updatedAt : empty.updatedAt,
+    };
+  } catch (error) {
+    console.warn('[SqliteBackup] Failed to read backup manifest, using empty state:', error);
+    return empty;
+  }
+}
+
+export function writeManifest(paths: SqliteBackupPaths, manifest: SqliteBackupManifest): SqliteBackupManifest {
+  fs.mkdirSync(paths.snapshotsDir, { recursive: true });
+  const { retained, removed } = retainLatestSnapshots(manifest.snapshots);
+  const written = { version: SQLITE_BACKUP_MANIFEST_VERSION, snapshots: retained, updatedAt: Date.now() };
+  const draft = `${paths.manifestPath}.tmp`;
+  fs.writeFileSync(draft, JSON.stringify(written, null, 2));
+  fs.renameSync(draft, paths.manifestPath);
+  for (const { fileName } of removed) {
+    if (fileName !== SQLITE_BACKUP_FILE_NAME) fs.rmSync(path.join(paths.snapshotsDir, fileName), { force: true });
+  }
+  return written;
+}
+
+function newestFirst(snapshots: SqliteSnapshotRecord[]) {
+  return [...snapshots].sort((a, b) => b.createdAt - a.createdAt);
+}
+
+// The name becomes a path below the snapshots folder and may end in a deletion: it must not lead out of it.
+function isUsable(record: SqliteSnapshotRecord | null): boolean {
+  const name = record?.fileName;
+  return typeof name === 'string' && name !== '' && name !== '..' && name !== '.' && path.basename(name) === name;
+}

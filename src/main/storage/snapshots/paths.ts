@@ -1,0 +1,39 @@
+import path from 'node:path';
+
+export const DB_FILENAME = 'crubelai.sqlite';
+
+export const SQLITE_BACKUP_DIR_NAME = 'backups/sqlite';
+export const SQLITE_BACKUP_SNAPSHOTS_DIR_NAME = 'snapshots';
+export const SQLITE_BACKUP_QUARANTINE_DIR_NAME = 'quarantine';
+export const SQLITE_BACKUP_MANIFEST_FILE_NAME = 'manifest.json';
+export const SQLITE_BACKUP_FILE_NAME = 'crubelai-latest.sqlite';
+
+export interface SqliteBackupPaths {
+  backupDir: string;
+  snapshotsDir: string;
+  quarantineDir: string;
+  manifestPath: string;
+}
+
+export function getSqliteMainDbPath(userDataPath: string): string {
+  return path.join(userDataPath, DB_FILENAME);
+}
+
+export function buildSqliteBackupPaths(userDataPath: string): SqliteBackupPaths {
+  const backupDir = path.join(userDataPath, SQLITE_BACKUP_DIR_NAME);
+  return {
+    backupDir,
+    snapshotsDir: path.join(backupDir, SQLITE_BACKUP_SNAPSHOTS_DIR_NAME),
+    quarantineDir: path.join(backupDir, SQLITE_BACKUP_QUARANTINE_DIR_NAME),
+    manifestPath: path.join(backupDir, SQLITE_BACKUP_MANIFEST_FILE_NAME),
+  };
+}
+
+/** A local time that can name a folder, such as `2025-03-07T09-05-03-042`. */
+export function formatTimestampForLocalPath(time: number): string {
+  const date = new Date(time);
+  const digits = (value: number, length = 2) => String(value).padStart(length, '0');
+  const day = [digits(date.getFullYear(), 4), digits(date.getMonth() + 1), digits(date.getDate())];
+  const clock = [digits(date.getHours()), digits(date.getMinutes()), digits(date.getSeconds())];
+  return `${day.join('-')}T${[...clock, digits(date.getMilliseconds(), 3)].join('-')}`;
+}

@@ -1,0 +1,221 @@
+import { createHash, randomUUID } from 'node:crypto';
+import fs from 'node:fs';
+import path from 'node:path';
+import Database from 'better-sqlite3';
+import {
+  readManifest,
+  type SqliteBackupManifest,
+  type SqliteBackupTrigger,
+  type SqliteSnapshotRecord,
+  writeManifest,
+} from './manifest';
+import { buildSqliteBackupPaths, formatTimestampForLocalPath, SQLITE_BACKUP_FILE_NAME } from './paths';
+import { publishBackupFile, resolveBackupRestorePath } from './publish';
+import { companionFiles, databaseFiles, restrictToOwner, runCheck, SQLITE_BACKUP_HEALTH_OK } from './sqliteFile';
+
+export const SQLITE_BACKUP_INTERVAL_MS = 259_200_000;
+export const SQLITE_BACKUP_ALWAYS_ON_STARTUP_ENV = 'CRUBELAI_SQLITE_BACKUP_ALWAYS_ON_STARTUP';
+export const SQLITE_BACKUP_PROGRESS_PAGE_RATE = 100;
+
+export type DatabaseHealth = { ok: true } | { ok: false; reason: string };
+export type RestoreResult = { restored: true; snapshotFileName: string } | { restored: false };
+
+/** Takes snapshots of the main database, and puts the latest sound one in the place of a damaged file. */
+export class SqliteBackupManager {
+  private timer: NodeJS.Timeout | undefined;
+
+  constructor(private readonly userDataPath: string) {}
+
+  getPaths() {
+    return buildSqliteBackupPaths(this.userDataPath);
+  }
+
+  readManifest(): SqliteBackupManifest {
+    return readManifest(this.getPaths());
+  }
+
+  writeManifest(manifest: SqliteBackupManifest): SqliteBackupManifest {
+    return writeManifest(this.getPaths(), manifest);
+  }
+
+  verifyDatabaseHealth(db: Database.Database): DatabaseHealth {
+    try {
+      const answer = runCheck(db, 'quick_check');
+      if (answer === SQLITE_BACKUP_HEALTH_OK) return { ok: true };
+      return { ok: false, reason: answer || 'quick_check returned an empty result' };
+    } catch (error) {
+      return { ok: false, reason: (error instanceof Error && error.message) || 'quick_check failed' };
+    }
+  }
+
+  async createBackup({ db, trigger }: { db: Database.Database; trigger: SqliteBackupTrigger }) {
+    const { snapshotsDir } = this.getPaths();
+    const id = randomUUID();
+    const draft = path.join(snapshotsDir, `.tmp-${id}.sqlite`);
+    const published = path.join(snapshotsDir, SQLITE_BACKUP_FILE_NAME);
+    const createdAt = Date.now();
+    try {
+      fs.mkdirSync(snapshotsDir, { recursive: true });
+      console.info(`[SqliteBackup] Starting ${trigger} backup to ${SQLITE_BACKUP_FILE_NAME}`);
+      restrictToOwner(draft);
+      await db.backup(draft, { progress: reportProgress });
+      const source = inspectSnapshot(draft);
+      publishBackupFile(draft, published);
+      const record: SqliteSnapshotRecord = {
+        id,
+        fileName: SQLITE_BACKUP_FILE_NAME,
+        createdAt,
+        trigger,
+        sizeBytes: fs.statSync(published).size,
+        checksumSha256: await sha256(published),
+        quickCheck: SQLITE_BACKUP_HEALTH_OK,
+        ...source,
+        restoreTested: false,
+      };
+      const { snapshots } = this.writeManifest({ ...this.readManifest(), snapshots: [record] });
+      console.info(`[SqliteBackup] Completed ${trigger} backup with ${snapshots.length} retained snapshot(s)`);
+      return record;
+    } catch (error) {
+      for (const file of databaseFiles(draft)) fs.rmSync(file, { force: true });
+      console.error('[SqliteBackup] Backup creation failed:', error);
+      throw error;
+    }
+  }
+
+  /** A restore that finds no sound snapshot still moves the damaged files away: the next opening starts afresh. */
+  restoreLatestBackup(databasePath: string): RestoreResult {
+    const { snapshotsDir, quarantineDir } = this.getPaths();
+    const quarantine = path.join(quarantineDir, formatTimestampForLocalPath(Date.now()));
+    let moved = false;
+
+    for (const { fileName } of this.readManifest().snapshots) {
+      const snapshot = resolveBackupRestorePath(path.join(snapshotsDir, fileName));
+      if (!snapshot) continue;
+      try {
+        if (!moved) {
+          this.quarantineDatabaseFiles(databasePath, quarantine);
+          moved = true;
+        }
+        putInPlace(snapshot, databasePath);
+      } catch (error) {
+        console.warn(`[SqliteBackup] Failed to restore snapshot ${fileName}:`, error);
+        if (moved) for (const file of databaseFiles(databasePath)) fs.rmSync(file, { force: true });
+        continue;
+      }
+      this.noteRestore(fileName, quarantine);
+      console.info(`[SqliteBackup] Restored database from snapshot ${fileName}`);
+      return { restored: true, snapshotFileName: fileName };
+    }
+
+    if (!moved) this.quarantineDatabaseFiles(databasePath, quarantine);
+    return { restored: false };
+  }
+
+  quarantineDatabaseFiles(databasePath: string, targetDir: string): void {
+    fs.mkdirSync(targetDir, { recursive: true });
+    for (const file of databaseFiles(databasePath)) {
+      if (fs.existsSync(file)) fs.renameSync(file, path.join(targetDir, path.basename(file)));
+    }
+  }
+
+  markSnapshotAsRestoreTested(fileName: string): void {
+    const manifest = this.readManifest();
+    const snapshots = manifest.snapshots.map(record =>
+      record.fileName === fileName ? { ...record, restoreTested: true } : record,
+    );
+    this.writeManifest({ ...manifest, snapshots });
+  }
+
+  shouldCreatePeriodicBackup(now = Date.now()): boolean {
+    if (isForced(process.env[SQLITE_BACKUP_ALWAYS_ON_STARTUP_ENV])) {
+      console.info(`[SqliteBackup] Forced startup backup is enabled via ${SQLITE_BACKUP_ALWAYS_ON_STARTUP_ENV}`);
+      return true;
+    }
+    const latest = this.readManifest().snapshots[0];
+    if (!latest) return true;
+    if (!resolveBackupRestorePath(path.join(this.getPaths().snapshotsDir, latest.fileName))) {
+      console.warn('[SqliteBackup] Backup file is missing; scheduling a replacement backup');
+      return true;
+    }
+    return now - latest.createdAt >= SQLITE_BACKUP_INTERVAL_MS;
+  }
+
+  async startPeriodicBackupLoop(getDb: () => Database.Database): Promise<void> {
+    if (this.shouldCreatePeriodicBackup()) await this.createBackup({ db: getDb(), trigger: 'periodic' });
+    this.stopPeriodicBackupLoop();
+    this.timer = setInterval(() => {
+      this.backUpWhenDue(getDb).catch(error => console.error('[SqliteBackup] Periodic backup failed:', error));
+    }, SQLITE_BACKUP_INTERVAL_MS);
+    this.timer.unref();
+  }
+
+  stopPeriodicBackupLoop(): void {
+    clearInterval(this.timer);
+    this.timer = undefined;
+  }
+
+  private async backUpWhenDue(getDb: () => Database.Database): Promise<void> {
+    if (this.shouldCreatePeriodicBackup()) await this.createBackup({ db: getDb(), trigger: 'periodic' });
+  }
+
+  // The database is sound and in place by now: a note that cannot be written must not cost it.
+  private noteRestore(fileName: string, quarantine: string): void {
+    try {
+      this.markSnapshotAsRestoreTested(fileName);
+      const context = { restoredSnapshot: fileName, restoredAt: Date.now() };
+      fs.writeFileSync(path.join(quarantine, 'restore-context.json'), JSON.stringify(context, null, 2));
+    } catch (error) {
+      console.warn(`[SqliteBackup] Could not note the restore of snapshot ${fileName}:`, error);
+    }
+  }
+}
+
+function reportProgress({ totalPages, remainingPages }: Database.BackupMetadata): number {
+  const copied = Math.max(0, totalPages - remainingPages);
+  console.debug(
+    `[SqliteBackup] Backup progress: transferred ${copied}/${totalPages} pages, ${remainingPages} remaining`,
+  );
+  return SQLITE_BACKUP_PROGRESS_PAGE_RATE;
+}
+
+function inspectSnapshot(file: string): Pick<SqliteSnapshotRecord, 'sourceUserVersion' | 'sourceSchemaVersion'> {
+  const db = new Database(file, { readonly: true, fileMustExist: true });
+  try {
+    const answer = runCheck(db, 'quick_check');
+    if (answer !== SQLITE_BACKUP_HEALTH_OK) throw new Error(`Backup quick_check failed: ${answer}`);
+    const userVersion = db.pragma('user_version', { simple: true });
+    const schemaVersion = db.pragma('schema_version', { simple: true });
+    return {
+      ...(Number.isFinite(userVersion) && { sourceUserVersion: userVersion as number }),
+      ...(Number.isFinite(schemaVersion) && { sourceSchemaVersion: schemaVersion as number }),
+    };
+  } finally {
+    db.close();
+    // A read-only connection cannot take its companions away itself.
+    for (const companion of companionFiles(file)) fs.rmSync(companion, { force: true });
+  }
+}
+
+function putInPlace(snapshot: string, databasePath: string): void {
+  fs.mkdirSync(path.dirname(databasePath), { recursive: true });
+  fs.copyFileSync(snapshot, databasePath);
+  for (const companion of companionFiles(databasePath)) fs.rmSync(companion, { force: true });
+  restrictToOwner(databasePath);
+  const db = new Database(databasePath);
+  try {
+    const answer = runCheck(db, 'integrity_check');
+    if (answer !== SQLITE_BACKUP_HEALTH_OK) throw new Error(`integrity_check failed: ${answer}`);
+  } finally {
+    db.close();
+  }
+}
+
+async function sha256(file: string): Promise<string> {
+  const hash = createHash('sha256');
+  for await (const chunk of fs.createReadStream(file)) hash.update(chunk);
+  return hash.digest('hex');
+}
+
+function isForced(setting: string | undefined): boolean {
+  return ['1', 'true'].includes((setting ?? '').trim().toLowerCase());
+}

@@ -1,0 +1,37 @@
+import type { Shell } from '@shell/types';
+import type { Protector } from './protector';
+import { SqliteStore } from './sqliteStore';
+
+const OPENING_TIMEOUT_MS = 15_000;
+
+let opening: Promise<SqliteStore> | undefined;
+let opened: SqliteStore | undefined;
+
+/** Opens the store once per process. A failed opening stays failed: every later caller gets the same error. */
+export function initStore(app: Pick<Shell['app'], 'ready' | 'paths'>, protector: Protector): Promise<SqliteStore> {
+  if (opening) return opening;
+  if (!app.ready) return Promise.reject(new Error('Store accessed before app is ready.'));
+  opening = withTimeout(SqliteStore.create(app.paths.userData, protector, app.paths.app)).then(store => {
+    opened = store;
+    return store;
+  });
+  return opening;
+}
+
+/** The opened store. */
+export function getStore(): SqliteStore {
+  if (!opened) throw new Error('Store is not initialized: call initStore first.');
+  return opened;
+}
+
+async function withTimeout(store: Promise<SqliteStore>): Promise<SqliteStore> {
+  let timer: NodeJS.Timeout | undefined;
+  const timeout = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error('Store initialization timed out after 15s')), OPENING_TIMEOUT_MS);
+  });
+  try {
+    return await Promise.race([store, timeout]);
+  } finally {
+    clearTimeout(timer);
+  }
+}
