@@ -1,0 +1,95 @@
+import { event, keyedEvent, request } from '../bridge/define';
+import type { IpcResult } from '../bridge/result';
+import { AuthIpcChannel, CodingPlanAccountIpc } from './channels';
+
+type Answer = IpcResult<Record<string, any>>;
+
+export interface ApiRequest {
+  url: string;
+  method: string;
+  headers: Record<string, string>;
+  body?: string;
+  /** Entry of the secure credential store that holds the key. */
+  credentialRef?: string;
+}
+
+export interface ApiResponse {
+  ok: boolean;
+  /** 0 when no answer came. */
+  status: number;
+  statusText: string;
+  headers: Record<string, string>;
+  /** Parsed for JSON answers, else text. */
+  data: any;
+  error?: string;
+}
+
+export type ApiStreamAnswer = Pick<ApiResponse, 'ok' | 'status' | 'statusText' | 'error'>;
+
+export const auth = {
+  login: request<[loginUrl: string], Answer>(AuthIpcChannel.Login, { web: true, send: loginUrl => [{ loginUrl }] }),
+  exchange: request<[code: string], Answer>(AuthIpcChannel.Exchange, { web: true, send: code => [{ code }] }),
+  getUser: request<[], Answer>(AuthIpcChannel.GetUser, { web: true }),
+  getQuota: request<[], Answer>(AuthIpcChannel.GetQuota, { web: true }),
+  logout: request<[], Answer>(AuthIpcChannel.Logout, { web: true }),
+  getAccessToken: request<[], unknown>(AuthIpcChannel.GetAccessToken),
+  getModels: request<[], Answer>(AuthIpcChannel.GetModels, { web: true }),
+  getPricingCatalog: request<[], Answer>(AuthIpcChannel.GetPricingCatalog, { web: true }),
+  getProfileSummary: request<[], Answer>(AuthIpcChannel.GetProfileSummary, { web: true }),
+  getActiveClientBanners: request<[], Answer>(AuthIpcChannel.GetActiveClientBanners, { web: true }),
+  getPendingCallback: request<[], unknown>(AuthIpcChannel.GetPendingCallback, { web: 'null' }),
+  claimCreditsFinalReward: request<[campaignCode: string], Answer>(AuthIpcChannel.ClaimCreditsFinalReward, {
+    web: true,
+    send: campaignCode => [{ campaignCode }],
+  }),
+  onCallback: event<{ code: string }>(AuthIpcChannel.Callback),
+  onLifecycleEvent: event<Record<string, any>>(AuthIpcChannel.LifecycleEvent),
+  onQuotaChanged: event(AuthIpcChannel.QuotaChanged),
+  onSessionChanged: event<{ status: string; reason: string }>(AuthIpcChannel.SessionChanged),
+};
+
+/** Requests to model providers, made by the main process: a page could not reach them. */
+export const api = {
+  fetch: request<[options: ApiRequest], ApiResponse>('api:fetch', { web: true }),
+  /** Answers once the headers are there; the body comes as events under the same id. */
+  stream: request<[options: ApiRequest & { requestId: string }], ApiStreamAnswer>('api:stream'),
+  cancelStream: request<[requestId: string], boolean>('api:stream:cancel'),
+  onStreamData: keyedEvent<string>(requestId => `api:stream:${requestId}:data`),
+  onStreamDone: keyedEvent(requestId => `api:stream:${requestId}:done`),
+  onStreamError: keyedEvent<string>(requestId => `api:stream:${requestId}:error`),
+  onStreamAbort: keyedEvent(requestId => `api:stream:${requestId}:abort`),
+};
+
+export const codingPlan = {
+  configure: request<[tokenId: string], Answer>(CodingPlanAccountIpc.Configure),
+  getAccount: request<[], Answer>(CodingPlanAccountIpc.GetAccount),
+  getOverview: request<[], Answer>(CodingPlanAccountIpc.GetOverview),
+  login: request<[email: string, password: string], Answer>(CodingPlanAccountIpc.Login),
+  logout: request<[], Answer>(CodingPlanAccountIpc.Logout),
+};
+
+export const githubCopilot = {
+  requestDeviceCode: request<
+    [],
+    { userCode: string; verificationUri: string; deviceCode: string; interval: number; expiresIn: number }
+  >('github-copilot:request-device-code'),
+  pollForToken: request<[deviceCode: string, interval: number, expiresIn: number], Answer>(
+    'github-copilot:poll-for-token',
+    { send: (deviceCode, interval, expiresIn) => [{ deviceCode, interval, expiresIn }] },
+  ),
+  refreshToken: request<[], Answer>('github-copilot:refresh-token'),
+  signOut: request<[], Answer>('github-copilot:sign-out'),
+  onTokenUpdated: event<Record<string, any>>('github-copilot:token-updated'),
+};
+
+export const openaiCodexOAuth = {
+  start: request<[], Answer>('openai-codex-oauth:start'),
+  status: request<[], Answer>('openai-codex-oauth:status'),
+  logout: request<[], Answer>('openai-codex-oauth:logout'),
+};
+
+export const xaiOAuth = {
+  start: request<[], Answer>('xai-oauth:start'),
+  logout: request<[], Answer>('xai-oauth:logout'),
+  onDeviceCode: event<Record<string, any>>('xai-oauth:device-code'),
+};

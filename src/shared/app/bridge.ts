@@ -1,0 +1,150 @@
+import { event, keyedEvent, notice, request } from '../bridge/define';
+import type { IpcFailure, IpcResult } from '../bridge/result';
+import {
+  AppIpcChannel,
+  AppSettingsIpc,
+  ClipboardIpc,
+  DataMigrationIpc,
+  DialogIpc,
+  ShellIpc,
+  WebConsoleIpc,
+} from './channels';
+
+export interface FileFilter {
+  name: string;
+  extensions: string[];
+}
+
+/** An application that can open a file, as the window lists it. */
+export interface ShellAppInfo {
+  name: string;
+  /** What launching needs. */
+  path: string;
+  isDefault: boolean;
+  bundleId?: string;
+  /** A PNG data URL. */
+  icon?: string;
+}
+
+export type ShellOpenResult =
+  { success: true } | (IpcFailure & { reason: 'not_found' | 'permission_denied' | 'open_failed' | 'unknown' });
+
+export interface WindowState {
+  isMaximized: boolean;
+  isFullscreen: boolean;
+  isFocused: boolean;
+}
+
+export const appInfo = {
+  getVersion: request<[], string>('app:getVersion', { web: true }),
+  getSystemLocale: request<[], string>('app:getSystemLocale', { web: true }),
+  relaunch: request<[], void>('app:relaunch'),
+  getKeyfromAttribution: request<[], unknown>(AppIpcChannel.GetKeyfromAttribution, { web: 'null' }),
+  openSystemNotificationSettings: request<[]>(AppIpcChannel.OpenSystemNotificationSettings),
+};
+
+export const autoLaunch = {
+  get: request<[], IpcResult<{ enabled: boolean }>>(AppSettingsIpc.GetAutoLaunch),
+  set: request<
+    [enabled: boolean],
+    { success: boolean; enabled?: boolean; error?: string; errorCode?: 'requires_approval' | 'update_failed' }
+  >(AppSettingsIpc.SetAutoLaunch),
+};
+
+export const preventSleep = {
+  get: request<[], IpcResult<{ enabled: boolean }>>(AppSettingsIpc.GetPreventSleep),
+  set: request<[enabled: boolean]>(AppSettingsIpc.SetPreventSleep),
+};
+
+export const clipboard = {
+  writeText: request<[text: string]>(ClipboardIpc.WriteText),
+  writeImageFromFile: request<[path: string]>(ClipboardIpc.WriteImageFromFile),
+  writeImageFromDataUrl: request<[dataUrl: string]>(ClipboardIpc.WriteImageFromDataUrl),
+};
+
+export const dialog = {
+  selectDirectory: request<[], IpcResult<{ path: string | null }>>('dialog:selectDirectory'),
+  selectFile: request<[options?: { title?: string; filters?: FileFilter[] }], IpcResult<{ path: string | null }>>(
+    'dialog:selectFile',
+  ),
+  selectFiles: request<[options?: { title?: string; filters?: FileFilter[] }], IpcResult<{ paths: string[] }>>(
+    'dialog:selectFiles',
+  ),
+  showMessageBox: request<[options: { type?: string; title?: string; message: string }], unknown>(
+    'dialog:showMessageBox',
+  ),
+  readFileAsDataUrl: request<[path: string], IpcResult<{ dataUrl: string }>>('dialog:readFileAsDataUrl', { web: true }),
+  readTextFile: request<
+    [path: string],
+    IpcResult<{ content: string; size: number; readBytes: number; truncated: boolean }>
+  >(DialogIpc.ReadTextFile, { web: true }),
+  statFile: request<[path: string], IpcResult<{ isFile: boolean; isDirectory: boolean }>>(DialogIpc.StatFile, {
+    web: true,
+  }),
+  saveInlineFile: request<
+    [options: { dataBase64: string; fileName?: string; mimeType?: string; cwd?: string }],
+    IpcResult<{ path: string }>
+  >('dialog:saveInlineFile', { web: true }),
+};
+
+export const enterprise = {
+  getConfig: request<[], any>('enterprise:getConfig', { web: 'null' }),
+};
+
+export const log = {
+  fromRenderer: notice<[level: 'debug' | 'info' | 'warn' | 'error', tag: string, message: string]>('log:fromRenderer'),
+  exportZip: request<[], IpcResult<{ path?: string; canceled?: boolean }>>('log:exportZip'),
+};
+
+export const networkStatus = {
+  send: notice<[status: 'online' | 'offline']>('networkStatus:send'),
+};
+
+export const shell = {
+  openPath: request<[path: string], ShellOpenResult>(ShellIpc.OpenPath, { web: true }),
+  showItemInFolder: request<[path: string], ShellOpenResult>(ShellIpc.ShowItemInFolder, { web: true }),
+  openExternal: request<[url: string]>(ShellIpc.OpenExternal),
+  openHtmlInBrowser: request<[html: string]>(ShellIpc.OpenHtmlInBrowser),
+  getAppsForFile: request<[path: string], IpcResult<{ apps: ShellAppInfo[] }>>(ShellIpc.GetAppsForFile),
+  getBrowserApps: request<[options?: { projectDirectory?: string }], IpcResult<{ apps: ShellAppInfo[] }>>(
+    ShellIpc.GetBrowserApps,
+  ),
+  openPathWithApp: request<[path: string, appPath: string]>(ShellIpc.OpenPathWithApp),
+  openUrlWithApp: request<[url: string, appPath: string]>(ShellIpc.OpenUrlWithApp),
+};
+
+export const store = {
+  get: request<[key: string], unknown>('store:get'),
+  set: request<[key: string, value: unknown], void>('store:set'),
+  remove: request<[key: string], void>('store:delete'),
+};
+
+export const theme = {
+  updateTitleBar: notice<[colours: { bg: string; symbol: string; windowBg: string }]>('theme:updateTitleBar'),
+};
+
+export const windowFrame = {
+  minimize: notice<[]>('window:minimize'),
+  toggleMaximize: notice<[]>('window:toggleMaximize'),
+  close: notice<[]>('window:close'),
+  isMaximized: request<[], boolean>('window:isMaximized'),
+  showSystemMenu: notice<[position: { x: number; y: number }]>('window:showSystemMenu'),
+  onStateChanged: event<WindowState>('window:state-changed'),
+};
+
+export const dataMigration = {
+  backup: request<[], IpcResult<Record<string, unknown>>>(DataMigrationIpc.Backup),
+  restore: request<[], IpcResult<Record<string, unknown>>>(DataMigrationIpc.Restore),
+  getLastRestoreResult: request<[], unknown>(DataMigrationIpc.GetLastRestoreResult),
+};
+
+export const webConsole = {
+  getStatus: request<[], unknown>(WebConsoleIpc.GetStatus),
+  open: request<[], IpcResult<{ url: string }>>(WebConsoleIpc.Open),
+  stop: request<[], unknown>(WebConsoleIpc.Stop),
+};
+
+/** Any event by its channel's name, for those that have no member of their own. */
+export const rawEvents = {
+  on: keyedEvent<any>(channel => channel),
+};

@@ -1,0 +1,287 @@
+import { event, request } from '../bridge/define';
+import type { IpcFailure, IpcResult } from '../bridge/result';
+import type { OpenClawEngineStatus } from '../openclawEngine/records';
+import { AgentIpcChannel, AsrIpcChannel, CoworkIpcChannel, OpenClawSessionIpc } from './channels';
+import type { CoworkContextUsageFailureReason, CoworkContextUsageSource, CoworkSessionStatus } from './enums';
+import type {
+  CoworkAgent,
+  CoworkBtwEntry,
+  CoworkConfig,
+  CoworkContextUsage,
+  CoworkContinueRequest,
+  CoworkGoal,
+  CoworkMessage,
+  CoworkMessageMetadata,
+  CoworkMessageRailItem,
+  CoworkPermissionRequest,
+  CoworkPermissionResult,
+  CoworkSession,
+  CoworkSessionSummary,
+  CoworkStartRequest,
+  CoworkSteerResult,
+  CoworkUserMemory,
+  CoworkUserMemoryStats,
+  CreateAgentRequest,
+  OpenClawSessionPatch,
+  PresetAgentTemplate,
+  UpdateAgentRequest,
+} from './records';
+
+/** A turn that could not start because the runtime is not running says so, with the engine's state. */
+export type TurnResult<Payload extends object = {}> =
+  ({ success: true } & Payload) | (IpcFailure & { engineStatus?: OpenClawEngineStatus });
+
+export interface AgentIdentityCleanup {
+  status: string;
+  error?: string;
+  [field: string]: unknown;
+}
+
+/** What the image export of a conversation asks of the window's own page. */
+type ImageExport = Record<string, unknown>;
+
+const web = { web: true } as const;
+
+export const cowork = {
+  startSession: request<[options: CoworkStartRequest], TurnResult<{ session: CoworkSession }>>(
+    'cowork:session:start',
+    web,
+  ),
+  continueSession: request<[options: CoworkContinueRequest], TurnResult>('cowork:session:continue', web),
+  stopSession: request<[sessionId: string]>(CoworkIpcChannel.StopSession, web),
+  deleteSession: request<[sessionId: string]>('cowork:session:delete', web),
+  deleteSessions: request<[sessionIds: string[]]>('cowork:session:deleteBatch', web),
+  setSessionPinned: request<[options: { sessionId: string; pinned: boolean }], IpcResult<{ pinOrder?: number | null }>>(
+    'cowork:session:pin',
+    web,
+  ),
+  renameSession: request<[options: { sessionId: string; title: string }]>('cowork:session:rename', web),
+  forkSession: request<
+    [options: { sessionId: string; forkedFromMessageId?: string; title?: string }],
+    IpcResult<{ session: CoworkSession }>
+  >(CoworkIpcChannel.ForkSession, web),
+  getSession: request<[sessionId: string], IpcResult<{ session: CoworkSession }>>('cowork:session:get', web),
+  getSessionMessages: request<
+    [options: { sessionId: string; limit: number; offset: number }],
+    IpcResult<{ messages: CoworkMessage[] }>
+  >('cowork:session:getMessages', web),
+  getSessionMessageRailIndex: request<[sessionId: string], IpcResult<{ items: CoworkMessageRailItem[] }>>(
+    CoworkIpcChannel.GetSessionMessageRailIndex,
+    web,
+  ),
+  listSessions: request<
+    [options: { limit?: number; offset?: number; agentId?: string; searchQuery?: string }],
+    IpcResult<{ sessions: CoworkSessionSummary[]; hasMore: boolean }>
+  >('cowork:session:list', web),
+  markSessionViewed: request<[sessionId: string]>(CoworkIpcChannel.MarkSessionViewed, web),
+  setActiveSession: request<[sessionId: string | null]>(CoworkIpcChannel.SetActiveSession),
+  remoteManaged: request<[sessionId: string], IpcResult<{ remoteManaged: boolean }>>(
+    'cowork:session:remoteManaged',
+    web,
+  ),
+  setSessionCodingOptimization: request<[options: { sessionId: string; enabled: boolean }]>(
+    CoworkIpcChannel.SetCodingOptimization,
+    web,
+  ),
+  getContextUsage: request<
+    [sessionId: string],
+    | { success: true; usage: CoworkContextUsage | null; source?: CoworkContextUsageSource }
+    | (IpcFailure & { reason?: CoworkContextUsageFailureReason })
+  >('cowork:session:contextUsage', web),
+  compactContext: request<[sessionId: string], TurnResult<{ compacted: boolean; usage?: CoworkContextUsage }>>(
+    'cowork:session:compactContext',
+    web,
+  ),
+  submitSteer: request<[options: { clientSteerId: string; sessionId: string; text: string }], CoworkSteerResult>(
+    CoworkIpcChannel.SubmitSteer,
+    web,
+  ),
+  submitBtw: request<[options: { sessionId: string; runId: string; question: string }], TurnResult<{ runId: string }>>(
+    CoworkIpcChannel.SubmitBtw,
+    web,
+  ),
+  abortBtw: request<[options: { sessionId: string; runId: string }], IpcResult<{ aborted: boolean; runId: string }>>(
+    CoworkIpcChannel.AbortBtw,
+    web,
+  ),
+  runGoalCommand: request<[options: { sessionId: string; command: string }], TurnResult<{ goal: CoworkGoal | null }>>(
+    CoworkIpcChannel.GoalCommand,
+    web,
+  ),
+  respondToPermission: request<[options: { requestId: string; result: CoworkPermissionResult }]>(
+    'cowork:permission:respond',
+    web,
+  ),
+  /** The requests that wait for the user, for a window that was not there when they came. */
+  listPermissions: request<[], IpcResult<{ requests: { sessionId: string; request: CoworkPermissionRequest }[] }>>(
+    'cowork:permission:list',
+    web,
+  ),
+  exportResultImage: request<[options: ImageExport], IpcResult<Record<string, unknown>>>(
+    'cowork:session:exportResultImage',
+  ),
+  captureImageChunk: request<[options: ImageExport], IpcResult<Record<string, unknown>>>(
+    'cowork:session:captureImageChunk',
+  ),
+  saveResultImage: request<[options: ImageExport], IpcResult<Record<string, unknown>>>(
+    'cowork:session:saveResultImage',
+  ),
+  exportSessionText: request<
+    [options: { content: string; defaultFileName: string; fileExtension: string }],
+    IpcResult<{ canceled?: boolean; path?: string }>
+  >('cowork:session:exportText'),
+  exportSessionDiagnostics: request<
+    [options: Record<string, unknown>],
+    IpcResult<{ canceled?: boolean; path?: string }>
+  >(CoworkIpcChannel.ExportSessionDiagnostics),
+  cancelMediaTask: request<[taskId: string], IpcResult & { message?: string }>('cowork:media:cancel', web),
+  getConfig: request<[], IpcResult<{ config: CoworkConfig }>>('cowork:config:get', web),
+  setConfig: request<[config: Partial<CoworkConfig>]>('cowork:config:set', web),
+  checkApiConfig: request<
+    [options?: { probeModel?: boolean }],
+    { hasConfig: boolean; config: unknown; error?: string }
+  >('check-api-config', web),
+  saveApiConfig: request<[config: Record<string, unknown>]>('save-api-config'),
+  listMemoryEntries: request<[query: Record<string, unknown>], IpcResult<{ entries: CoworkUserMemory[] }>>(
+    'cowork:memory:listEntries',
+    web,
+  ),
+  createMemoryEntry: request<[entry: Record<string, unknown>], IpcResult<{ entry: CoworkUserMemory }>>(
+    'cowork:memory:createEntry',
+    web,
+  ),
+  updateMemoryEntry: request<[entry: Record<string, unknown>], IpcResult<{ entry: CoworkUserMemory }>>(
+    'cowork:memory:updateEntry',
+    web,
+  ),
+  deleteMemoryEntry: request<[options: { id: string }]>('cowork:memory:deleteEntry', web),
+  getMemoryStats: request<[], IpcResult<{ stats: CoworkUserMemoryStats }>>('cowork:memory:getStats', web),
+  readMemoryFileRaw: request<[], IpcResult<{ content: string }>>(CoworkIpcChannel.MemoryReadRaw, web),
+  writeMemoryFileRaw: request<[options: { content: string }]>(CoworkIpcChannel.MemoryWriteRaw, web),
+  getDreamingStatus: request<[], IpcResult<{ data: unknown }>>('cowork:dreaming:status', web),
+  getDreamDiary: request<[], IpcResult<{ data: unknown }>>('cowork:dreaming:diary', web),
+  readBootstrapFile: request<[fileName: string, options?: { agentId?: string }], IpcResult<{ content: string }>>(
+    CoworkIpcChannel.BootstrapRead,
+    web,
+  ),
+  writeBootstrapFile: request<[fileName: string, content: string, options?: { agentId?: string }]>(
+    CoworkIpcChannel.BootstrapWrite,
+    web,
+  ),
+  getTempStorageUsage: request<[], IpcResult<{ dirs: { cwd: string; sizeBytes: number; [field: string]: unknown }[] }>>(
+    CoworkIpcChannel.TempStorageUsage,
+  ),
+  cleanTempStorage: request<[options: { cwds: string[] }], IpcResult<{ deletedFiles: number; freedBytes: number }>>(
+    CoworkIpcChannel.TempStorageClean,
+  ),
+  listSubagentSessions: request<[parentSessionId: string], IpcResult<{ runs: unknown[] }>>(
+    CoworkIpcChannel.SubagentList,
+    { web: true, send: parentSessionId => [{ parentSessionId }] },
+  ),
+  listSubagentSessionsByAgent: request<[options: Record<string, unknown>], IpcResult<{ runs: unknown[] }>>(
+    CoworkIpcChannel.SubagentListByAgent,
+    web,
+  ),
+  getSubTaskHistory: request<
+    [options: { parentSessionId: string; agentId?: string; sessionKey?: string }],
+    IpcResult<{ messages: CoworkMessage[] }>
+  >(CoworkIpcChannel.SubTaskHistory, web),
+  deleteSubagentSession: request<
+    [options: { parentSessionId: string; runId: string }],
+    IpcResult<{ deleted: boolean }>
+  >(CoworkIpcChannel.SubagentDelete, web),
+  notifyOpenSessionFromNotificationReady: request<[], void>(CoworkIpcChannel.OpenSessionFromNotificationReady),
+
+  onStreamMessage: event<{ sessionId: string; message: CoworkMessage; beforeMessageId?: string }>(
+    'cowork:stream:message',
+  ),
+  onStreamMessageUpdate: event<{
+    sessionId: string;
+    messageId: string;
+    content: string;
+    metadata?: CoworkMessageMetadata;
+  }>('cowork:stream:messageUpdate'),
+  onStreamSessionStatus: event<{ sessionId: string; status: CoworkSessionStatus }>('cowork:stream:sessionStatus'),
+  onStreamComplete: event<{ sessionId: string; claudeSessionId: string | null }>('cowork:stream:complete'),
+  onStreamError: event<{ sessionId: string; error: string }>('cowork:stream:error'),
+  onStreamPermission: event<{ sessionId: string; request: CoworkPermissionRequest }>('cowork:stream:permission'),
+  onStreamPermissionDismiss: event<{ requestId: string }>('cowork:stream:permissionDismiss'),
+  onStreamBtwResult: event<{ sessionId: string; result: CoworkBtwEntry }>(CoworkIpcChannel.StreamBtwResult),
+  onStreamContextUsage: event<{ sessionId: string; usage: CoworkContextUsage }>('cowork:stream:contextUsage'),
+  onStreamContextMaintenance: event<{ sessionId: string; active: boolean }>('cowork:stream:contextMaintenance'),
+  onStreamGoal: event<{ sessionId: string; goal: CoworkGoal | null }>(CoworkIpcChannel.StreamGoal),
+  onSessionsChanged: event<{ sessionIds: string[] }>(CoworkIpcChannel.SessionsChanged),
+  onSessionModelOverrideChanged: event<{ sessionId: string; modelOverride: string }>(
+    CoworkIpcChannel.SessionModelOverrideChanged,
+  ),
+  onOpenSessionFromNotification: event<{ sessionId: string }>(CoworkIpcChannel.OpenSessionFromNotification),
+  onMediaStatusPollUpdate: event<{ sessionId: string; toolCallId: string; details: Record<string, unknown> }>(
+    CoworkIpcChannel.MediaStatusPollUpdate,
+  ),
+};
+
+/** Agents come without their result record: a failure gives no value. */
+export const agents = {
+  list: request<[], CoworkAgent[] | undefined>(AgentIpcChannel.List, {
+    web: true,
+    receive: answer => answer?.agents,
+  }),
+  get: request<[id: string], CoworkAgent | undefined>(AgentIpcChannel.Get, {
+    web: true,
+    receive: answer => answer?.agent,
+  }),
+  create: request<[agent: CreateAgentRequest], CoworkAgent | undefined>(AgentIpcChannel.Create, {
+    web: true,
+    receive: answer => answer?.agent,
+  }),
+  update: request<[id: string, updates: UpdateAgentRequest], CoworkAgent | undefined>(AgentIpcChannel.Update, {
+    web: true,
+    receive: answer => answer?.agent,
+  }),
+  reorder: request<[ids: string[]], CoworkAgent[] | undefined>(AgentIpcChannel.Reorder, {
+    web: true,
+    receive: answer => answer?.agents,
+  }),
+  delete: request<[id: string], boolean | undefined>(AgentIpcChannel.Delete, {
+    web: true,
+    receive: answer => answer?.deleted,
+  }),
+  cleanupLegacyIdentityBlock: request<[id: string], AgentIdentityCleanup>(AgentIpcChannel.CleanupLegacyIdentityBlock, {
+    web: true,
+    receive: answer =>
+      answer?.result ?? { status: 'failed', error: answer?.error || 'Failed to clean legacy identity block' },
+  }),
+  presets: request<[], PresetAgentTemplate[] | undefined>(AgentIpcChannel.Presets, {
+    web: true,
+    receive: answer => answer?.presets,
+  }),
+  presetTemplates: request<[], PresetAgentTemplate[] | undefined>(AgentIpcChannel.PresetTemplates, {
+    web: true,
+    receive: answer => answer?.presets,
+  }),
+  addPreset: request<[presetId: string], CoworkAgent | undefined>(AgentIpcChannel.AddPreset, {
+    web: true,
+    receive: answer => answer?.agent,
+  }),
+};
+
+export const asr = {
+  createRealtimeSession: request<[options: Record<string, unknown>], IpcResult<Record<string, unknown>>>(
+    AsrIpcChannel.CreateRealtimeSession,
+  ),
+};
+
+export const media = {
+  getModels: request<[type: 'image' | 'video'], IpcResult<{ models: unknown[] }>>('media:getModels', web),
+  getTaskStatus: request<[taskId: string, type: 'image' | 'video'], IpcResult<{ task: unknown }>>(
+    'media:getTaskStatus',
+    web,
+  ),
+};
+
+export const runtimeSession = {
+  patch: request<[options: { sessionId: string; patch: OpenClawSessionPatch }], TurnResult<{ session: CoworkSession }>>(
+    OpenClawSessionIpc.Patch,
+    web,
+  ),
+};

@@ -1,0 +1,13 @@
+import { request } from '../bridge/define';
+import type { IpcResult } from '../bridge/result';
+
+type Answer = IpcResult<Record<string, any>>;
+
+export const kits = {
+  fetchStore: request<[], Answer>('kits:fetchStore'),
+  listInstalled: request<[], IpcResult<{ installed: Record<string, any> }>>('kits:listInstalled', { web: true }),
+  install: request<[kit: { kitId: string; bundleUrl: string; version: string; [field: string]: unknown }], Answer>(
+    'kits:install',
+  ),
+  uninstall: request<[kitId: string], Answer>('kits:uninstall'),
+};

@@ -1,0 +1,22 @@
+import { event, request } from '../bridge/define';
+import type { IpcResult } from '../bridge/result';
+import { McpIpcChannel } from './channels';
+
+type Answer = IpcResult<Record<string, any>>;
+type ServerData = Record<string, unknown>;
+
+export const mcp = {
+  list: request<[], Answer>(McpIpcChannel.List),
+  create: request<[server: ServerData], Answer>(McpIpcChannel.Create),
+  update: request<[id: string, server: ServerData], Answer>(McpIpcChannel.Update),
+  delete: request<[id: string], Answer>(McpIpcChannel.Delete),
+  deleteByRegistryId: request<[registryId: string], Answer>(McpIpcChannel.DeleteByRegistryId),
+  setEnabled: request<[options: { id: string; enabled: boolean }], Answer>(McpIpcChannel.SetEnabled),
+  setEnabledByRegistryId: request<[options: { registryId: string; enabled: boolean }], Answer>(
+    McpIpcChannel.SetEnabledByRegistryId,
+  ),
+  retryLaunchResolution: request<[id: string], Answer>(McpIpcChannel.RetryLaunchResolution),
+  fetchMarketplace: request<[], Answer>(McpIpcChannel.FetchMarketplace),
+  connectQichacha: request<[], Answer>(McpIpcChannel.ConnectQichacha),
+  onChanged: event(McpIpcChannel.Changed),
+};

@@ -1,0 +1,33 @@
+import { event, request } from '../bridge/define';
+import type { IpcResult } from '../bridge/result';
+import { BrowserIpc, OpenClawEngineIpc, OpenClawSessionPolicyIpc } from './channels';
+import type { OpenClawEngineStatus, OpenClawGatewayRepairResult } from './records';
+
+type EngineAnswer = { success: boolean; status: OpenClawEngineStatus; error?: string };
+
+export interface OpenClawSessionPolicy {
+  keepAlive: '1d' | '7d' | '30d' | '365d';
+}
+
+export const engine = {
+  getStatus: request<[], EngineAnswer>(OpenClawEngineIpc.GetStatus, { web: true }),
+  install: request<[], EngineAnswer>(OpenClawEngineIpc.Install),
+  retryInstall: request<[], EngineAnswer>(OpenClawEngineIpc.RetryInstall),
+  restartGateway: request<[], EngineAnswer>(OpenClawEngineIpc.RestartGateway, { web: true }),
+  repairGatewayState: request<[], OpenClawGatewayRepairResult>(OpenClawEngineIpc.RepairGatewayState),
+  onProgress: event<OpenClawEngineStatus>(OpenClawEngineIpc.OnProgress),
+};
+
+export const browser = {
+  getStatus: request<[], IpcResult<Record<string, unknown>>>(BrowserIpc.GetStatus),
+  listProfiles: request<[], IpcResult<Record<string, unknown>>>(BrowserIpc.ListProfiles),
+  test: request<[], IpcResult<Record<string, unknown>>>(BrowserIpc.Test),
+  resetProfile: request<[], IpcResult<Record<string, unknown>>>(BrowserIpc.ResetProfile),
+};
+
+export const sessionPolicy = {
+  get: request<[], IpcResult<{ config: OpenClawSessionPolicy }>>(OpenClawSessionPolicyIpc.Get, { web: true }),
+  set: request<[policy: OpenClawSessionPolicy], IpcResult<{ config?: OpenClawSessionPolicy }>>(
+    OpenClawSessionPolicyIpc.Set,
+  ),
+};

@@ -1,0 +1,29 @@
+import { event, request } from '../bridge/define';
+import type { IpcResult } from '../bridge/result';
+import { ScheduledTaskIpcChannel } from './channels';
+
+type Answer = IpcResult<Record<string, any>>;
+type Input = Record<string, unknown>;
+
+export const scheduledTasks = {
+  /** Carries `ready` false while the scheduler starts. */
+  list: request<[], Answer>(ScheduledTaskIpcChannel.List),
+  create: request<[input: Input], Answer>(ScheduledTaskIpcChannel.Create),
+  update: request<[id: string, input: Input], Answer>(ScheduledTaskIpcChannel.Update),
+  delete: request<[id: string], Answer>(ScheduledTaskIpcChannel.Delete),
+  toggle: request<[id: string, enabled: boolean], Answer>(ScheduledTaskIpcChannel.Toggle),
+  runManually: request<[id: string], Answer>(ScheduledTaskIpcChannel.RunManually),
+  stop: request<[id: string], Answer>(ScheduledTaskIpcChannel.Stop),
+  listRuns: request<[taskId: string, limit?: number, offset?: number, filter?: Input], Answer>(
+    ScheduledTaskIpcChannel.ListRuns,
+  ),
+  listAllRuns: request<[limit?: number, offset?: number, filter?: Input], Answer>(ScheduledTaskIpcChannel.ListAllRuns),
+  resolveSession: request<[options: Input], Answer>(ScheduledTaskIpcChannel.ResolveSession),
+  listChannels: request<[], Answer>(ScheduledTaskIpcChannel.ListChannels),
+  listChannelConversations: request<[channel: string, accountId?: string, filterAccountId?: string], Answer>(
+    ScheduledTaskIpcChannel.ListChannelConversations,
+  ),
+  onStatusUpdate: event<{ taskId: string; state: any }>(ScheduledTaskIpcChannel.StatusUpdate),
+  onRunUpdate: event<{ run: any }>(ScheduledTaskIpcChannel.RunUpdate),
+  onRefresh: event(ScheduledTaskIpcChannel.Refresh),
+};

@@ -1,0 +1,16 @@
+import { event, request } from '../bridge/define';
+import type { IpcResult } from '../bridge/result';
+import { AppUpdateIpc } from './channels';
+
+type Answer = IpcResult<Record<string, any>>;
+type UpdateState = { status: string; [field: string]: any };
+
+export const appUpdate = {
+  getState: request<[], UpdateState>(AppUpdateIpc.GetState),
+  checkNow: request<[options: { manual?: boolean; userId?: string | null }], Answer>(AppUpdateIpc.CheckNow),
+  retryDownload: request<[], Answer>(AppUpdateIpc.RetryDownload),
+  cancelDownload: request<[], Answer>(AppUpdateIpc.CancelDownload),
+  installReady: request<[], Answer>(AppUpdateIpc.InstallReady),
+  getCompletedUpdate: request<[], any>(AppUpdateIpc.GetCompletedUpdate),
+  onStateChanged: event<UpdateState>(AppUpdateIpc.StateChanged),
+};

@@ -1,0 +1,58 @@
+import { type BridgeMember, type BridgeTable, isMember } from '@shared/bridge/define';
+import { bridgeTable, type DesktopBridge } from '@shared/bridge/table';
+
+/** What carries the bridge to the main process. */
+export interface BridgeLink {
+  invoke(channel: string, ...args: unknown[]): Promise<any>;
+  on(channel: string, callback: (payload: any) => void): () => void;
+  pathForFile(file: File): Promise<string>;
+  platform: string;
+  arch: string;
+  frameless: boolean;
+}
+
+declare global {
+  interface Window {
+    readonly desktopBridge: DesktopBridge;
+  }
+}
+
+export default function installBridge(link: BridgeLink): void {
+  const { dialog, ...members } = makeMembers(bridgeTable, link);
+  const value = Object.freeze({
+    ...members,
+    dialog: Object.freeze({ ...dialog, getPathForFile: (file: File) => link.pathForFile(file) }),
+    platform: link.platform,
+    arch: link.arch,
+    frameless: link.frameless,
+  });
+  Object.defineProperty(window, 'desktopBridge', { value, enumerable: true });
+}
+
+function makeMembers(table: BridgeTable, link: BridgeLink): Record<string, any> {
+  const entries = Object.entries(table).map(([name, entry]) => [
+    name,
+    isMember(entry) ? makeMember(entry, link) : makeMembers(entry, link),
+  ]);
+  return Object.freeze(Object.fromEntries(entries));
+}
+
+function makeMember(member: BridgeMember, link: BridgeLink) {
+  switch (member.kind) {
+    case 'request': {
+      const { channel, send, receive } = member;
+      return async (...args: unknown[]) => {
+        const answer = await link.invoke(channel, ...(send ? send(...args) : args));
+        return receive ? receive(answer) : answer;
+      };
+    }
+    case 'notice':
+      return (...args: unknown[]) => {
+        link.invoke(member.channel, ...args).catch(() => {}); // nobody waits, so a lost notice is nobody's failure
+      };
+    case 'event':
+      return (callback: (payload: unknown) => void) => link.on(member.channel, callback);
+    case 'keyedEvent':
+      return (key: string, callback: (payload: unknown) => void) => link.on(member.channelOf(key), callback);
+  }
+}
