@@ -1,0 +1,100 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { inspect } from 'node:util';
+import { APP_NAME } from '../constants';
+
+export interface LogEntry {
+  archiveName: string;
+  filePath: string;
+}
+
+type Level = 'error' | 'warn' | 'info' | 'debug';
+
+export const LOG_MAX_SIZE = 80 * 1024 * 1024;
+const LOG_RETENTION_MS = 7 * 24 * 60 * 60 * 1000;
+const MAIN_LOG_RE = /^main-\d{4}-\d{2}-\d{2}(\.old)?\.log$/;
+const CONSOLE_LEVELS = { log: 'info', info: 'info', warn: 'warn', error: 'error', debug: 'debug' } as const;
+
+let directory = '';
+let current = { path: '', size: 0 };
+
+export function getLogFilePath(now = new Date()): string {
+  return path.join(directory, `main-${now.toISOString().slice(0, 10)}.log`);
+}
+
+/** Sends every line of the process console to the day's log file too. Comes before any other output. */
+export function initLogger(logDirectory: string) {
+  directory = logDirectory;
+  fs.mkdirSync(directory, { recursive: true });
+  captureConsole();
+  for (const { filePath, age } of mainLogFiles()) {
+    if (age > LOG_RETENTION_MS) fs.rmSync(filePath, { force: true });
+  }
+  const rule = '='.repeat(60);
+  for (const line of [rule, `${APP_NAME} started (${process.platform} ${process.arch})`, rule]) writeLine('info', line);
+}
+
+export function getRecentMainLogEntries(): LogEntry[] {
+  return mainLogFiles()
+    .filter(({ age }) => age <= LOG_RETENTION_MS)
+    .map(({ archiveName, filePath }) => ({ archiveName, filePath }))
+    .sort((a, b) => (a.archiveName < b.archiveName ? -1 : 1));
+}
+
+function mainLogFiles(): (LogEntry & { age: number })[] {
+  if (!fs.existsSync(directory)) return [];
+  const now = Date.now();
+  return fs.readdirSync(directory).flatMap(archiveName => {
+    const filePath = path.join(directory, archiveName);
+    const stat = MAIN_LOG_RE.test(archiveName) && fs.statSync(filePath, { throwIfNoEntry: false });
+    return stat ? [{ archiveName, filePath, age: now - stat.mtimeMs }] : [];
+  });
+}
+
+function captureConsole() {
+  // A closed terminal must not end the program.
+  process.stdout.on('error', () => {});
+  process.stderr.on('error', () => {});
+  for (const [method, level] of Object.entries(CONSOLE_LEVELS) as [keyof typeof CONSOLE_LEVELS, Level][]) {
+    const print = console[method].bind(console);
+    console[method] = (...args: unknown[]) => {
+      print(...args);
+      writeLine(level, args.map(render).join(' '));
+    };
+  }
+}
+
+function writeLine(level: Level, text: string) {
+  const now = new Date();
+  const line = `[${localTime(now)}] [${level}] ${text}\n`;
+  try {
+    makeRoom(getLogFilePath(now), Buffer.byteLength(line));
+    fs.appendFileSync(current.path, line);
+  } catch {
+    // A full disk or a lost directory: the line has reached the terminal, and the program goes on.
+  }
+}
+
+function makeRoom(file: string, length: number) {
+  if (file !== current.path) current = { path: file, size: fs.statSync(file, { throwIfNoEntry: false })?.size ?? 0 };
+  if (current.size > 0 && current.size + length > LOG_MAX_SIZE) {
+    fs.renameSync(file, file.replace(/\.log$/, '.old.log'));
+    current.size = 0;
+  }
+  current.size += length;
+}
+
+function render(value: unknown): string {
+  if (typeof value === 'string') return value;
+  if (!(value instanceof Error)) return inspect(value, { depth: 4, breakLength: Number.POSITIVE_INFINITY });
+  // Only message and stack: other members of an error may carry a request with its credentials.
+  const text = value.stack ?? `${value}`;
+  return value.cause instanceof Error ? `${text}\n[cause]: ${render(value.cause)}` : text;
+}
+
+function localTime(date: Date): string {
+  const pad = (value: number, length = 2) => `${value}`.padStart(length, '0');
+  const day = `${date.getFullYear()}-${pad(date.getMonth() + 1)}-${pad(date.getDate())}`;
+  const time = `${pad(date.getHours())}:${pad(date.getMinutes())}:${pad(date.getSeconds())}`;
+  return `${day} ${time}.${pad(date.getMilliseconds(), 3)}`;
+}
