@@ -1,20 +1,17 @@
 import { request } from '@shared/bridge/define';
 import type { Page } from '@shell/types';
 import { expect, test, vi } from 'vitest';
-import { NULL_CHANNEL, WebConsoleRpcRegistry, webRpcMethods } from './webConsoleRegistry';
+import { WebConsoleRpcRegistry } from './webConsoleRegistry';
 
 const event = { sender: {} as Page };
-const table = {
-  agents: {
-    list: request('agents:list', { web: true, receive: answer => answer.agents }),
-    delete: request('agents:delete'),
-  },
-  openclaw: { engine: { get: request('engine:get', { web: true, send: (id: string) => [{ id }] }) } },
-  skin: { getActive: request(NULL_CHANNEL, { web: true }) },
-};
+const methods = new Map<string, ReturnType<typeof request<any[], any>>>([
+  ['agents.list', request('agents:list', { web: true, receive: answer => answer.agents })],
+  ['openclaw.engine.get', request('engine:get', { web: true, send: (id: string) => [{ id }] })],
+  ['skin.getActive', request('skin:getActive', { web: 'null' })],
+]);
 
-test('a browser reaches the handlers of the desktop under the path of the bridge member', async () => {
-  const registry = new WebConsoleRpcRegistry(webRpcMethods(table));
+test('a browser reaches the handler that the desktop reaches', async () => {
+  const registry = new WebConsoleRpcRegistry(methods);
   await expect(registry.invoke('agents.list', [], event)).rejects.toThrow('WEB_RPC_HANDLER_NOT_READY:agents:list');
 
   registry.capture('agents:list', () => 'an older handler');
@@ -33,7 +30,7 @@ test('a browser reaches the handlers of the desktop under the path of the bridge
 });
 
 test('an answer that the member cannot reshape comes as it is', async () => {
-  const registry = new WebConsoleRpcRegistry(webRpcMethods(table));
+  const registry = new WebConsoleRpcRegistry(methods);
   registry.capture('agents:list', () => ({ success: false, error: 'no' }));
   expect(await registry.invoke('agents.list', [], event)).toEqual({ success: false, error: 'no' });
 });
