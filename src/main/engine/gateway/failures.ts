@@ -1,0 +1,37 @@
+/** A fatal end of one gateway, matched with the connection that it broke by its generation. */
+export interface OpenClawGatewayFailure {
+  generation: number;
+  kind: 'heap_out_of_memory';
+  detectedAt: number;
+  exitCode?: number | null;
+}
+
+const INVALID_CONFIG_PATTERNS = [
+  /invalid config[:\s]/i,
+  /config validation failed:/i,
+  /json5 parse failed:/i,
+  /failed to parse .* as json5/i,
+  /openclaw\.json[\s\S]{0,240}(?:syntaxerror|unexpected token|invalid)/i,
+  /(?:syntaxerror|unexpected token|invalid)[\s\S]{0,240}openclaw\.json/i,
+];
+
+const HEAP_EXHAUSTED_PATTERN =
+  /JavaScript heap out of memory|Ineffective mark-compacts near heap limit|Allocation failed - process out of memory/i;
+
+/** Whether the gateway's last words say that it refused its configuration file. */
+export const isOpenClawConfigStartupFailure = (text: string) =>
+  INVALID_CONFIG_PATTERNS.some(pattern => pattern.test(text));
+
+export const isOpenClawGatewayHeapOutOfMemory = (text: string) => HEAP_EXHAUSTED_PATTERN.test(text);
+
+/** Delay before each automatic restart; when the list is used up, a person has to act. */
+export const GATEWAY_RESTART_DELAYS = [3000, 5000, 10_000, 20_000, 30_000];
+export const GATEWAY_MAX_RESTART_ATTEMPTS = GATEWAY_RESTART_DELAYS.length;
+
+const OPENCLAW_GATEWAY_MAX_OLD_SPACE_MB = 4096;
+
+/** Raises the gateway's heap limit, unless the user has set one. */
+export function buildOpenClawGatewayExecArgv(existingNodeOptions = ''): string[] {
+  if (/(?:^|\s)--max-old-space-size(?:=|\s|$)/.test(existingNodeOptions.trim())) return [];
+  return [`--max-old-space-size=${OPENCLAW_GATEWAY_MAX_OLD_SPACE_MB}`];
+}

@@ -1,0 +1,110 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import type { OpenClawGatewayFailure } from './failures';
+
+const RECENT_OUTPUT_LINE_LIMIT = 80;
+const GRACEFUL_STOP_MS = 1200;
+const FORCED_STOP_MS = 2000;
+const LAST_OUTPUT_MS = 500;
+
+export interface GatewayLaunch {
+  generation: number;
+  command: string;
+  args: string[];
+  cwd: string;
+  env: Record<string, string>;
+  onOutput(process: GatewayProcess, source: 'stdout' | 'stderr', chunk: string): void;
+  onError(process: GatewayProcess, error: Error): void;
+  /** Called once, when the last output has been read too: it tells why the process ended. */
+  onExit(process: GatewayProcess, code: number | null, signal: string | null): void;
+}
+
+/** One gateway from its spawn to its end. */
+export class GatewayProcess {
+  readonly generation: number;
+  readonly spawnedAt = Date.now();
+  readonly recentOutput: string[] = [];
+  /** Settles when `onExit` has run. */
+  readonly ended: Promise<void>;
+  failure: OpenClawGatewayFailure | null = null;
+  healthySince: number | null = null;
+  /** We asked it to end, so its end is no crash. */
+  exitExpected = false;
+
+  private readonly child: ChildProcess;
+
+  constructor(launch: GatewayLaunch) {
+    this.generation = launch.generation;
+    this.child = spawn(launch.command, launch.args, {
+      cwd: launch.cwd,
+      env: launch.env,
+      stdio: ['ignore', 'pipe', 'pipe'],
+      // A group of its own: Ctrl+C in a terminal reaches only us, and we stop the gateway in order.
+      detached: process.platform !== 'win32',
+      windowsHide: true,
+    });
+    for (const source of ['stdout', 'stderr'] as const) {
+      this.child[source]!.setEncoding('utf8').on('data', (chunk: string) => {
+        this.remember(source, chunk);
+        launch.onOutput(this, source, chunk);
+      });
+    }
+    this.child.once('error', error => launch.onError(this, error));
+    this.ended = this.watchEnd().then(() => launch.onExit(this, this.child.exitCode, this.child.signalCode));
+  }
+
+  get pid(): number | undefined {
+    return this.child.pid;
+  }
+
+  get alive(): boolean {
+    return this.pid !== undefined && this.child.exitCode === null && this.child.signalCode === null;
+  }
+
+  /** Never fails and takes 3.2 s at most. */
+  async stop(): Promise<void> {
+    this.exitExpected = true;
+    if (!this.alive) return;
+    this.child.kill();
+    if (await this.exitsWithin(GRACEFUL_STOP_MS)) return;
+    console.warn(`[OpenClaw] graceful stop timed out after 1.2s, force-killing gateway (pid=${this.pid})`);
+    this.killGroup();
+    await this.exitsWithin(FORCED_STOP_MS);
+  }
+
+  private remember(source: string, chunk: string): void {
+    const lines = chunk.split(/\r?\n/).map(line => line.trimEnd());
+    this.recentOutput.push(...lines.filter(Boolean).map(line => `[${source}] ${line}`));
+    this.recentOutput.splice(0, this.recentOutput.length - RECENT_OUTPUT_LINE_LIMIT);
+  }
+
+  /** Commands that the gateway left behind can hold its streams open, so these get a limit. */
+  private watchEnd(): Promise<void> {
+    return new Promise(resolve => {
+      this.child.once('close', () => resolve());
+      this.child.once('exit', () => setTimeout(resolve, LAST_OUTPUT_MS).unref());
+    });
+  }
+
+  private exitsWithin(milliseconds: number): Promise<boolean> {
+    if (!this.alive) return Promise.resolve(true);
+    return new Promise(resolve => {
+      const answer = (exited: boolean) => {
+        clearTimeout(timer);
+        this.child.off('exit', onExit);
+        resolve(exited);
+      };
+      const onExit = () => answer(true);
+      const timer = setTimeout(answer, milliseconds, false);
+      this.child.once('exit', onExit);
+    });
+  }
+
+  private killGroup(): void {
+    try {
+      if (process.platform === 'win32') this.child.kill('SIGKILL');
+      else process.kill(-this.pid!, 'SIGKILL');
+    } catch {
+      // Gone in the meantime.
+    }
+  }
+}

@@ -1,0 +1,198 @@
+import fs from 'node:fs';
+import net from 'node:net';
+import os from 'node:os';
+import path from 'node:path';
+import type { OpenClawEngineStatus } from '@shared/openclawEngine/records';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { OpenClawEngineManager } from './manager';
+
+const GATEWAY = `
+import http from 'node:http';
+const port = Number(process.argv.at(-1));
+http.createServer((request, response) => response.end('{"ok":true}'))
+  .listen(port, '127.0.0.1', () => console.log('[gateway] listening on 127.0.0.1:' + port));
+process.on('SIGTERM', () => process.exit(0));
+`;
+
+let directory: string;
+let manager: OpenClawEngineManager;
+let statuses: OpenClawEngineStatus[];
+
+function installRuntime(program = GATEWAY) {
+  const root = path.join(directory, 'vendor', 'openclaw-runtime', 'current');
+  fs.mkdirSync(root, { recursive: true });
+  fs.writeFileSync(path.join(root, 'package.json'), JSON.stringify({ version: '1.2.3', type: 'module' }));
+  fs.writeFileSync(path.join(root, 'openclaw.mjs'), program);
+}
+
+function createManager() {
+  manager = new OpenClawEngineManager({
+    place: { packaged: false, app: directory, resources: directory, userData: path.join(directory, 'data') },
+    extensions: { prepareRuntime() {} },
+    buildGatewayEnv: async () => ({ PATH: process.env.PATH! }),
+    disconnectGatewayClient() {},
+  });
+  statuses = [];
+  manager.onStatus(status => statuses.push(status));
+}
+
+/** Process id of the gateway that listens now. */
+const pids = () => {
+  const root = path.join(directory, 'vendor');
+  return fs
+    .readdirSync('/proc')
+    .filter(name => /^\d+$/.test(name))
+    .filter(pid => {
+      try {
+        return fs.readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(root);
+      } catch {
+        return false;
+      }
+    })
+    .map(Number);
+};
+
+const phase = () => manager.getStatus().phase;
+
+beforeEach(() => {
+  directory = fs.mkdtempSync(path.join(os.tmpdir(), 'engine-'));
+  for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+});
+
+afterEach(async () => {
+  await manager.stopGateway();
+  expect(pids()).toEqual([]);
+  fs.rmSync(directory, { recursive: true, force: true });
+});
+
+test('starts one gateway for all who ask, says so and stops it again', async () => {
+  installRuntime();
+  createManager();
+  expect(manager.getStatus()).toMatchObject({ phase: 'ready', version: '1.2.3', gatewayPort: null });
+
+  const [first, second] = await Promise.all([manager.startGateway('a'), manager.startGateway('b')]);
+
+  expect(first).toEqual(second);
+  expect(first).toMatchObject({
+    phase: 'running',
+    message: `OpenClaw gateway is running (loopback:${first.gatewayPort}).`,
+  });
+  expect(statuses[0]).toMatchObject({
+    phase: 'starting',
+    progressPercent: 10,
+    message: 'Starting OpenClaw gateway... (0s)',
+  });
+  expect(pids()).toHaveLength(1);
+  const connection = manager.getGatewayConnectionInfo();
+  expect(connection).toMatchObject({ version: '1.2.3', port: first.gatewayPort, generation: 1 });
+  expect(connection.token).toMatch(/^[0-9a-f]{48}$/);
+
+  const before = pids();
+  expect(await manager.startGateway('again')).toEqual(first);
+  expect(pids()).toEqual(before);
+
+  await manager.stopGateway();
+  expect(pids()).toEqual([]);
+  expect(manager.getStatus()).toMatchObject({
+    phase: 'ready',
+    message: 'OpenClaw runtime is ready. Gateway is stopped.',
+  });
+  expect(fs.readFileSync(manager.getGatewayLogPath(), 'utf8')).toContain('[stdout] [gateway] listening');
+});
+
+test('brings a killed gateway back', async () => {
+  installRuntime();
+  createManager();
+  await manager.startGateway();
+  process.kill(pids()[0]!, 'SIGKILL');
+  await vi.waitFor(() => expect(phase()).toBe('error'), 2000);
+  expect(manager.getStatus().message).toBe('OpenClaw gateway exited unexpectedly (code=null).');
+  await vi.waitFor(() => expect(phase()).toBe('running'), 6000);
+  expect(manager.getGatewayConnectionInfo().generation).toBe(2);
+});
+
+test('restarts a frozen gateway', async () => {
+  installRuntime();
+  createManager();
+  await manager.startGateway();
+  const [frozen] = pids();
+  process.kill(frozen!, 'SIGSTOP');
+  const startedAt = Date.now();
+  expect((await manager.restartGateway('test')).phase).toBe('running');
+  expect(Date.now() - startedAt).toBeLessThan(6000);
+  expect(pids()).not.toContain(frozen);
+});
+
+test('a stop during the start leaves nothing behind, and the next start is a whole one', async () => {
+  installRuntime();
+  createManager();
+  const start = manager.startGateway();
+  await manager.stopGateway();
+  expect((await start).phase).toBe('ready');
+  expect(pids()).toEqual([]);
+  expect((await manager.startGateway()).phase).toBe('running');
+});
+
+test('three restarts during a start end in one gateway', async () => {
+  installRuntime();
+  createManager();
+  void manager.startGateway();
+  const answers = await Promise.all([1, 2, 3].map(() => manager.restartGateway('impatient')));
+  expect(answers.map(answer => answer.phase)).toEqual(['running', 'running', 'running']);
+  expect(pids()).toHaveLength(1);
+});
+
+test('does not try again on a configuration that the gateway refuses', async () => {
+  installRuntime(`console.error('config validation failed: Unexpected token }'); process.exit(1);`);
+  createManager();
+  const status = await manager.startGateway();
+  expect(status).toMatchObject({ phase: 'error', canRetry: true });
+  expect(status.message).toContain('openclaw.json is invalid');
+});
+
+test('remembers that the heap was used up', async () => {
+  installRuntime(`console.error('FATAL ERROR: Reached heap limit. JavaScript heap out of memory'); process.exit(134);`);
+  createManager();
+  const status = await manager.startGateway();
+  expect(status.message).toBe('OpenClaw gateway ran out of JavaScript heap memory (code=134).');
+  expect(manager.getLastGatewayFailure()).toMatchObject({ generation: 1, kind: 'heap_out_of_memory', exitCode: 134 });
+  expect(manager.getLastGatewayFailure(-1)).toBeNull();
+});
+
+test('takes another port when the browser service would find its own taken', async () => {
+  installRuntime();
+  createManager();
+  const blocker = net.createServer();
+  const { gatewayPort } = await manager.startGateway();
+  await manager.stopGateway();
+  await new Promise<void>(resolve => blocker.listen(gatewayPort! + 2, '127.0.0.1', resolve));
+  const moved = await manager.startGateway();
+  blocker.close();
+  expect(moved.phase).toBe('running');
+  expect(moved.gatewayPort).not.toBe(gatewayPort);
+});
+
+test('names what is missing', async () => {
+  createManager();
+  const missing = await manager.startGateway();
+  expect(missing).toMatchObject({ phase: 'not_installed', version: null, canRetry: true });
+  expect(missing.message).toContain(path.join(directory, 'vendor'));
+
+  installRuntime();
+  fs.rmSync(path.join(directory, 'vendor/openclaw-runtime/current/openclaw.mjs'));
+  expect((await manager.startGateway()).message).toContain('runtime_entry_missing');
+});
+
+test('an error of another part is taken back, its own is not', async () => {
+  installRuntime();
+  createManager();
+  await manager.startGateway();
+  expect(manager.setExternalError('x'.repeat(600)).message).toHaveLength(500);
+  manager.clearExternalError();
+  expect(phase()).toBe('running');
+
+  process.kill(pids()[0]!, 'SIGKILL');
+  await vi.waitFor(() => expect(phase()).toBe('error'), 2000);
+  manager.clearExternalError();
+  expect(phase()).toBe('error');
+});

@@ -1,0 +1,41 @@
+import net from 'node:net';
+
+export const DEFAULT_GATEWAY_PORT = 18789;
+export const GATEWAY_PORT_SCAN_LIMIT = 80;
+const SCAN_BATCH_SIZE = 10;
+
+/** The browser service listens this far above the gateway and is sent its token, so both ports must be ours. */
+export const BROWSER_CONTROL_PORT_OFFSET = 2;
+
+export const isValidPort = (port: unknown): port is number =>
+  Number.isInteger(port) && (port as number) >= 1 && (port as number) <= 65535;
+
+export function isPortAvailable(port: number): Promise<boolean> {
+  if (!isValidPort(port)) return Promise.resolve(false);
+  return new Promise(resolve => {
+    const server = net.createServer();
+    server.once('error', () => resolve(false));
+    server.listen({ port, host: '127.0.0.1', exclusive: true }, () => server.close(() => resolve(true)));
+  });
+}
+
+/** The first preferred port whose pair is free, else the lowest free one above the default. */
+export async function chooseGatewayPort(preferred: (number | null)[]): Promise<number> {
+  for (const port of new Set(preferred)) {
+    if (port !== null && (await findFreePair([port])) !== undefined) return port;
+  }
+  for (let offset = 1; offset <= GATEWAY_PORT_SCAN_LIMIT; offset += SCAN_BATCH_SIZE) {
+    const batch = Array.from({ length: SCAN_BATCH_SIZE }, (_, index) => DEFAULT_GATEWAY_PORT + offset + index);
+    const port = await findFreePair(batch);
+    if (port !== undefined) return port;
+  }
+  throw new Error('No available loopback port for OpenClaw gateway.');
+}
+
+async function findFreePair(ports: number[]): Promise<number | undefined> {
+  // Each port is tried once: two tests of the same port at the same time would take it from each other.
+  const tested = [...new Set(ports.flatMap(port => [port, port + BROWSER_CONTROL_PORT_OFFSET]))];
+  const answers = await Promise.all(tested.map(isPortAvailable));
+  const free = new Set(tested.filter((_, index) => answers[index]));
+  return ports.find(port => free.has(port) && free.has(port + BROWSER_CONTROL_PORT_OFFSET));
+}

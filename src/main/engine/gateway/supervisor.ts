@@ -1,0 +1,319 @@
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclawEngine/records';
+import { resolveOpenClawEntry } from '../installation/entry';
+import type { OpenClawRuntimeMetadata } from '../installation/runtimeDirectory';
+import { gwDiagTs } from '../localTime';
+import {
+  buildOpenClawGatewayExecArgv,
+  GATEWAY_MAX_RESTART_ATTEMPTS,
+  GATEWAY_RESTART_DELAYS,
+  isOpenClawConfigStartupFailure,
+  isOpenClawGatewayHeapOutOfMemory,
+  type OpenClawGatewayFailure,
+} from './failures';
+import { GatewayProcess } from './gatewayProcess';
+import { isGatewayHealthy } from './health';
+import { type GatewayLog, rewriteUtcTimestamps } from './logs';
+import { chooseGatewayPort, DEFAULT_GATEWAY_PORT } from './port';
+import type { GatewayStateFiles } from './stateFiles';
+import { describeInstallation, type EngineStatus, type StoredStatus } from './status';
+
+const GATEWAY_BOOT_TIMEOUT_MS = 300_000;
+const READINESS_POLL_MS = 600;
+
+/** A gateway that ran this long was sound: its crash counts as the first again. */
+const SOUND_RUN_MS = 60_000;
+
+export interface SupervisorDeps {
+  status: EngineStatus;
+  files: GatewayStateFiles;
+  log: GatewayLog;
+  baseDir: string;
+  stateDir: string;
+  resolveRuntime(): OpenClawRuntimeMetadata;
+  /** The environment of the agent's tools: the gateway hands it on to the commands that it runs. */
+  buildGatewayEnv(): Promise<Record<string, string>>;
+  disconnectGatewayClient(): void | Promise<void>;
+}
+
+/** The compile cache lies outside the state directory, whose checksum backups compare. */
+export const buildOpenClawCompileCacheEnv = (compileCacheDir: string) => ({
+  NODE_COMPILE_CACHE: compileCacheDir,
+  OPENCLAW_PACKAGED_COMPILE_CACHE_RESPAWNED: '1',
+});
+
+/** Keeps at most one gateway running: starts it, waits for it, stops it and brings it back after a crash. */
+export class GatewaySupervisor {
+  port: number | null = null;
+  generation = 0;
+  lastFailure: OpenClawGatewayFailure | null = null;
+  secretEnvVars: Record<string, string> = {};
+
+  private gateway: GatewayProcess | null = null;
+  private starting: { promise: Promise<OpenClawEngineStatus>; abort: AbortController } | null = null;
+  private stopping: Promise<void> | null = null;
+  private restartTimer: NodeJS.Timeout | null = null;
+  private restartAttempt = 0;
+
+  constructor(private readonly deps: SupervisorDeps) {}
+
+  /** Whether a gateway stands that is past its start. */
+  get isServing(): boolean {
+    return !this.starting && Boolean(this.gateway?.alive);
+  }
+
+  /** Callers during a start share it. A start that a stop has ended is waited for; then a new one begins. */
+  async startGateway(reason = 'unknown'): Promise<OpenClawEngineStatus> {
+    while (this.starting) {
+      console.log(`${gwDiagTs()} startGateway: start already in progress (reason=${reason})`);
+      const { promise, abort } = this.starting;
+      if (!abort.signal.aborted) return promise;
+      await promise;
+    }
+    const { status } = this.deps;
+    console.log(`${gwDiagTs()} startGateway: reason=${reason}, phase=${status.phase}, port=${this.port ?? 'none'}`);
+    if (status.phase === OpenClawEnginePhase.Running && this.gateway?.alive) return status.get();
+    const abort = new AbortController();
+    const promise = this.start(abort.signal).finally(() => {
+      this.starting = null;
+    });
+    this.starting = { promise, abort };
+    return promise;
+  }
+
+  async stopGateway(): Promise<void> {
+    this.starting?.abort.abort();
+    this.cancelRestart();
+    this.stopping ??= this.stopCurrent().finally(() => {
+      this.stopping = null;
+    });
+    await this.stopping;
+  }
+
+  async restartGateway(reason = 'unknown'): Promise<OpenClawEngineStatus> {
+    const pid = this.gateway?.pid ?? 'none';
+    console.log(`${gwDiagTs()} restartGateway: reason=${reason}, pid=${pid}, port=${this.port ?? 'none'}`);
+    await this.deps.disconnectGatewayClient();
+    await this.stopGateway();
+    this.restartAttempt = 0;
+    return this.startGateway(`restart:${reason}`);
+  }
+
+  /** What a healthy gateway shows. Configuration applies read the port back from the message. */
+  runningStatus(): StoredStatus {
+    return {
+      phase: OpenClawEnginePhase.Running,
+      version: this.deps.status.version,
+      message: `OpenClaw gateway is running (loopback:${this.port}).`,
+      canRetry: false,
+    };
+  }
+
+  private async stopCurrent(): Promise<void> {
+    const { gateway } = this;
+    if (gateway) {
+      console.log('[OpenClaw] stopping gateway process...');
+      await gateway.stop();
+      console.log('[OpenClaw] gateway process stopped');
+      this.gateway = null;
+    }
+    this.deps.status.set(
+      describeInstallation(this.deps.resolveRuntime(), 'OpenClaw runtime is ready. Gateway is stopped.'),
+    );
+  }
+
+  private async start(stopped: AbortSignal): Promise<OpenClawEngineStatus> {
+    const { status } = this.deps;
+    try {
+      await this.stopping;
+      // A crash that is still being handled would show its error over the new start.
+      if (!this.gateway?.alive) await this.gateway?.ended;
+      this.cancelRestart();
+      const gateway = this.gateway?.alive ? this.gateway : await this.spawn(stopped);
+      if (gateway) await this.bringUp(gateway, stopped);
+    } catch (error) {
+      console.error(`${gwDiagTs()} startGateway failed:`, error);
+      if (!stopped.aborted) status.setError(error instanceof Error ? error.message : String(error));
+    }
+    return status.get();
+  }
+
+  /** Gives nothing when there is no runtime to start, or when a stop came first. */
+  private async spawn(stopped: AbortSignal): Promise<GatewayProcess | null> {
+    if (stopped.aborted) return null;
+    const { status, files, baseDir, stateDir } = this.deps;
+    const runtime = this.deps.resolveRuntime();
+    if (!runtime.root) {
+      status.set(describeInstallation(runtime));
+      return null;
+    }
+    const entry = resolveOpenClawEntry(runtime.root);
+    if (!entry) {
+      status.setError('OpenClaw runtime is incomplete (runtime_entry_missing). Run the set-up again.');
+      return null;
+    }
+    this.showProgress(0);
+    const token = files.ensureGatewayToken();
+    files.ensureConfigFile();
+    const [port, toolEnv] = await Promise.all([
+      chooseGatewayPort([DEFAULT_GATEWAY_PORT, this.port, files.readGatewayPort()]),
+      this.deps.buildGatewayEnv(),
+    ]);
+    if (stopped.aborted) return null;
+    this.port = port;
+    files.writeGatewayPort(port);
+    this.gateway = new GatewayProcess({
+      generation: ++this.generation,
+      command: process.execPath,
+      args: [...buildOpenClawGatewayExecArgv(toolEnv.NODE_OPTIONS), entry, 'gateway', '--port', String(port)],
+      cwd: baseDir,
+      env: {
+        ...toolEnv,
+        ...this.secretEnvVars,
+        ...buildOpenClawCompileCacheEnv(path.join(baseDir, 'compile-cache')),
+        OPENCLAW_GATEWAY_TOKEN: token,
+        OPENCLAW_HOME: baseDir,
+        OPENCLAW_STATE_DIR: stateDir,
+        OPENCLAW_CONFIG_PATH: files.configPath,
+        CRUBELAI_OPENCLAW_ENTRY: entry,
+      },
+      onOutput: (gateway, source, chunk) => this.handleOutput(gateway, source, chunk),
+      onError: (gateway, error) => this.handleError(gateway, error),
+      onExit: (gateway, code, signal) => this.handleExit(gateway, code, signal),
+    });
+    return this.gateway;
+  }
+
+  private async bringUp(gateway: GatewayProcess, stopped: AbortSignal): Promise<void> {
+    const healthy = await this.waitForGatewayReady(gateway, this.port!, stopped);
+    if (stopped.aborted) return;
+    // The exit handling knows why it ended, and its status is the answer.
+    if (!gateway.alive) return gateway.ended;
+    if (healthy) {
+      gateway.healthySince ??= Date.now();
+      this.deps.status.set(this.runningStatus());
+      return;
+    }
+    await gateway.stop();
+    if (!stopped.aborted) {
+      const seconds = GATEWAY_BOOT_TIMEOUT_MS / 1000;
+      this.deps.status.setError(`OpenClaw gateway did not answer within ${seconds} seconds and was stopped.`);
+    }
+  }
+
+  private async waitForGatewayReady(gateway: GatewayProcess, port: number, stopped: AbortSignal): Promise<boolean> {
+    const startedAt = Date.now();
+    for (let poll = 1; ; poll++) {
+      if (stopped.aborted) {
+        console.log('[OpenClaw] waitForGatewayReady: shutdown requested, giving up');
+        return false;
+      }
+      if (!gateway.alive) {
+        console.warn('[OpenClaw] waitForGatewayReady: gateway process is gone (exited early), giving up');
+        return false;
+      }
+      const healthy = await isGatewayHealthy(port, poll % 10 === 0);
+      const elapsed = Date.now() - startedAt;
+      if (healthy) {
+        console.log(`[OpenClaw] gateway is ready after ${elapsed}ms (${poll} polls)`);
+        return true;
+      }
+      if (elapsed >= GATEWAY_BOOT_TIMEOUT_MS) {
+        console.error(`[OpenClaw] gateway was not ready after ${elapsed}ms (${poll} polls)`);
+        return false;
+      }
+      if (!stopped.aborted && gateway.alive) this.showProgress(elapsed);
+      if (poll % 5 === 0) console.log(`[OpenClaw] waiting for the gateway: poll ${poll}, ${elapsed}ms`);
+      await wait(READINESS_POLL_MS, undefined, { signal: stopped }).catch(() => {});
+    }
+  }
+
+  private showProgress(elapsed: number): void {
+    this.deps.status.set({
+      phase: OpenClawEnginePhase.Starting,
+      version: this.deps.status.version,
+      progressPercent: Math.min(90, Math.round(10 + (elapsed / GATEWAY_BOOT_TIMEOUT_MS) * 80)),
+      message: `Starting OpenClaw gateway... (${Math.round(elapsed / 1000)}s)`,
+      canRetry: false,
+    });
+  }
+
+  private handleOutput(gateway: GatewayProcess, source: 'stdout' | 'stderr', chunk: string): void {
+    this.deps.log.write(source, chunk);
+    if (source === 'stderr') this.recordGatewayFatalFailure(gateway, gateway.recentOutput.join('\n'));
+    if (chunk.includes('[gateway]')) {
+      const summary = chunk.split(/\r?\n/, 1)[0]!.trim();
+      console.log(`[OpenClaw] startup milestone (${Date.now() - gateway.spawnedAt}ms since spawn): ${summary}`);
+    }
+    const write = source === 'stderr' ? console.error : console.log;
+    write(`[OpenClaw ${source}] ${rewriteUtcTimestamps(chunk)}`);
+  }
+
+  private handleError(gateway: GatewayProcess, error: Error): void {
+    console.error(`${gwDiagTs()} gateway process error:`, error);
+    if (!gateway.exitExpected) this.deps.status.setError(`OpenClaw gateway process error: ${error.message}`);
+  }
+
+  private handleExit(gateway: GatewayProcess, code: number | null, signal: string | null): void {
+    console.log(`${gwDiagTs()} gateway exited: code=${code}, signal=${signal ?? 'none'}`);
+    if (this.gateway === gateway) this.gateway = null;
+    if (!this.gateway) this.deps.log.close();
+    if (gateway.exitExpected) return;
+    const tail = gateway.recentOutput.join('\n');
+    if (tail) console.error(`${gwDiagTs()} last output before the gateway ended:\n${tail}`);
+    this.recordGatewayFatalFailure(gateway, tail);
+    if (gateway.failure) {
+      gateway.failure = { ...gateway.failure, exitCode: code };
+      this.lastFailure = gateway.failure;
+    }
+    if (gateway.healthySince && Date.now() - gateway.healthySince >= SOUND_RUN_MS) this.restartAttempt = 0;
+    const { status } = this.deps;
+    if (isOpenClawConfigStartupFailure(tail)) {
+      console.error(`${gwDiagTs()} openclaw.json is invalid: no automatic restart`);
+      this.restartAttempt = 0;
+      status.setError(
+        'OpenClaw gateway startup stopped because openclaw.json is invalid. Repair the config or use Quick Repair before restarting.',
+      );
+      return;
+    }
+    // A process that never came to be has already told its error.
+    if (gateway.pid !== undefined) {
+      const happened = gateway.failure ? 'ran out of JavaScript heap memory' : 'exited unexpectedly';
+      status.setError(`OpenClaw gateway ${happened} (code=${code}).`);
+    }
+    this.scheduleGatewayRestart();
+  }
+
+  private recordGatewayFatalFailure(gateway: GatewayProcess, output: string): void {
+    if (gateway.failure || !isOpenClawGatewayHeapOutOfMemory(output)) return;
+    gateway.failure = { generation: gateway.generation, kind: 'heap_out_of_memory', detectedAt: Date.now() };
+    this.lastFailure = gateway.failure;
+    console.error(`${gwDiagTs()} gateway failure: heap_out_of_memory (generation ${gateway.generation})`);
+  }
+
+  private scheduleGatewayRestart(): void {
+    if (this.restartTimer) return;
+    if (this.restartAttempt >= GATEWAY_MAX_RESTART_ATTEMPTS) {
+      console.error(`${gwDiagTs()} gateway restart limit reached`);
+      this.deps.status.setError(
+        `OpenClaw gateway failed to start after ${GATEWAY_MAX_RESTART_ATTEMPTS} attempts. Check model configuration or restart manually.`,
+      );
+      return;
+    }
+    const delay = GATEWAY_RESTART_DELAYS[this.restartAttempt++];
+    console.log(
+      `${gwDiagTs()} gateway restart ${this.restartAttempt}/${GATEWAY_MAX_RESTART_ATTEMPTS} in ${delay}ms ` +
+        `(port=${this.port}, config=${this.deps.files.configPath}, state=${this.deps.stateDir})`,
+    );
+    this.restartTimer = setTimeout(() => {
+      this.restartTimer = null;
+      void this.startGateway('auto-restart-after-crash');
+    }, delay);
+  }
+
+  private cancelRestart(): void {
+    if (this.restartTimer) clearTimeout(this.restartTimer);
+    this.restartTimer = null;
+  }
+}

@@ -1,0 +1,30 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { findFirstExisting } from '../files';
+
+/** The file that the gateway process runs. */
+export function resolveOpenClawEntry(root: string): string | null {
+  return (
+    findFirstExisting(['openclaw.mjs', 'dist/entry.js', 'dist/entry.mjs'].map(name => path.join(root, name))) ?? null
+  );
+}
+
+/** The runtime's own client module, which speaks its gateway's protocol. */
+export function resolveGatewayClientEntry(root: string): string | null {
+  return findGatewayClientEntryFromDistRoot(path.join(root, 'dist'));
+}
+
+export function findGatewayClientEntryFromDistRoot(distRoot: string): string | null {
+  const named = ['plugin-sdk/gateway-runtime.js', 'gateway/client.js', 'client.js'];
+  const found = findFirstExisting(named.map(name => path.join(distRoot, name)));
+  if (found) return found;
+  try {
+    const hashed = fs
+      .readdirSync(distRoot)
+      .filter(name => /^client(?:-.*)?\.js$/i.test(name))
+      .sort();
+    return hashed[0] ? path.join(distRoot, hashed[0]) : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,44 @@
+import path from 'node:path';
+import { writeFileIfChanged } from '../files';
+
+const SHELL_SHIM = `#!/usr/bin/env bash
+if [ -z "\${CRUBELAI_OPENCLAW_ENTRY:-}" ]; then
+  echo "CRUBELAI_OPENCLAW_ENTRY is not set" >&2
+  exit 127
+fi
+if [ -n "\${CRUBELAI_ELECTRON_PATH:-}" ]; then
+  exec "$CRUBELAI_ELECTRON_PATH" "$CRUBELAI_OPENCLAW_ENTRY" "$@"
+fi
+if command -v node >/dev/null 2>&1; then
+  exec node "$CRUBELAI_OPENCLAW_ENTRY" "$@"
+fi
+echo "Neither CRUBELAI_ELECTRON_PATH nor node is available for OpenClaw CLI." >&2
+exit 127
+`;
+
+const WINDOWS_SHIM = `@echo off
+if "%CRUBELAI_OPENCLAW_ENTRY%"=="" (
+  echo CRUBELAI_OPENCLAW_ENTRY is not set 1>&2
+  exit /b 127
+)
+if not "%CRUBELAI_ELECTRON_PATH%"=="" (
+  "%CRUBELAI_ELECTRON_PATH%" "%CRUBELAI_OPENCLAW_ENTRY%" %*
+  exit /b %ERRORLEVEL%
+)
+node "%CRUBELAI_OPENCLAW_ENTRY%" %*
+`.replaceAll('\n', '\r\n');
+
+/** Offers the runtime's command line to the agent's shell. Gives its directory, or null when it cannot be written. */
+export function ensureBundledCliShims(stateDir: string): string | null {
+  const binDir = path.join(stateDir, 'bin');
+  try {
+    for (const name of ['openclaw', 'claw']) {
+      writeFileIfChanged(path.join(binDir, name), SHELL_SHIM, 0o755);
+      if (process.platform === 'win32') writeFileIfChanged(path.join(binDir, `${name}.cmd`), WINDOWS_SHIM);
+    }
+    return binDir;
+  } catch (error) {
+    console.error('[OpenClaw] Failed to prepare CLI shims:', error);
+    return null;
+  }
+}
