@@ -1,5 +1,6 @@
+import type { CoworkGoal } from '../cowork/records';
 import type { OpenClawApprovalDecision } from './events';
-import type { OpenClawGoalAction, RuntimeGoal, SessionRow, SessionSettings } from './sessions';
+import type { OpenClawGoalAction, SessionRow, SessionSettings } from './sessions';
 import type { CompactionCheckpoint, TranscriptMessage } from './transcript';
 
 type Nothing = Record<string, never>;
@@ -65,7 +66,7 @@ export interface GatewayMethods {
   };
   'sessions.goal': {
     params: { key: string; action: OpenClawGoalAction; text: string };
-    answer: { goal?: RuntimeGoal };
+    answer: { goal?: CoworkGoal };
   };
   'sessions.compact': { params: { key: string }; answer: { compacted: boolean; reason?: string } };
   'sessions.compaction.list': { params: { key: string }; answer: { checkpoints: CompactionCheckpoint[] } };

@@ -1,3 +1,4 @@
+import type { CoworkGoal } from '../cowork/records';
 import type { CompactionCheckpoint } from './transcript';
 
 export const RunStatus = {
@@ -8,31 +9,6 @@ export const RunStatus = {
   Timeout: 'timeout',
 } as const;
 export type RunStatus = (typeof RunStatus)[keyof typeof RunStatus];
-
-export const RuntimeGoalStatus = {
-  Active: 'active',
-  Paused: 'paused',
-  Blocked: 'blocked',
-  UsageLimited: 'usage_limited',
-  BudgetLimited: 'budget_limited',
-  Complete: 'complete',
-} as const;
-export type RuntimeGoalStatus = (typeof RuntimeGoalStatus)[keyof typeof RuntimeGoalStatus];
-
-export interface RuntimeGoal {
-  id: string;
-  objective: string;
-  status: RuntimeGoalStatus;
-  createdAt: number;
-  updatedAt: number;
-  tokensUsed: number;
-  continuationTurns?: number;
-  lastStatusNote?: string;
-  pausedAt?: number;
-  blockedAt?: number;
-  completedAt?: number;
-  usageLimitedAt?: number;
-}
 
 /** The words that `sessions.goal` takes as `action`. */
 export const OPENCLAW_GOAL_ACTIONS = [
@@ -70,7 +46,7 @@ export interface SessionRow {
   modelOverride: string | null;
   providerOverride: string | null;
   thinkingLevel?: string;
-  goal: RuntimeGoal | null;
+  goal: CoworkGoal | null;
   origin?: { label: string };
 }
 
@@ -107,7 +83,7 @@ export interface SessionEntry {
   execSecurity?: string;
   skillsSnapshot?: Record<string, unknown>;
   systemPromptReport?: Record<string, unknown>;
-  goal?: RuntimeGoal;
+  goal?: CoworkGoal;
   compactionCheckpointCount?: number;
   latestCompactionCheckpoint?: Omit<CompactionCheckpoint, 'summary'>;
   origin?: { label: string };

@@ -1,0 +1,42 @@
+/** From the base URL that a user or a provider's entry gives to the address that a request goes to. */
+
+const GEMINI_HOST = 'generativelanguage.googleapis.com';
+const GEMINI_API_BASE = `https://${GEMINI_HOST}/v1beta`;
+const COPILOT_DOMAIN = 'githubcopilot.com';
+
+const baseOf = (url: string) => url.trim().replace(/\/+$/, '');
+
+export function buildOpenAIChatCompletionsURL(baseURL: string): string {
+  const base = baseOf(baseURL);
+  if (base.endsWith('/chat/completions')) return base;
+  if (base.includes(GEMINI_HOST)) return `${geminiOpenAIBase(base)}/chat/completions`;
+  if (base.includes(COPILOT_DOMAIN) || /\/v\d+$/.test(base)) return `${base}/chat/completions`;
+  return `${base}/v1/chat/completions`;
+}
+
+function geminiOpenAIBase(base: string): string {
+  if (/\/v1(beta)?\/openai$/.test(base)) return base;
+  if (base.endsWith('/v1beta')) return `${base}/openai`;
+  if (base.endsWith('/v1')) return `${base}beta/openai`;
+  return `${base}/v1beta/openai`;
+}
+
+export function buildAnthropicMessagesUrl(baseURL: string): string {
+  const base = baseOf(baseURL);
+  if (base.endsWith('/v1/messages')) return base;
+  return base.endsWith('/v1') ? `${base}/messages` : `${base}/v1/messages`;
+}
+
+/** The base of Gemini's own API; relays on other hosts are taken as they are. */
+export function normalizeGeminiBaseUrl(baseURL: string): string {
+  const base = baseOf(baseURL);
+  if (!base) return GEMINI_API_BASE;
+  if (!base.includes(GEMINI_HOST)) return base;
+  if (/\/v1(beta)?\/openai$/.test(base)) return base.slice(0, -'/openai'.length);
+  if (base.endsWith('/v1beta')) return base;
+  return base.endsWith('/v1') ? `${base}beta` : GEMINI_API_BASE;
+}
+
+export function buildGeminiGenerateContentUrl(baseURL: string, modelId: string): string {
+  return `${normalizeGeminiBaseUrl(baseURL)}/models/${encodeURIComponent(modelId.trim())}:generateContent`;
+}
