@@ -1,0 +1,26 @@
+import path from 'node:path';
+import type { Shell } from '@shell/types';
+import { APP_NAME, APP_PROTOCOL_SCHEMES } from './constants';
+
+/** Settles where everything of this user lies. Two values of the variable give two independent programs. */
+export function configureUserDataPath(shell: Shell, env = process.env) {
+  const wanted = env.VORLO_CODE_USER_DATA_DIR?.trim();
+  const preferred = wanted ? path.resolve(wanted) : path.join(shell.app.paths.appData, APP_NAME);
+  const old = shell.app.paths.userData;
+  if (old === preferred) return;
+  shell.app.setUserData(preferred);
+  console.log(`[Main] userData path updated: ${old} -> ${preferred}`);
+}
+
+export function findAppDeepLink(args: string[]): string | undefined {
+  return args.find(isDeepLink);
+}
+
+/** A command line as it may be logged: a sign-in link carries its code in the query. */
+export function withoutLinkSecrets(args: string[]): string[] {
+  return args.map(arg => (/^[a-z][a-z\d+.-]*:\/\//i.test(arg) ? arg.replace(/[?#].*$/s, '') : arg));
+}
+
+function isDeepLink(arg: string) {
+  return APP_PROTOCOL_SCHEMES.some(scheme => arg.startsWith(`${scheme}://`));
+}

@@ -1,0 +1,34 @@
+import { createHash } from 'node:crypto';
+
+type Headers = Record<string, string[]>;
+
+/** The policy of every page that the program shows itself. Views of other sites are frames, hence their wide source. */
+export function contentSecurityPolicy(inlineScriptHashes: readonly string[]): string {
+  return [
+    "default-src 'self'",
+    ["script-src 'self'", ...inlineScriptHashes.map(hash => `'${hash}'`)].join(' '),
+    "style-src 'self' 'unsafe-inline' https:",
+    "img-src 'self' data: blob: https: http: localfile: crubel-skin:",
+    'connect-src *',
+    "font-src 'self' data: blob: https:",
+    "media-src 'self' data: blob: file: https: http: localfile:",
+    "worker-src 'self' blob:",
+    "frame-src 'self' file: http://127.0.0.1:* http: https:",
+  ].join('; ');
+}
+
+/** Drops what cannot travel in a header. */
+export function sanitizeResponseHeaders(headers: Headers | undefined): Headers {
+  return Object.fromEntries(
+    Object.entries(headers ?? {})
+      .map(([name, values]) => [name, values.filter(value => /^[\0-\xff]*$/.test(value))] as const)
+      .filter(([, values]) => values.length > 0),
+  );
+}
+
+/** What a policy must name so that the scripts written into the page itself may run. */
+export function inlineScriptHashes(html: string): string[] {
+  return [...html.matchAll(/<script>([\s\S]*?)<\/script>/g)].map(
+    ([, script]) => `sha256-${createHash('sha256').update(script!).digest('base64')}`,
+  );
+}

@@ -1,0 +1,167 @@
+import { EventEmitter } from 'node:events';
+import { APP_CONFIG_KEY } from '@shared/app/appConfig';
+import type { Cancel, Shell, ShellWindow } from '@shell/types';
+import { APP_NAME } from '../constants';
+import type { Lifecycle } from '../lifecycle';
+import { hideMainWindowForClose } from './hide';
+import { scheduleReload } from './reload';
+import { coloursOf } from './theme';
+import {
+  AppWindowStoreKey,
+  MIN_APP_WINDOW_HEIGHT,
+  MIN_APP_WINDOW_WIDTH,
+  resolveInitialAppWindowState,
+} from './windowState';
+import { createWindowStatePersistManager } from './windowStatePersist';
+
+const LOAD_TIMEOUT_MS = 30_000;
+
+interface Events {
+  /** The window can be seen; raised once for each window. */
+  ready: [];
+  /** A page has finished loading. */
+  loaded: [ShellWindow];
+  focus: [];
+  /** The page that listened is gone: it moved on, crashed or its window closed. */
+  pageLost: [];
+}
+
+export interface MainWindowDeps {
+  shell: Shell;
+  store: { get(key: string): unknown; set(key: string, value: unknown): void };
+  lifecycle: Lifecycle;
+}
+
+/** The one window of the user interface. Closing only hides it; it outlives its page and its browser. */
+export class MainWindow extends EventEmitter<Events> {
+  private window: ShellWindow | undefined;
+  private readonly state;
+
+  constructor(private readonly deps: MainWindowDeps) {
+    super();
+    const { store, shell } = deps;
+    this.state = createWindowStatePersistManager({ window: () => this.window, store, screen: shell.screen });
+  }
+
+  /** The live window, if there is one. */
+  get current(): ShellWindow | undefined {
+    return this.window?.destroyed ? undefined : this.window;
+  }
+
+  /** Creates the window, or brings up the one that is there. */
+  create() {
+    if (this.current) {
+      surface(this.current);
+      return;
+    }
+    const { shell, store } = this.deps;
+    const initial = resolveInitialAppWindowState(store.get(AppWindowStoreKey.State), this.state.getDisplayWorkAreas());
+    const { isMaximized, ...bounds } = initial;
+    this.window = shell.windows.create({
+      bounds,
+      minimum: { width: MIN_APP_WINDOW_WIDTH, height: MIN_APP_WINDOW_HEIGHT },
+      title: APP_NAME,
+      background: this.colours().windowBg,
+      titleBar: process.platform === 'darwin' ? 'inset' : process.platform === 'win32' ? 'none' : 'overlay',
+      bridge: true,
+    });
+    if (isMaximized) this.window.maximise(true);
+    this.watchPage(this.window);
+    this.watchWindow(this.window);
+    // The correction of the size comes before the window is shown.
+    this.state.bindWindowEvents(initial);
+    this.window.on('ready', () => {
+      this.current?.show();
+      this.emit('ready');
+    });
+  }
+
+  /** Brings the window before all others. Does nothing when there is none. */
+  focus(reason: string) {
+    if (this.current) focusWindow(this.current, reason);
+  }
+
+  /** Like `focus`, but makes the window anew when it is gone. */
+  focusForReason(reason: string) {
+    const window = this.ensureForReason(reason);
+    if (window) focusWindow(window, reason);
+    else console.warn(`[Main] no main window was available after ${reason}`);
+  }
+
+  ensureForReason(reason: string): ShellWindow | undefined {
+    if (this.current) return this.current;
+    console.log(`[Main] recreating main window after ${reason}`);
+    this.create();
+    return this.current;
+  }
+
+  /** Follows the stored theme. */
+  updateTitleBarOverlay() {
+    this.current?.setColours(this.colours());
+  }
+
+  private colours() {
+    return coloursOf(this.deps.store.get(APP_CONFIG_KEY), this.deps.shell.screen.dark);
+  }
+
+  private watchPage({ page }: ShellWindow) {
+    const loadTimeout = setTimeout(() => {
+      if (!page.loading) return;
+      console.warn('Window load timed out, attempting to reload...');
+      scheduleReload('load-timeout', page);
+    }, LOAD_TIMEOUT_MS);
+    this.window?.on('closed', () => clearTimeout(loadTimeout));
+
+    page.on('loaded', () => {
+      clearTimeout(loadTimeout);
+      this.state.emitState();
+      if (this.current) this.emit('loaded', this.current);
+    });
+    page.on('failed', (code, text) => console.error('Page failed to load:', code, text));
+    page.on('navigating', ({ isMainFrame, isInPlace }) => {
+      if (isMainFrame && !isInPlace) this.emit('pageLost');
+    });
+    page.on('ended', reason => {
+      this.emit('pageLost');
+      console.error('Window render process gone:', reason);
+      scheduleReload(`render-process-gone (${reason})`, page);
+    });
+  }
+
+  private watchWindow(window: ShellWindow) {
+    window.on('focus', () => this.emit('focus'));
+    window.on('close', cancel => this.onClose(window, cancel));
+    window.on('closed', () => {
+      this.state.cleanup();
+      this.emit('pageLost');
+      if (this.window === window) this.window = undefined;
+    });
+  }
+
+  private onClose(window: ShellWindow, cancel: Cancel) {
+    this.state.cleanup();
+    this.state.persist();
+    const { isQuitting } = this.deps.lifecycle;
+    console.log(
+      `[Main] main window close event, isQuitting=${isQuitting}, platform=${process.platform}, fullscreen=${window.fullScreen}, visible=${window.visible}`,
+    );
+    if (isQuitting) return;
+    cancel();
+    hideMainWindowForClose(window);
+  }
+}
+
+function surface(window: ShellWindow) {
+  if (window.minimised) window.restore();
+  if (!window.visible) window.show();
+  window.focus();
+}
+
+function focusWindow(window: ShellWindow, reason: string) {
+  try {
+    surface(window);
+    console.log(`[Main] focused main window after ${reason}`);
+  } catch (error) {
+    console.error(`[Main] failed to focus main window after ${reason}:`, error);
+  }
+}
