@@ -42,6 +42,8 @@ function sanitize(value: unknown, key: string, seen: Set<object>, depth: number)
   if (typeof value === 'string') return SENSITIVE_LOG_KEY_PATTERN.test(key) ? REDACTED_VALUE : truncateForLog(value);
   if (value === null || value === undefined || typeof value === 'number' || typeof value === 'boolean') return value;
   if (typeof value !== 'object') return String(value);
+  if (ArrayBuffer.isView(value)) return `[${value.byteLength} bytes]`;
+  if (value instanceof Error || value instanceof Date) return sanitize(String(value), key, seen, depth);
 
   if (seen.has(value)) return CIRCULAR_VALUE;
   if (depth > MAX_LOG_DEPTH) throw new Error('nested too deeply');

@@ -1,0 +1,62 @@
+/**
+ * Every conversation of the agent runtime has a session key, segments joined by colons. These are the keys whose
+ * sessions the program starts itself and those of the runtime's own sessions; for IM conversations see `channelKeys`.
+ */
+export const DEFAULT_MANAGED_AGENT_ID = 'main';
+
+/** Managed keys of earlier versions began with it. */
+export const CRUBELAI_SESSION_PREFIX = 'crubelai:';
+
+export interface ManagedSessionKey {
+  /** Absent in the form of earlier versions. */
+  agentId?: string;
+  sessionId: string;
+}
+
+export function buildManagedSessionKey(sessionId: string, agentId: string = DEFAULT_MANAGED_AGENT_ID): string {
+  return `agent:${agentId.trim() || DEFAULT_MANAGED_AGENT_ID}:crubelai:${sessionId.trim()}`;
+}
+
+export function parseManagedSessionKey(key?: string | null): ManagedSessionKey | undefined {
+  const text = (key ?? '').trim();
+  if (text.startsWith(CRUBELAI_SESSION_PREFIX)) {
+    const sessionId = text.slice(CRUBELAI_SESSION_PREFIX.length).trim();
+    return sessionId ? { sessionId } : undefined;
+  }
+  const [scheme, agent = '', kind, ...rest] = text.split(':');
+  if (scheme !== 'agent' || kind !== 'crubelai') return undefined;
+  const agentId = agent.trim();
+  const sessionId = rest.join(':').trim();
+  return agentId && sessionId ? { agentId, sessionId } : undefined;
+}
+
+export const isManagedSessionKey = (key?: string | null) => parseManagedSessionKey(key) !== undefined;
+
+export function extractAgentIdFromKey(key: string): string | undefined {
+  return /^agent:([^:]+):/.exec(key)?.[1];
+}
+
+/** An agent's own main session. */
+export const MAIN_AGENT_SESSION_RE = /^agent:[^:]+:main$/;
+
+export interface CronSessionKey {
+  agentId?: string;
+  jobId: string;
+  /** The key without its run part. */
+  cacheKey: string;
+}
+
+export function parseCronSessionKey(key: string): CronSessionKey | undefined {
+  const legacy = /^cron:([^:\s]+)$/i.exec(key);
+  if (legacy) return { jobId: legacy[1]!, cacheKey: `cron:${legacy[1]}` };
+  const [, agentId, jobId] = /^agent:([^:]+):cron:([^:\s]+)(?::run:[\s\S]+)?$/i.exec(key) ?? [];
+  return agentId && jobId ? { agentId, jobId, cacheKey: `agent:${agentId}:cron:${jobId}` } : undefined;
+}
+
+export const isCronSessionKey = (key: string) => parseCronSessionKey(key) !== undefined;
+
+export const isSubagentSessionKey = (key: string) => key.includes(':subagent:');
+
+export function parseAgentIdFromSubagentSessionKey(key: string): string | undefined {
+  return /^agent:([^:]+):subagent:/.exec(key)?.[1]?.trim() || undefined;
+}

@@ -1,0 +1,52 @@
+import { isRecord } from '../json';
+import { YAVI_QR_BASE_URL } from '../serviceAddresses';
+import type { ValueOf } from '../valueOf';
+
+export const YaviQrLoginStatus = { Pending: 'pending', Success: 'success', Failed: 'failed' } as const;
+export type YaviQrLoginStatus = ValueOf<typeof YaviQrLoginStatus>;
+
+export const YaviQrLoginErrorCode = {
+  RequestFailed: 'request_failed',
+  /** The service reported success, but the credentials are incomplete. */
+  InvalidPayload: 'invalid_payload',
+  InvalidUserAgent: 'invalid_user_agent',
+  Timeout: 'timeout',
+} as const;
+export type YaviQrLoginErrorCode = ValueOf<typeof YaviQrLoginErrorCode>;
+
+export const DEFAULT_YAVI_QR_BASE_URL = YAVI_QR_BASE_URL;
+/** Seconds. */
+export const DEFAULT_YAVI_QR_EXPIRES_IN = 180;
+/** Milliseconds. */
+export const DEFAULT_YAVI_QR_POLL_INTERVAL = 3000;
+
+export interface YaviBotCredentials {
+  appKey: string;
+  account: string;
+  token: string;
+}
+
+/** The text to encode in the QR code. */
+export function buildQrPayload(uuid: string, template = ''): string {
+  const trimmed = template.trim();
+  return trimmed.includes('{uuid}') ? trimmed.replaceAll('{uuid}', () => uuid) : trimmed + uuid;
+}
+
+/** Whether the service's answer means that the code has not been bound yet. */
+export function isPendingBindResult(answer: unknown): boolean {
+  if (!isRecord(answer)) return false;
+  return (answer.code === 200 && answer.data === 'not found') || (answer.code === 404 && answer.msg === 'not found');
+}
+
+/** The bot's credentials; fails with an error code or with the service's own message. */
+export function normalizeBindResult(answer: unknown): YaviBotCredentials {
+  const { code, msg, data } = isRecord(answer) ? answer : {};
+  // The service refuses a User-Agent under a success code too.
+  if (data === 'invalid user-agent' || msg === 'invalid user-agent') {
+    throw new Error(YaviQrLoginErrorCode.InvalidUserAgent);
+  }
+  if (code !== 200) throw new Error(typeof msg === 'string' ? msg : YaviQrLoginErrorCode.RequestFailed);
+  const { appkey, accid, token } = isRecord(data) ? data : {};
+  if (!appkey || !accid || !token) throw new Error(YaviQrLoginErrorCode.InvalidPayload);
+  return { appKey: String(appkey).trim(), account: String(accid).trim(), token: String(token).trim() };
+}

@@ -1,0 +1,22 @@
+import type { ApiFormat } from './enums';
+import { ProviderRegistry, type ProviderRegistryImpl } from './registry';
+
+export interface CodingPlanEndpoint {
+  baseUrl: string;
+  effectiveFormat: ApiFormat;
+}
+
+/** Where requests go while the provider's coding plan is on. */
+export function resolveCodingPlanBaseUrl(
+  providerName: string,
+  codingPlanEnabled: boolean,
+  format: ApiFormat,
+  currentBaseUrl: string,
+  registry: ProviderRegistryImpl = ProviderRegistry,
+): CodingPlanEndpoint {
+  const planFormat = registry.get(providerName)?.preferredCodingPlanFormat ?? format;
+  const planUrl = codingPlanEnabled ? registry.getCodingPlanUrl(providerName, planFormat) : undefined;
+  return planUrl
+    ? { baseUrl: planUrl, effectiveFormat: planFormat }
+    : { baseUrl: currentBaseUrl, effectiveFormat: format };
+}
