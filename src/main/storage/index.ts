@@ -1,5 +1,8 @@
+export { memoryFingerprint, normalizeMemoryMatchKey } from './memoryFingerprint';
 export { createProtector, openAt, type Protector } from './protector';
-export { DB_FILENAME, getSqliteMainDbPath } from './snapshots/paths';
+export { ensureContinuityCapsuleTable, ensureSchema } from './schema';
+export { SecureCredentialStore } from './secureCredentialStore';
+export { getSqliteMainDbPath } from './snapshots/paths';
 export { SqliteBackupManager } from './snapshots/sqliteBackupManager';
 export { SqliteStore } from './sqliteStore';
 export { getStore, initStore } from './storeAccess';

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
+import { collapseWhitespace, truncateText } from '@shared/cowork/text';
 import type Database from 'better-sqlite3';
 import { memoryFingerprint } from './memoryFingerprint';
 
@@ -13,10 +14,10 @@ export function parseLegacyMemoryEntries(text: string): string[] {
   const entries = new Map<string, string>();
   for (const line of text.replace(/```[\s\S]*?```/g, ' ').split(/\r?\n/)) {
     const bullet = /^-+\s*(?:\[[^\]]+\]\s*)?(.+)$/.exec(line.trim());
-    const entry = bullet?.[1]?.replace(/\s+/g, ' ').trim() ?? '';
+    const entry = collapseWhitespace(bullet?.[1] ?? '');
     const key = entry.toLowerCase();
     if (entry.length < MIN_LENGTH || key === '(empty)' || entries.has(key)) continue;
-    entries.set(key, entry.length > MAX_LENGTH ? `${entry.slice(0, MAX_LENGTH - 1)}…` : entry);
+    entries.set(key, truncateText(entry, MAX_LENGTH));
     if (entries.size === MAX_ENTRIES) break;
   }
   return [...entries.values()];

@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { isRecord } from '@shared/json';
 import type Database from 'better-sqlite3';
 
 /**
@@ -16,7 +17,7 @@ export function migrateFromLegacySettingsFile(
     const rows = db.prepare('SELECT COUNT(*) as count FROM kv').pluck().get();
     if (rows !== 0 || !fs.existsSync(file)) return;
     const settings = JSON.parse(fs.readFileSync(file, 'utf8'));
-    if (typeof settings !== 'object' || settings === null || Array.isArray(settings)) return;
+    if (!isRecord(settings)) return;
     const entries = Object.entries(settings);
     if (entries.length === 0) return;
 

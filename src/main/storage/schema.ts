@@ -1,3 +1,4 @@
+import { AgentId, DefaultAgentProfile } from '@shared/agents/constants';
 import type Database from 'better-sqlite3';
 
 interface Table {
@@ -280,6 +281,6 @@ function ensureMainAgent(db: Database.Database): void {
   const now = Date.now();
   db.prepare(
     `INSERT OR IGNORE INTO agents (id, name, enabled, is_default, source, sort_order, created_at, updated_at)
-     VALUES ('main', 'Kelvra Vorlo Code', 1, 1, 'custom', 1, ?, ?)`,
-  ).run(now, now);
+     VALUES (?, ?, 1, 1, 'custom', 1, ?, ?)`,
+  ).run(AgentId.Main, DefaultAgentProfile.Name, now, now);
 }

@@ -1,3 +1,4 @@
+import { isRecord } from '@shared/json';
 import { isSealed, openAt, type Protector } from './protector';
 
 const WHOLE_VALUES = new Set(['github_copilot_github_token', 'providers_export_key']);
@@ -28,13 +29,13 @@ export function openValue(key: string, stored: unknown, protector: Protector): u
 
 /** Copies the settings record with each of its secret texts changed; everything else is shared with the original. */
 function mapSecrets(config: unknown, change: (text: string, path: string[]) => string): unknown {
-  if (!isFields(config)) return config;
+  if (!isRecord(config)) return config;
   const copy: Fields = { ...config };
-  if (isFields(config.api)) copy.api = changeFields(config.api, ['api'], ['key'], change);
-  if (isFields(config.providers)) {
+  if (isRecord(config.api)) copy.api = changeFields(config.api, ['api'], ['key'], change);
+  if (isRecord(config.providers)) {
     const providers: Fields = { ...config.providers };
     for (const [name, provider] of Object.entries(providers)) {
-      if (isFields(provider)) {
+      if (isRecord(provider)) {
         providers[name] = changeFields(provider, ['providers', name], PROVIDER_FIELDS, change);
       }
     }
@@ -58,9 +59,5 @@ function changeFields(
 }
 
 function valueAt(record: unknown, path: string[]): unknown {
-  return path.reduce<unknown>((value, name) => (isFields(value) ? value[name] : undefined), record);
-}
-
-function isFields(value: unknown): value is Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
+  return path.reduce<unknown>((value, name) => (isRecord(value) ? value[name] : undefined), record);
 }

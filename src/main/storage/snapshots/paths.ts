@@ -1,6 +1,5 @@
 import path from 'node:path';
-
-export const DB_FILENAME = 'crubelai.sqlite';
+import { DB_FILENAME } from '@main/app/constants';
 
 export const SQLITE_BACKUP_DIR_NAME = 'backups/sqlite';
 export const SQLITE_BACKUP_SNAPSHOTS_DIR_NAME = 'snapshots';
