@@ -1,0 +1,40 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { formatLocalTimestamp } from '../localTime';
+
+const MAX_LOG_SIZE = 5 * 1024 * 1024;
+
+/** A log of its own about the environment of the agent's tools: what was found, what was written. */
+export class CoworkLog {
+  private file: string | null = null;
+
+  constructor(private readonly userData: string) {}
+
+  getCoworkLogPath(): string {
+    if (this.file) return this.file;
+    const directory = path.join(this.userData, 'logs');
+    fs.mkdirSync(directory, { recursive: true });
+    this.file = path.join(directory, 'cowork.log');
+    return this.file;
+  }
+
+  /** Never disturbs the caller: what cannot be written is lost. */
+  coworkLog(level: 'INFO' | 'WARN', tag: string, message: string): void {
+    try {
+      const file = this.getCoworkLogPath();
+      rotate(file);
+      fs.appendFileSync(file, `[${formatLocalTimestamp()}] [${level}] [${tag}] ${message}\n`);
+    } catch {
+      // A log about troubles is no reason for another one.
+    }
+  }
+}
+
+function rotate(file: string): void {
+  try {
+    const size = fs.statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+    if (size > MAX_LOG_SIZE) fs.renameSync(file, `${file}.old`);
+  } catch {
+    // The record goes into the large file, and the next one tries again.
+  }
+}

@@ -1,0 +1,50 @@
+import { spawn } from 'node:child_process';
+
+const TIMEOUT_MS = 5000;
+const OUTPUT_MAX_CHARS = 1_000_000;
+
+/** `$PATH` is a list in some shells; `printenv` prints what a child of any of them gets. */
+const COMMAND = 'printf __PATH__=; printenv PATH';
+
+/** Asks the user's login shell for its `PATH`. Profile scripts may print what they like, or never end. */
+export function askLoginShellPath(env: Record<string, string>): Promise<string | null> {
+  if (process.platform === 'win32') return Promise.resolve(null);
+  return new Promise(resolve => {
+    const shell = spawn(env.SHELL || '/bin/bash', ['-lc', COMMAND], {
+      env,
+      stdio: ['ignore', 'pipe', 'ignore'],
+      // A group of its own, so that what a profile script started ends with it.
+      detached: true,
+    });
+    let output = '';
+    const answer = () => {
+      clearTimeout(timer);
+      shell.stdout.destroy();
+      resolve(output.match(/__PATH__=(.+)/)?.[1]?.trim() || null);
+    };
+    const giveUp = () => {
+      if (shell.pid !== undefined) killGroup(shell.pid);
+      answer();
+    };
+    const timer = setTimeout(giveUp, TIMEOUT_MS);
+    shell.stdout.setEncoding('utf8').on('data', (chunk: string) => {
+      output += chunk;
+      // Not at the end of the stream: what a profile left running may hold it open.
+      if (/__PATH__=.+\n/.test(output)) answer();
+      else if (output.length > OUTPUT_MAX_CHARS) giveUp();
+    });
+    shell.once('close', answer);
+    shell.once('error', error => {
+      console.warn('[coworkUtil] login shell could not be asked for its PATH:', error);
+      answer();
+    });
+  });
+}
+
+function killGroup(pid: number): void {
+  try {
+    process.kill(-pid, 'SIGKILL');
+  } catch {
+    // It has ended by itself.
+  }
+}
