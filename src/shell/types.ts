@@ -30,6 +30,8 @@ export interface Shell {
   windows: { create(options: WindowOptions): ShellWindow; all(): ShellWindow[] };
   handle(channel: string, handler: (event: { sender: Page }, ...args: any[]) => unknown): Off;
   scheme(name: string, answer: (request: Request) => Promise<Response>): Off;
+  /** Sees the headers of every answer that a window gets from the program itself, and answers those to be sent. */
+  responseHeaders(change: (url: string, headers: Record<string, string[]>) => Record<string, string[]>): Off;
   dialogs: {
     open(o: {
       owner?: ShellWindow;

@@ -1,0 +1,130 @@
+import { spawn } from 'node:child_process';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { Events } from '../events';
+import type { WindowServer } from '../server/server';
+import type { Cancel, Shell } from '../types';
+import { applicationData, downloads, temporary } from './paths';
+import { onWake } from './wake';
+
+type AppEvents = {
+  secondInstance(argv: string[], cwd: string): void;
+  openUrl(url: string): void;
+  quit(cancel: Cancel): void;
+  allWindowsClosed(): void;
+  activate(): void;
+  resume(): void;
+};
+
+export interface AppOptions {
+  /** The product's name, and that of its folder among the user's application data. */
+  name: string;
+  version: string;
+  /** The folder in which the program is installed. */
+  root: string;
+}
+
+/** The life of the program: one instance for each user data directory, and an end in good order. */
+export class App {
+  readonly paths: Shell['app']['paths'];
+  readonly packaged = false;
+  readonly version: string;
+  readonly locale = Intl.DateTimeFormat().resolvedOptions().locale;
+  ready = false;
+  #events = new Events<AppEvents>();
+  readonly on = this.#events.on;
+  #server: WindowServer;
+  #closeWindows: () => Promise<void>;
+  #becomeReady: () => void = () => undefined;
+  #whenReady = new Promise<void>(resolve => {
+    this.#becomeReady = resolve;
+  });
+  #failed = false;
+  #next: string[] | undefined;
+
+  constructor({ name, version, root }: AppOptions, server: WindowServer, closeWindows: () => Promise<void>) {
+    this.#server = server;
+    this.#closeWindows = closeWindows;
+    this.version = version;
+    const appData = applicationData();
+    this.paths = {
+      appData,
+      userData: join(appData, name),
+      temp: temporary(),
+      home: homedir(),
+      app: root,
+      resources: root,
+      get downloads() {
+        return downloads();
+      },
+    };
+  }
+
+  setUserData(path: string): void {
+    this.paths.userData = path;
+  }
+
+  async lock(): Promise<boolean> {
+    const launch = { argv: process.argv, cwd: process.cwd() };
+    const held = await this.#server.claim(this.paths.userData, launch, ({ argv, cwd }) =>
+      this.#events.emit('secondInstance', argv, cwd),
+    );
+    if (!held) return false;
+    onWake(() => this.#events.emit('resume'));
+    this.ready = true;
+    this.#becomeReady();
+    return true;
+  }
+
+  whenReady(): Promise<void> {
+    return this.#whenReady;
+  }
+
+  quit(): void {
+    if (!this.#events.ask('quit')) this.exit(0);
+  }
+
+  /** The browser writes its storage when it is closed, so it gets the time for it. */
+  exit(code: number): void {
+    const end = () => {
+      if (this.#next) startAfterUs(this.#next);
+      process.exit(code || Number(this.#failed));
+    };
+    setTimeout(end, CLOSING_MS);
+    this.#closeWindows().then(end, end);
+  }
+
+  /** Ends in good order, but not with success. */
+  fail(): void {
+    this.#failed = true;
+    this.quit();
+  }
+
+  relaunch(executable?: string): void {
+    this.#next = executable ? [executable] : [process.execPath, ...process.execArgv, ...process.argv.slice(1)];
+  }
+
+  /** Registration with the system comes with the installer. */
+  deepLinks(_schemes: string[]): void {}
+
+  lastWindowClosed(): void {
+    this.#events.emit('allWindowsClosed');
+  }
+}
+
+const CLOSING_MS = 3_000;
+
+/** Waits for the end of this process, which still holds the lock. */
+const WAIT_AND_START = `
+const [pid, command, ...args] = process.argv.slice(1);
+const timer = setInterval(() => {
+  try { process.kill(Number(pid), 0); } catch {
+    clearInterval(timer);
+    require('node:child_process').spawn(command, args, { stdio: 'inherit', detached: true }).unref();
+  }
+}, 50);`;
+
+function startAfterUs(command: string[]): void {
+  const args = ['--input-type=commonjs', '-e', WAIT_AND_START, '--', String(process.pid), ...command];
+  spawn(process.execPath, args, { stdio: 'inherit', detached: true }).unref();
+}

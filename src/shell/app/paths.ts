@@ -1,0 +1,29 @@
+import { execFileSync } from 'node:child_process';
+import { homedir, tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+export function applicationData(): string {
+  if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support');
+  if (process.platform === 'win32') return process.env.APPDATA ?? join(homedir(), 'AppData', 'Roaming');
+  return process.env.XDG_CONFIG_HOME || join(homedir(), '.config');
+}
+
+export function temporary(): string {
+  return tmpdir();
+}
+
+export function downloads(): string {
+  if (process.platform === 'linux') {
+    try {
+      const named = execFileSync('xdg-user-dir', ['DOWNLOAD'], {
+        encoding: 'utf8',
+        stdio: ['ignore', 'pipe', 'ignore'],
+      });
+      // It answers the home folder when no folder is named.
+      if (named.trim() && named.trim() !== homedir()) return named.trim();
+    } catch {
+      // Not every system has the tool.
+    }
+  }
+  return join(homedir(), 'Downloads');
+}

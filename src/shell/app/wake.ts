@@ -1,0 +1,12 @@
+const LOOK_MS = 10_000;
+const GAP_MS = 20_000;
+
+/** Timers stand still while the machine sleeps, the clock on the wall does not. */
+export function onWake(woke: () => void): void {
+  let last = Date.now();
+  setInterval(() => {
+    const now = Date.now();
+    if (now - last > LOOK_MS + GAP_MS) woke();
+    last = now;
+  }, LOOK_MS).unref();
+}

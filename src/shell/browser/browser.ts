@@ -1,0 +1,172 @@
+import { spawn } from 'node:child_process';
+import { rmSync } from 'node:fs';
+import puppeteer, {
+  type CDPSession,
+  CDPSessionEvent,
+  type Browser as PuppeteerBrowser,
+  type Target,
+} from 'puppeteer-core';
+import type { Rect } from '../types';
+import { findBrowsers, HOW_TO_GET_A_BROWSER, profileFolder } from './executables';
+import { writePreferences } from './preferences';
+
+export interface BrowserSettings {
+  userData: string;
+  /** The name of the folder with cookies and storage. */
+  profile: string;
+  /** Whether the profile goes with the browser. */
+  passing: boolean;
+  resolverRule: string | undefined;
+}
+
+export interface BrowserPage {
+  session: CDPSession;
+  /** Fulfilled when the page was closed, by whom or whatever. */
+  gone: Promise<void>;
+}
+
+/** The browser that shows the windows of one profile. It ends with its last window. */
+export class Browser {
+  #puppeteer: PuppeteerBrowser;
+  #expected = new Set<string>();
+  /** Fulfilled when the browser has gone; true when it crashed or was killed. */
+  readonly ended: Promise<boolean>;
+
+  static async start(settings: BrowserSettings, url: string, bounds: Rect): Promise<Browser> {
+    const executables = await findBrowsers();
+    const failures: string[] = [];
+    for (const executable of executables) {
+      try {
+        return new Browser(await launch(executable, settings, url, bounds), settings, executable);
+      } catch (error) {
+        failures.push(`${executable}: ${(error as Error).message.split('\n')[0]}`);
+      }
+    }
+    if (!failures.length) throw new Error(`No Chromium or Chrome was found. ${HOW_TO_GET_A_BROWSER}`);
+    throw new Error(`The browser that shows the window did not start.\n${failures.join('\n')}\n${nextStep()}`);
+  }
+
+  private constructor(
+    browser: PuppeteerBrowser,
+    settings: BrowserSettings,
+    private readonly executable: string,
+  ) {
+    this.#puppeteer = browser;
+    const child = browser.process()!;
+    this.ended = new Promise(resolve => {
+      const end = () => {
+        if (settings.passing) rmSync(profileFolder(executable, settings.userData, settings.profile), removal);
+        resolve(child.exitCode !== 0);
+      };
+      if (child.exitCode !== null || child.signalCode !== null) end();
+      else child.once('exit', end);
+    });
+    browser.on('targetcreated', target => this.#closeStranger(target));
+  }
+
+  /** The page that shows this address, which only one window was opened with. */
+  async page(url: string): Promise<BrowserPage> {
+    const target = await this.#puppeteer.waitForTarget(target => target.url() === url, { timeout: 15_000 });
+    const session = await target.createCDPSession();
+    const gone = new Promise<void>(resolve => {
+      session.connection()?.on(CDPSessionEvent.SessionDetached, other => {
+        if (other === session) resolve();
+      });
+      this.#puppeteer.once('disconnected', () => resolve());
+    });
+    return { session, gone };
+  }
+
+  /** Another window beside those that are open. */
+  async openWindow(url: string, bounds: Rect): Promise<void> {
+    this.#expected.add(url);
+    const args = windowArguments(url, bounds);
+    if (!isHeadless()) {
+      // The running browser takes this over; only so does the window come without tabs and address bar.
+      const profile = this.#puppeteer.process()!.spawnargs.find(arg => arg.startsWith('--user-data-dir='))!;
+      spawn(this.executable, [profile, ...args, ...safetyArguments(undefined)], { stdio: 'ignore' }).unref();
+      return;
+    }
+    const root = await this.#puppeteer.target().createCDPSession();
+    const { x: left, y: top, width, height } = bounds;
+    await root.send('Target.createTarget', { url, newWindow: true, left, top, width, height });
+    await root.detach();
+  }
+
+  async close(): Promise<void> {
+    await this.#puppeteer.close().catch(() => undefined);
+    await this.ended;
+  }
+
+  /** Pages open only through the shell. One that opens all the same, from a menu of the browser say, goes. */
+  async #closeStranger(target: Target): Promise<void> {
+    if (target.type() !== 'page' || target.url().startsWith('devtools:')) return;
+    if (this.#expected.delete(target.url())) return;
+    const session = await target.createCDPSession().catch(() => undefined);
+    await session?.send('Page.close').catch(() => undefined);
+  }
+}
+
+const removal = { recursive: true, force: true, maxRetries: 5 };
+
+export const isHeadless = () => process.env.CRUBELAI_HEADLESS === '1';
+
+function nextStep(): string {
+  const hasDisplay = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
+  return hasDisplay
+    ? HOW_TO_GET_A_BROWSER
+    : 'There is no display: set DISPLAY, or start the program in a desktop session.';
+}
+
+const windowArguments = (url: string, { x, y, width, height }: Rect) => [
+  `--app=${url}`,
+  `--window-position=${x},${y}`,
+  `--window-size=${width},${height}`,
+];
+
+function safetyArguments(resolverRule: string | undefined): string[] {
+  const args: string[] = [];
+  if (process.platform === 'linux' && process.getuid?.() === 0) args.push('--no-sandbox');
+  if (resolverRule) args.push(`--host-resolver-rules=${resolverRule}`);
+  // Hides the bar in which the browser warns of these; the terminal has the warning.
+  if (args.length) args.push('--test-type');
+  return args;
+}
+
+function extraArguments(): string[] {
+  try {
+    const args = JSON.parse(process.env.CRUBELAI_BROWSER_ARGS ?? '[]');
+    return Array.isArray(args) ? args.map(String) : [];
+  } catch {
+    throw new Error('CRUBELAI_BROWSER_ARGS must be a JSON list of texts.');
+  }
+}
+
+async function launch(executable: string, settings: BrowserSettings, url: string, bounds: Rect) {
+  const profile = profileFolder(executable, settings.userData, settings.profile);
+  writePreferences(profile);
+  const safety = safetyArguments(settings.resolverRule);
+  if (safety.includes('--no-sandbox')) {
+    console.warn("[Shell] Running as root: the browser's sandbox is off. Start the program as a normal user.");
+  }
+  return puppeteer.launch({
+    executablePath: executable,
+    userDataDir: profile,
+    headless: isHeadless(),
+    pipe: true,
+    defaultViewport: null,
+    waitForInitialPage: false,
+    // They would end the browser, and us, before the shut-down.
+    handleSIGINT: false,
+    handleSIGTERM: false,
+    handleSIGHUP: false,
+    ignoreDefaultArgs: ['--enable-automation'],
+    args: [
+      ...windowArguments(url, bounds),
+      ...safety,
+      '--hide-crash-restore-bubble',
+      '--remote-debugging-pipe',
+      ...extraArguments(),
+    ],
+  });
+}

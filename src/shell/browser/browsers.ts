@@ -1,0 +1,46 @@
+import { randomUUID } from 'node:crypto';
+import type { Rect } from '../types';
+import { Browser, type BrowserPage } from './browser';
+
+/** One browser for each profile that has windows. */
+export class Browsers {
+  #running = new Map<string, Promise<Browser>>();
+
+  constructor(
+    private readonly userData: () => string,
+    private readonly resolverRule: () => string | undefined,
+  ) {}
+
+  /** A new window that shows the address, which must be one that no other window shows. */
+  async open(profile: string, url: string, bounds: Rect): Promise<BrowserPage & { browser: Browser }> {
+    const running = await this.#running.get(profile)?.catch(() => undefined);
+    if (running) await running.openWindow(url, bounds);
+    const browser = running ?? (await this.#start(profile, url, bounds));
+    return { browser, ...(await browser.page(url)) };
+  }
+
+  async closeAll(): Promise<void> {
+    const browsers = await Promise.allSettled(this.#running.values());
+    await Promise.all(browsers.map(result => result.status === 'fulfilled' && result.value.close()));
+  }
+
+  #start(profile: string, url: string, bounds: Rect): Promise<Browser> {
+    const settings = {
+      userData: this.userData(),
+      profile,
+      passing: profile !== MAIN_PROFILE,
+      resolverRule: this.resolverRule(),
+    };
+    const starting = Browser.start(settings, url, bounds);
+    const forget = () => {
+      if (this.#running.get(profile) === starting) this.#running.delete(profile);
+    };
+    this.#running.set(profile, starting);
+    starting.then(browser => browser.ended.then(forget), forget);
+    return starting;
+  }
+}
+
+export const MAIN_PROFILE = 'profile';
+
+export const drawProfile = () => `profile-${randomUUID()}`;

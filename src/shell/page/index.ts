@@ -1,0 +1,48 @@
+import { type PageSettings, ShellCall } from '../wire';
+import { keepBrowserCommandsOut } from './commands';
+import { Link } from './link';
+import { keepPagesOut } from './openings';
+import { reportWindowState } from './state';
+
+/** What the shell offers to the script that makes the window's bridge object. */
+export interface ShellLink {
+  invoke(channel: string, ...args: unknown[]): Promise<any>;
+  /** Answers an operation that removes exactly this listener. */
+  on(channel: string, callback: (payload: any) => void): () => void;
+  /** The path of a file that the user picked or dropped; empty for one that is not on the disk. */
+  pathForFile(file: File): Promise<string>;
+  platform: string;
+  arch: string;
+  /** Whether the page has to draw its own title bar. */
+  frameless: boolean;
+}
+
+/** The shell wraps the built script in a function with this parameter. */
+declare const shellPage: PageSettings;
+
+export function connect(): ShellLink {
+  const link = new Link(shellPage);
+  keepBrowserCommandsOut(shellPage.platform);
+  keepPagesOut(url => link.invoke(ShellCall.OpenUrl, url));
+  reportWindowState(() => link.invoke(ShellCall.State, document.hasFocus()));
+
+  return {
+    invoke: (channel, ...args) => link.invoke(channel, ...args),
+    on: (channel, callback) => link.on(channel, callback),
+    pathForFile: file => pathForFile(link, file),
+    platform: shellPage.platform,
+    arch: shellPage.arch,
+    frameless: shellPage.frameless,
+  };
+}
+
+/** Only the browser knows where a file lies. The shell asks it for the object that it finds under this name. */
+async function pathForFile(link: Link, file: File): Promise<string> {
+  const name = `file-${crypto.randomUUID()}`;
+  Object.defineProperty(window, name, { value: file, configurable: true });
+  try {
+    return await link.invoke(ShellCall.FilePath, name);
+  } finally {
+    delete (window as unknown as Record<string, unknown>)[name];
+  }
+}

@@ -1,0 +1,27 @@
+const POSITION_LOOK_MS = 500;
+
+/** Calls `changed` when the window's focus, size, visibility or position has changed. */
+export function reportWindowState(changed: () => void): void {
+  // Keeps the page on screen until the shell has decided what closing means.
+  addEventListener('beforeunload', event => event.preventDefault());
+
+  for (const name of ['focus', 'blur', 'resize']) addEventListener(name, changed);
+
+  // No event tells of a move.
+  let position = '';
+  let timer: ReturnType<typeof setInterval> | undefined;
+  const look = () => {
+    const now = `${screenX},${screenY}`;
+    if (position && now !== position) changed();
+    position = now;
+  };
+  const watchWhileVisible = () => {
+    clearInterval(timer);
+    if (document.visibilityState === 'visible') timer = setInterval(look, POSITION_LOOK_MS);
+  };
+  watchWhileVisible();
+  document.addEventListener('visibilitychange', () => {
+    watchWhileVisible();
+    changed();
+  });
+}

@@ -1,0 +1,57 @@
+import { randomBytes, randomInt } from 'node:crypto';
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+
+/** The address of the windows. Their storage hangs on it, so it is drawn once and stays. */
+export interface Address {
+  port: number;
+  /** Proves to another start of ours who we are. */
+  secret: string;
+  /** The port in use while another program sits on ours. */
+  standIn?: number;
+}
+
+// Below the ports that systems give to outgoing connections, above those that browsers refuse.
+const FIRST_PORT = 17_000;
+const LAST_PORT = 31_999;
+
+export const drawPort = () => randomInt(FIRST_PORT, LAST_PORT + 1);
+
+const addressFile = (userData: string) => join(userData, 'shell', 'address.json');
+
+export function readAddress(userData: string): Address {
+  const file = addressFile(userData);
+  mkdirSync(dirname(file), { recursive: true });
+  const drawn: Address = { port: drawPort(), secret: randomBytes(32).toString('hex') };
+  try {
+    // Of two first starts at the same time only one may draw.
+    writeFileSync(file, JSON.stringify(drawn), { mode: 0o600, flag: 'wx' });
+    return drawn;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+  }
+  const kept = parseAddress(readFileSync(file, 'utf8'));
+  if (kept) return kept;
+  console.warn(`[Shell] ${file} holds no address; a new one is drawn.`);
+  writeAddress(userData, drawn);
+  return drawn;
+}
+
+export function writeAddress(userData: string, address: Address): void {
+  const file = addressFile(userData);
+  const fresh = `${file}.${process.pid}`;
+  writeFileSync(fresh, JSON.stringify(address), { mode: 0o600 });
+  renameSync(fresh, file);
+}
+
+function parseAddress(text: string): Address | undefined {
+  try {
+    const { port, secret, standIn } = JSON.parse(text);
+    if (!isPort(port) || typeof secret !== 'string' || secret.length < 32) return undefined;
+    return isPort(standIn) ? { port, secret, standIn } : { port, secret };
+  } catch {
+    return undefined;
+  }
+}
+
+const isPort = (value: unknown) => Number.isInteger(value) && (value as number) > 1023 && (value as number) < 65_536;

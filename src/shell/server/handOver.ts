@@ -1,0 +1,109 @@
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
+import { type IncomingMessage, request, type ServerResponse } from 'node:http';
+
+/** A launch that finds the program running gives it its arguments. Both sides prove that they know the secret. */
+export interface Launch {
+  argv: string[];
+  cwd: string;
+}
+
+export const HAND_OVER_PATH = '/launch';
+
+// A holder that is busy for long is still the holder: a second one beside it would share its database.
+const ANSWER_MS = 15_000;
+const MAX_LAUNCH_BYTES = 1 << 20;
+
+const prove = (secret: string, text: string) => createHmac('sha256', secret).update(text).digest('hex');
+
+function matches(proof: unknown, expected: string): boolean {
+  if (typeof proof !== 'string' || proof.length !== expected.length) return false;
+  return timingSafeEqual(Buffer.from(proof), Buffer.from(expected));
+}
+
+/** The running program's side. */
+export function createLaunchReceiver(secret: string, received: (launch: Launch) => void) {
+  const challenges = new Set<string>();
+
+  return async (incoming: IncomingMessage, response: ServerResponse): Promise<void> => {
+    if (incoming.method === 'GET') {
+      const challenge = randomBytes(16).toString('hex');
+      challenges.add(challenge);
+      setTimeout(() => challenges.delete(challenge), ANSWER_MS).unref();
+      const proof = prove(secret, `holder ${incoming.headers['x-challenge']}`);
+      response.end(JSON.stringify({ proof, challenge }));
+      return;
+    }
+    const challenge = String(incoming.headers['x-challenge']);
+    const body = await readBody(incoming);
+    const known = challenges.delete(challenge);
+    if (!known || !matches(incoming.headers['x-proof'], prove(secret, `launch ${challenge} ${body}`))) {
+      response.writeHead(403).end();
+      return;
+    }
+    response.writeHead(204).end();
+    received(JSON.parse(body));
+  };
+}
+
+/** The new start's side. False: whoever answers on this port is not our program. */
+export async function handOver(port: number, host: string, secret: string, launch: Launch): Promise<boolean> {
+  const challenge = randomBytes(16).toString('hex');
+  const greeting = await ask(port, host, 'GET', { 'x-challenge': challenge });
+  const holder = parseGreeting(greeting?.body);
+  if (!holder || !matches(holder.proof, prove(secret, `holder ${challenge}`))) return false;
+
+  const body = JSON.stringify(launch);
+  const proof = prove(secret, `launch ${holder.challenge} ${body}`);
+  const answer = await ask(port, host, 'POST', { 'x-challenge': holder.challenge, 'x-proof': proof }, body);
+  if (answer?.status !== 204) throw new Error('The running program did not take over this start. Try again.');
+  return true;
+}
+
+function parseGreeting(text: string | undefined): { proof: string; challenge: string } | undefined {
+  try {
+    const { proof, challenge } = JSON.parse(text ?? '');
+    return typeof challenge === 'string' ? { proof, challenge } : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function ask(
+  port: number,
+  host: string,
+  method: string,
+  headers: Record<string, string>,
+  body?: string,
+): Promise<{ status?: number; body: string } | undefined> {
+  return new Promise(resolve => {
+    // Node does not resolve names below "localhost".
+    const outgoing = request(
+      {
+        host: '127.0.0.1',
+        port,
+        method,
+        path: HAND_OVER_PATH,
+        headers: { ...headers, host },
+        agent: false,
+        signal: AbortSignal.timeout(ANSWER_MS),
+      },
+      async incoming => {
+        const text = await readBody(incoming).catch(() => '');
+        resolve({ status: incoming.statusCode, body: text });
+      },
+    );
+    outgoing.on('error', () => resolve(undefined));
+    outgoing.end(body);
+  });
+}
+
+async function readBody(incoming: IncomingMessage): Promise<string> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of incoming) {
+    size += chunk.length;
+    if (size > MAX_LAUNCH_BYTES) throw new Error('The message of another start is too long.');
+    chunks.push(chunk);
+  }
+  return Buffer.concat(chunks).toString('utf8');
+}

@@ -1,0 +1,116 @@
+import type { IncomingMessage, RequestListener, Server, ServerResponse } from 'node:http';
+import type { Off } from '../types';
+import type { Address } from './addressFile';
+import { claimAddress, hostOf } from './claim';
+import { fileBelow, sendFile } from './files';
+import { createLaunchReceiver, HAND_OVER_PATH, type Launch } from './handOver';
+import { Schemes } from './schemes';
+import { acceptSockets, type Peer, SOCKET_PATH } from './sockets';
+
+export const EMPTY_PATH = '/start';
+
+export const isEmptyPage = (url: string) => URL.canParse(url) && new URL(url).pathname === EMPTY_PATH;
+
+export type HeaderHook = (url: string, headers: Record<string, string[]>) => Record<string, string[]>;
+
+/** Serves the windows' page, their bridge and the custom schemes under one address that never changes. */
+export class WindowServer {
+  #root: string;
+  #servers: Server[] = [];
+  #peers = new Map<string, Peer>();
+  #headerHook: HeaderHook = (_url, headers) => headers;
+  readonly schemes = new Schemes();
+  /** Empty until the address is claimed. */
+  origin = '';
+  /** What the browser must be told when the address is served elsewhere for now. */
+  resolverRule: string | undefined;
+
+  constructor(root: string) {
+    this.#root = root;
+  }
+
+  /** False when a running program has the address; it has been given the launch then. */
+  async claim(userData: string, launch: Launch, launched: (launch: Launch) => void): Promise<boolean> {
+    const claim = await claimAddress(userData, launch, address => this.#listener(address, launched));
+    if (!claim) return false;
+    const host = hostOf(claim.address.port);
+    this.origin = `http://${host}`;
+    if (claim.port !== claim.address.port) this.resolverRule = `MAP ${host} 127.0.0.1:${claim.port}`;
+    this.#servers = claim.servers;
+    acceptSockets(claim.servers, this.origin, token => this.#peers.get(token));
+    return true;
+  }
+
+  get socketUrl(): string {
+    return `${this.origin.replace('http', 'ws')}${SOCKET_PATH}`;
+  }
+
+  /** Where the page finds what an address of a custom scheme stands for. */
+  schemeRoute(url: string): string | undefined {
+    const path = this.schemes.route(url);
+    return path && this.origin + path;
+  }
+
+  admit(token: string, peer: Peer): Off {
+    this.#peers.set(token, peer);
+    return () => this.#peers.delete(token);
+  }
+
+  changeHeaders(hook: HeaderHook): Off {
+    this.#headerHook = hook;
+    return () => {
+      this.#headerHook = (_url, headers) => headers;
+    };
+  }
+
+  close(): void {
+    for (const server of this.#servers) {
+      server.close();
+      server.closeAllConnections();
+    }
+  }
+
+  #listener(address: Address, launched: (launch: Launch) => void): RequestListener {
+    const host = hostOf(address.port);
+    const receiveLaunch = createLaunchReceiver(address.secret, launched);
+
+    const answer = async (request: IncomingMessage, response: ServerResponse) => {
+      // Another name that leads here is another site's attempt to read our pages.
+      if (request.headers.host !== host) {
+        response.writeHead(403).end();
+        return;
+      }
+      const url = request.url ?? '/';
+      if (url === HAND_OVER_PATH) return receiveLaunch(request, response);
+      if (url.startsWith(this.schemes.path)) return this.schemes.serve(request, response);
+      const { pathname, searchParams } = new URL(url, `http://${host}`);
+      if (pathname === EMPTY_PATH) return sendEmptyPage(response, searchParams);
+      const file = fileBelow(this.#root, pathname === '/' ? '/index.html' : pathname);
+      return sendFile(response, file, own => this.#change(`http://${host}${url}`, own));
+    };
+
+    return (request, response) => {
+      answer(request, response).catch(error => {
+        console.error('[Shell] A request of the window failed:', error);
+        if (response.headersSent) response.destroy();
+        else response.writeHead(500).end();
+      });
+    };
+  }
+
+  #change(url: string, own: Record<string, string>): Record<string, string[]> {
+    const headers = Object.fromEntries(Object.entries(own).map(([name, value]) => [name, [value]]));
+    return this.#headerHook(url, headers);
+  }
+}
+
+/** Shown from the first moment until the page itself is there. */
+function sendEmptyPage(response: ServerResponse, parameters: URLSearchParams): void {
+  const background = parameters.get('background') ?? '';
+  const colour = /^#[0-9a-f]{3,8}$/i.test(background) ? background : '#ffffff';
+  const title = (parameters.get('title') ?? '').replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
+  response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' });
+  response.end(
+    `<!doctype html><meta name="google" content="notranslate"><title>${title}</title><body style="background:${colour}">`,
+  );
+}

@@ -1,0 +1,243 @@
+import type { CDPSession, Protocol } from 'puppeteer-core';
+import type { WebSocket } from 'ws';
+import { Events } from '../events';
+import { isEmptyPage } from '../server/server';
+import type { Page, Rect, View } from '../types';
+import { type CallMessage, fillHoles } from '../wire';
+import { errorCode } from './errorCodes';
+
+type PageEvents = {
+  loaded(): void;
+  failed(code: number, text: string): void;
+  ended(reason: string): void;
+  navigating(e: { isMainFrame: boolean; isInPlace: boolean }): void;
+};
+
+/** What a page needs of the window around it. */
+export interface PageSurroundings {
+  /** Answers a call of the page's script. */
+  answer(page: WindowPage, channel: string, args: unknown[]): unknown;
+  /** The route that serves an address of a custom scheme. */
+  schemeRoute(url: string): string | undefined;
+  schemePatterns(): string[];
+  /** The page's script, and the only origin that it may run under. Without it the page may go anywhere. */
+  bridge?: { script: string; origin: string };
+  /** The page asks to stay although nobody navigates: the user closes the window. Answers whether it stays. */
+  closing(): boolean;
+  /** The first content of the page is there. */
+  ready(): void;
+  /** Starts the browser again for a page that lost it. */
+  reopen(): void;
+}
+
+// The browser asks whether the page may go right after it has told of a navigation.
+const NAVIGATION_MS = 1_000;
+
+export class WindowPage implements Page {
+  url = '';
+  loading = true;
+  #events = new Events<PageEvents>();
+  readonly on = this.#events.on;
+  #surroundings: PageSurroundings;
+  #session: CDPSession | undefined;
+  #mainFrame = '';
+  #sockets = new Set<WebSocket>();
+  #loadedBeforeLink = false;
+  #navigatedAt = 0;
+  /** Whether the empty page has given way to the one that the window is for. */
+  #arrived = false;
+
+  constructor(surroundings: PageSurroundings) {
+    this.#surroundings = surroundings;
+  }
+
+  /** Takes over a fresh browser page and shows the address in it. */
+  async attach(session: CDPSession, url: string): Promise<void> {
+    this.#session = session;
+    this.#arrived = false;
+    this.#listen(session);
+    const { bridge } = this.#surroundings;
+    const [{ frameTree }] = await Promise.all([
+      session.send('Page.getFrameTree'),
+      session.send('Page.enable'),
+      bridge && session.send('Page.addScriptToEvaluateOnNewDocument', { source: bridge.script }),
+      this.refreshPatterns(),
+    ]);
+    this.#mainFrame = frameTree.frame.id;
+    await this.load(url);
+  }
+
+  /** Which requests the browser shows us before it sends them. */
+  async refreshPatterns(): Promise<void> {
+    const patterns: Protocol.Fetch.RequestPattern[] = this.#surroundings
+      .schemePatterns()
+      .map(urlPattern => ({ urlPattern }));
+    if (this.#surroundings.bridge) patterns.push({ urlPattern: 'http*', resourceType: 'Document' });
+    if (patterns.length) await this.#session?.send('Fetch.enable', { patterns });
+  }
+
+  detach(): void {
+    this.#session = undefined;
+  }
+
+  send(channel: string, payload?: unknown): void {
+    if (this.#sockets.size === 0) return;
+    const text = JSON.stringify([channel, payload]);
+    for (const socket of this.#sockets) socket.send(text);
+  }
+
+  async load(url: string): Promise<void> {
+    const answer = await this.#need().send('Page.navigate', { url });
+    if (answer.errorText) throw new Error(`${url} could not be loaded: ${answer.errorText}`);
+  }
+
+  reload(): void {
+    if (this.#session) this.#tell('Page.reload', { ignoreCache: true });
+    else this.#surroundings.reopen();
+  }
+
+  devTools(): void {
+    const session = this.#session;
+    // The protocol's own types do not have this command yet.
+    session?.send('Target.openDevTools' as any, { targetId: this.#mainFrame } as any).catch(error => {
+      console.warn(`[Shell] This browser opens no developer tools by itself: ${error.message}`);
+    });
+  }
+
+  async run(script: string): Promise<unknown> {
+    const { result, exceptionDetails } = await this.#need().send('Runtime.evaluate', {
+      expression: script,
+      awaitPromise: true,
+      returnByValue: true,
+    });
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result.value;
+  }
+
+  async capture(area?: Rect): Promise<Uint8Array> {
+    const clip = area && { ...area, scale: 1 };
+    const { data } = await this.#need().send('Page.captureScreenshot', { format: 'png', clip });
+    return Buffer.from(data, 'base64');
+  }
+
+  async view(_frameName: string): Promise<View> {
+    throw new Error('Embedded views are not there yet.');
+  }
+
+  linked(socket: WebSocket): void {
+    this.#sockets.add(socket);
+    if (!this.#loadedBeforeLink) return;
+    this.#loadedBeforeLink = false;
+    this.#finishLoading();
+  }
+
+  unlinked(socket: WebSocket): void {
+    this.#sockets.delete(socket);
+  }
+
+  async called(socket: WebSocket, [id, channel, args, holes]: CallMessage): Promise<void> {
+    if (Array.isArray(holes)) fillHoles(args, holes);
+    let text: string;
+    try {
+      text = JSON.stringify([id, await this.#surroundings.answer(this, channel, args)]);
+    } catch (error) {
+      text = JSON.stringify([id, null, error instanceof Error ? error.message : String(error)]);
+    }
+    socket.send(text);
+  }
+
+  end(reason: string): void {
+    this.loading = false;
+    this.#events.emit('ended', reason);
+  }
+
+  /** For commands whose failure only says that the page has gone meanwhile. */
+  #tell<M extends Parameters<CDPSession['send']>[0]>(method: M, ...params: any[]): void {
+    this.#session?.send(method, ...(params as [any])).catch(() => undefined);
+  }
+
+  #need(): CDPSession {
+    if (!this.#session) throw new Error('The window has no page at the moment.');
+    return this.#session;
+  }
+
+  #listen(session: CDPSession): void {
+    const isMain = (frameId: string) => frameId === this.#mainFrame;
+
+    session.on('Page.frameRequestedNavigation', ({ frameId }) => {
+      if (isMain(frameId)) this.#navigatedAt = performance.now();
+    });
+    session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+      if (isMain(frameId)) this.#navigatedAt = performance.now();
+      const isInPlace = /sameDocument/i.test(navigationType);
+      this.#events.emit('navigating', { isMainFrame: isMain(frameId), isInPlace });
+    });
+    session.on('Page.frameStartedLoading', ({ frameId }) => {
+      if (isMain(frameId)) this.loading = true;
+    });
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (!isMain(frame.id) || isEmptyPage(frame.url)) return;
+      this.url = frame.url;
+      this.#arrived = true;
+      if (frame.unreachableUrl)
+        this.#events.emit('failed', errorCode(''), `${frame.unreachableUrl} cannot be reached.`);
+    });
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (isMain(frameId)) this.url = url;
+    });
+    session.on('Page.domContentEventFired', () => {
+      if (!this.#arrived) return;
+      // The empty page must not lie behind this one, or Alt+Left would lead back to it.
+      this.#tell('Page.resetNavigationHistory');
+      this.#surroundings.ready();
+    });
+    session.on('Page.loadEventFired', () => {
+      if (!this.#arrived) return;
+      // A page that cannot be talked to is not loaded yet.
+      if (this.#surroundings.bridge && this.#sockets.size === 0) this.#loadedBeforeLink = true;
+      else this.#finishLoading();
+    });
+    session.on('Page.javascriptDialogOpening', dialog => this.#answerDialog(dialog));
+    session.on('Inspector.targetCrashed', () => this.end('crashed'));
+    session.on('Fetch.requestPaused', request => this.#direct(session, request));
+  }
+
+  #finishLoading(): void {
+    this.loading = false;
+    // Without a gesture of the user the browser closes a page unasked.
+    this.#tell('Runtime.evaluate', { expression: '0', userGesture: true });
+    this.#events.emit('loaded');
+  }
+
+  #answerDialog({ type }: Protocol.Page.JavascriptDialogOpeningEvent): void {
+    const navigating = performance.now() - this.#navigatedAt < NAVIGATION_MS;
+    const stays = type === 'beforeunload' && !navigating && this.#surroundings.closing();
+    // Pages get no dialogs of their own: an alert is closed, a question is answered with no.
+    const accept = type === 'beforeunload' ? !stays : type === 'alert';
+    this.#tell('Page.handleJavaScriptDialog', { accept });
+  }
+
+  async #direct(
+    session: CDPSession,
+    { requestId, request, frameId }: Protocol.Fetch.RequestPausedEvent,
+  ): Promise<void> {
+    const { bridge } = this.#surroundings;
+    const fromPage = frameId === this.#mainFrame;
+    const route = this.#surroundings.schemeRoute(request.url);
+    const fail = (errorReason: Protocol.Network.ErrorReason) =>
+      session.send('Fetch.failRequest', { requestId, errorReason });
+    const go = () => {
+      if (/^https?:/.test(request.url)) {
+        const leaves = bridge && fromPage && new URL(request.url).origin !== bridge.origin;
+        if (!leaves) return session.send('Fetch.continueRequest', { requestId });
+        this.#navigatedAt = 0;
+        return fail('Aborted');
+      }
+      // Pages embedded in ours get nothing from the disk.
+      if (!route || !fromPage) return fail('AccessDenied');
+      const responseHeaders = [{ name: 'Location', value: route }];
+      return session.send('Fetch.fulfillRequest', { requestId, responseCode: 307, responseHeaders });
+    };
+    await go().catch(() => undefined); // the request may have been given up
+  }
+}
