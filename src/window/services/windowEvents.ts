@@ -1,0 +1,61 @@
+/** Events of the conversation screens that the frame raises: a shortcut or a button elsewhere that concerns them. */
+export const CoworkUiEvent = {
+  FocusInput: 'cowork:focus-input',
+  ShortcutSearch: 'cowork:shortcut-search',
+  ShortcutStopSession: 'cowork:shortcut-stop-session',
+  ShortcutToggleArtifacts: 'cowork:shortcut-toggle-artifacts',
+  ShortcutSwitchAgent: 'cowork:shortcut-switch-agent',
+  ShortcutShowCurrentAgentTasks: 'cowork:shortcut-show-current-agent-tasks',
+  ShortcutOpenAgentTaskSlot: 'cowork:shortcut-open-agent-task-slot',
+  SelectSubagent: 'cowork:select-subagent',
+  OpenShareOptions: 'cowork:open-share-options',
+} as const;
+
+export const CoworkShortcutDirection = { Previous: 'previous', Next: 'next' } as const;
+export type CoworkShortcutDirection = (typeof CoworkShortcutDirection)[keyof typeof CoworkShortcutDirection];
+
+/** Each event with its one detail; the screens know of each other only through these. */
+export interface WindowEvents {
+  'app:showToast': string | ErrorToast;
+  'app:ask-ai': string;
+  'config-updated': void;
+  'theme:default-changed': { mode: 'light' | 'dark' | 'system'; themeId: string };
+  [CoworkUiEvent.FocusInput]: { clear?: boolean; text?: string; resetCollaborationMode?: boolean } | undefined;
+  [CoworkUiEvent.ShortcutSearch]: void;
+  [CoworkUiEvent.ShortcutStopSession]: void;
+  [CoworkUiEvent.ShortcutToggleArtifacts]: void;
+  [CoworkUiEvent.ShortcutSwitchAgent]: { direction: CoworkShortcutDirection };
+  [CoworkUiEvent.ShortcutShowCurrentAgentTasks]: void;
+  [CoworkUiEvent.ShortcutOpenAgentTaskSlot]: { slot: number };
+  [CoworkUiEvent.SelectSubagent]: unknown;
+  [CoworkUiEvent.OpenShareOptions]: { sessionId: string };
+}
+
+/** Stays longer than other toasts: there is more to read. */
+export interface ErrorToast {
+  error: string;
+}
+
+type Detail<Name extends keyof WindowEvents> = WindowEvents[Name] extends void ? [] : [detail: WindowEvents[Name]];
+
+export function raiseWindowEvent<Name extends keyof WindowEvents>(name: Name, ...[detail]: Detail<Name>): void {
+  window.dispatchEvent(new CustomEvent(name, { detail }));
+}
+
+/** Answers an operation that removes the listener. */
+export function onWindowEvent<Name extends keyof WindowEvents>(
+  name: Name,
+  listener: (detail: WindowEvents[Name]) => void,
+): () => void {
+  const receive = (event: Event) => listener((event as CustomEvent<WindowEvents[Name]>).detail);
+  window.addEventListener(name, receive);
+  return () => window.removeEventListener(name, receive);
+}
+
+export function showToast(text: string): void {
+  raiseWindowEvent('app:showToast', text);
+}
+
+export function showErrorToast(error: string): void {
+  raiseWindowEvent('app:showToast', { error });
+}

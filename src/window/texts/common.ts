@@ -1,0 +1,8 @@
+import type { Texts } from './form';
+
+export const commonTexts = {
+  close: ['关闭', 'Close'],
+  cancel: ['取消', 'Cancel'],
+  language: ['语言', 'Language'],
+  theme: ['主题', 'Theme'],
+} satisfies Texts;
