@@ -1,0 +1,95 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { constants } from 'node:os';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { CommandOutput } from './output';
+import { groupLives, killGroup } from './processes';
+import { commandShell } from './shell';
+
+/** After the shell's end: so long without output means that the rest belongs to something it left running. */
+const QUIET_MS = 20;
+const MAX_DRAIN_MS = 500;
+
+/** Nothing may stop and wait for a key, a password or a terminal. */
+const QUIET_ENVIRONMENT = { PAGER: 'cat', GIT_TERMINAL_PROMPT: '0', TERM: 'dumb' };
+
+/** One shell command with everything it starts, in a process group of its own. */
+export class Command {
+  readonly startedAt = Date.now();
+  readonly output: CommandOutput;
+  /** Settles when the shell has ended and its output is in; what it left in the background may go on. */
+  readonly ended: Promise<void>;
+  exitCode?: number;
+  durationMs = 0;
+  /** How much of the output the model has seen. */
+  reported = 0;
+  /** Nothing of it runs any more, in the background either. */
+  gone = false;
+  private readonly child: ChildProcess;
+  private readonly closed: Promise<void>;
+
+  constructor(
+    readonly id: string,
+    readonly sessionKey: string,
+    readonly text: string,
+    cwd: string,
+    outputPath: string,
+  ) {
+    const shell = commandShell();
+    this.output = new CommandOutput(outputPath);
+    this.child = spawn(shell.file, shell.args(text), {
+      cwd,
+      env: { ...process.env, ...QUIET_ENVIRONMENT },
+      stdio: ['ignore', 'pipe', 'pipe'],
+      detached: process.platform !== 'win32',
+      windowsHide: true,
+    });
+    this.child.stdout!.on('data', chunk => this.output.add(chunk));
+    this.child.stderr!.on('data', chunk => this.output.add(chunk));
+    this.closed = new Promise(resolve =>
+      this.child.once('close', () => {
+        this.output.close();
+        resolve();
+      }),
+    );
+    this.ended = this.waitForEnd();
+    // Whoever waits hears of a failed start; nobody has to.
+    this.ended.catch(() => {});
+  }
+
+  /** Absent when the shell could not be started; `ended` fails then. */
+  get pid(): number | undefined {
+    return this.child.pid;
+  }
+
+  get running(): boolean {
+    return this.exitCode === undefined;
+  }
+
+  kill(signal?: NodeJS.Signals): void {
+    if (this.pid && !this.gone) killGroup(this.pid, signal);
+  }
+
+  /** Whether something that it started still runs in the background. */
+  async leftSomething(): Promise<boolean> {
+    if (!this.gone) this.gone = !this.running && !(await groupLives(this.pid!));
+    return !this.running && !this.gone;
+  }
+
+  private async waitForEnd(): Promise<void> {
+    const exitCode = await new Promise<number>((resolve, reject) => {
+      this.child.once('error', reject);
+      this.child.once('exit', (code, signal) => resolve(code ?? 128 + constants.signals[signal!]));
+    });
+    await Promise.race([this.closed, this.quiet()]);
+    this.durationMs = Date.now() - this.startedAt;
+    this.exitCode = exitCode;
+  }
+
+  private async quiet(): Promise<void> {
+    const until = Date.now() + MAX_DRAIN_MS;
+    for (let seen = -1; seen !== this.output.total && Date.now() < until; ) {
+      seen = this.output.total;
+      await sleep(QUIET_MS);
+    }
+  }
+}

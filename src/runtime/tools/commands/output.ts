@@ -1,0 +1,98 @@
+import { closeSync, openSync, writeSync } from 'node:fs';
+import { stripVTControlCharacters } from 'node:util';
+import { decodeText } from '../files/text';
+import { cutMiddle } from '../results';
+
+export const FIRST_CHARS = 10_000;
+export const LAST_CHARS = 40_000;
+const MAX_FILE_BYTES = 64 * 1024 * 1024;
+
+/** Enough bytes for the characters shown, with escape sequences and wide characters between them. */
+const HEAD_BYTES = 64 * 1024;
+const TAIL_BYTES = 256 * 1024;
+
+/**
+ * What a command has printed. Memory holds only its start and its end; as soon as it is more than a result can show,
+ * the whole goes into a file as well.
+ */
+export class CommandOutput {
+  total = 0;
+  private head: Buffer[] = [];
+  private headBytes = 0;
+  private tail: Buffer[] = [];
+  private tailBytes = 0;
+  private fileBytes = 0;
+  private descriptor?: number;
+
+  constructor(private readonly path: string) {}
+
+  /** Set once there is a file. */
+  get file(): string | undefined {
+    return this.fileBytes ? this.path : undefined;
+  }
+
+  add(chunk: Buffer): void {
+    this.total += chunk.length;
+    this.keep(chunk);
+    if (this.total > FIRST_CHARS + LAST_CHARS) this.save(chunk);
+  }
+
+  /** The output from byte `from` on as a person would see it, the middle left out where it is long. */
+  text(from = 0): string {
+    const tailStart = this.total - this.tailBytes;
+    const whole = tailStart <= this.headBytes;
+    const parts = from < this.headBytes ? [...this.head, ...this.tail] : this.tail;
+    if (from >= this.headBytes || whole) {
+      const skipped = from < this.headBytes ? from : Math.max(0, from - tailStart);
+      return cutMiddle(readable(Buffer.concat(parts).subarray(skipped)), FIRST_CHARS, LAST_CHARS);
+    }
+    const first = readable(Buffer.concat(this.head).subarray(from)).slice(0, FIRST_CHARS);
+    const last = readable(Buffer.concat(this.tail)).slice(-LAST_CHARS);
+    return `${first}\n[… the middle of ${this.total} bytes left out …]\n${last}`;
+  }
+
+  /** The last characters, for someone who watches. */
+  end(chars: number): string {
+    const parts = this.tailBytes ? this.tail.slice(-2) : this.head;
+    return readable(Buffer.concat(parts)).slice(-chars);
+  }
+
+  close(): void {
+    if (this.descriptor !== undefined) closeSync(this.descriptor);
+    this.descriptor = undefined;
+  }
+
+  private keep(chunk: Buffer): void {
+    const toHead = chunk.subarray(0, HEAD_BYTES - this.headBytes);
+    if (toHead.length) {
+      this.head.push(toHead);
+      this.headBytes += toHead.length;
+    }
+    if (toHead.length === chunk.length) return;
+    this.tail.push(chunk.subarray(toHead.length));
+    this.tailBytes += chunk.length - toHead.length;
+    while (this.tailBytes - this.tail[0]!.length >= TAIL_BYTES) this.tailBytes -= this.tail.shift()!.length;
+  }
+
+  private save(chunk: Buffer): void {
+    if (this.fileBytes >= MAX_FILE_BYTES) return;
+    try {
+      if (this.descriptor === undefined) {
+        if (this.fileBytes) return;
+        this.descriptor = openSync(this.path, 'wx', 0o600);
+        for (const part of [...this.head, ...this.tail]) this.fileBytes += writeSync(this.descriptor, part);
+        return;
+      }
+      this.fileBytes += writeSync(this.descriptor, chunk.subarray(0, MAX_FILE_BYTES - this.fileBytes));
+    } catch {
+      // A full disk takes the file, not the command.
+      this.fileBytes = MAX_FILE_BYTES;
+    }
+  }
+}
+
+/** Colours and cursor movements removed; of a line that was written over again and again, its last state. */
+export function readable(bytes: Buffer): string {
+  const text = stripVTControlCharacters(decodeText(bytes).text).replaceAll('\r\n', '\n');
+  return text.includes('\r') ? text.replace(/[^\n]*\r(?=[^\n])/g, '').replaceAll('\r', '') : text;
+}

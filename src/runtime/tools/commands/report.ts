@@ -1,0 +1,32 @@
+import { failure, textResult } from '../results';
+import type { ToolResult } from '../types';
+import type { Command } from './Command';
+import type { Commands } from './Commands';
+
+/** What is new of a command since the model last heard of it, and how it stands. */
+export async function report(commands: Commands, command: Command, stopped = false): Promise<ToolResult> {
+  const { id, output, exitCode, running } = command;
+  const text = output.text(command.reported).trimEnd();
+  command.reported = output.total;
+  const goesOn = running || (await command.leftSomething());
+  if (!goesOn) commands.forget(command);
+
+  const seconds = Math.round((Date.now() - command.startedAt) / 1_000);
+  const notes: string[] = [];
+  if (output.file) notes.push(`whole output: ${output.file}`);
+  if (stopped) notes.push('stopped');
+  else if (running) notes.push(`still running after ${seconds} s; sessionId ${id}`);
+  else if (exitCode) notes.push(`exit code ${exitCode}`);
+  if (goesOn && !running) notes.push(`something it started still runs; sessionId ${id}`);
+
+  const details = {
+    ...(!running && { exitCode }),
+    durationMs: running ? Date.now() - command.startedAt : command.durationMs,
+    ...(goesOn && { sessionId: id }),
+    ...(output.file && { outputPath: output.file }),
+  };
+  const words = [text || (notes.length ? '' : '(no output)'), notes.length ? `[${notes.join('; ')}]` : '']
+    .filter(Boolean)
+    .join('\n');
+  return (exitCode ? failure : textResult)(words, details);
+}

@@ -1,0 +1,42 @@
+import { accessSync, constants } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+export interface Shell {
+  /** How the system prompt names it. */
+  name: string;
+  file: string;
+  args(command: string): string[];
+}
+
+function onPath(name: string): string | undefined {
+  for (const directory of (process.env.PATH ?? '').split(delimiter)) {
+    const file = join(directory, name);
+    try {
+      accessSync(file, constants.X_OK);
+      return file;
+    } catch {
+      // The next directory.
+    }
+  }
+}
+
+/** Both outputs go through one pipe, so that they stay in the order in which they were written. */
+const posixShell = (name: string, file: string): Shell => ({
+  name,
+  file: '/bin/sh',
+  args: command => ['-c', 'exec "$0" -c "$1" 2>&1', file, command],
+});
+
+function findShell(): Shell {
+  if (process.platform !== 'win32') {
+    const bash = onPath('bash');
+    return bash ? posixShell('bash', bash) : posixShell('sh', '/bin/sh');
+  }
+  const bash = onPath('bash.exe');
+  if (bash) return { name: 'bash', file: bash, args: command => ['-c', command] };
+  return { name: 'PowerShell', file: 'powershell.exe', args: command => ['-NoProfile', '-Command', command] };
+}
+
+let shell: Shell | undefined;
+/** The shell that commands run in; looked up once. */
+export const commandShell = (): Shell => (shell ??= findShell());

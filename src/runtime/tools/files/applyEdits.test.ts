@@ -1,0 +1,33 @@
+import { expect, it } from 'vitest';
+import { applyEdits } from './applyEdits';
+
+it.each([
+  { text: 'a b a', edits: [{ oldText: 'a', newText: 'c', replaceAll: true }], result: 'c b c' },
+  { text: 'a\r\nb\r\nc\r\n', edits: [{ oldText: 'a\nb', newText: 'x\ny\nz' }], result: 'x\r\ny\r\nz\r\nc\r\n' },
+  { text: 'a\nb\r\nc\r\nd\n', edits: [{ oldText: 'b\nc\nd', newText: 'e' }], result: 'a\ne\n' },
+  { text: 'a\nb\n', edits: [{ oldText: 'a\r\nb', newText: 'c' }], result: 'c\n' },
+  {
+    text: 'ab',
+    edits: [
+      { oldText: 'a', newText: 'cc' },
+      { oldText: 'ccb', newText: 'd' },
+    ],
+    result: 'd',
+  },
+  { text: '$1 $&', edits: [{ oldText: '$1', newText: "$& $' $$" }], result: "$& $' $$ $&" },
+])('$edits in $text', ({ text, edits, result }) => {
+  expect(applyEdits(text, edits).text).toBe(result);
+});
+
+it.each([
+  { text: 'a\nb\na\n', oldText: 'a', says: '2 times (lines 1, 3)' },
+  { text: 'a', oldText: '', says: 'oldText is empty' },
+  {
+    text: 'import x\n\nfunction  add(a, b) {\n\treturn a + b;\n}\n',
+    oldText: 'function add(a, b) {\n  return a + b;\n}',
+    says: 'The nearest lines (from line 3):\nfunction  add(a, b) {\n\treturn a + b;\n}',
+  },
+  { text: 'something else\n', oldText: 'nowhere near', says: 'Nothing in it looks alike' },
+])('refuses $oldText: $says', ({ text, oldText, says }) => {
+  expect(() => applyEdits(text, [{ oldText, newText: 'new' }])).toThrow(says);
+});

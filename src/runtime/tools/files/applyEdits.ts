@@ -1,0 +1,133 @@
+export interface Edit {
+  oldText: string;
+  newText: string;
+  replaceAll?: boolean;
+}
+
+/** Thrown with the words for the model; nothing is changed then. */
+export class EditRefusal extends Error {}
+
+export interface Applied {
+  text: string;
+  /** Where the new texts stand in the new text, in order of place. */
+  changes: Array<{ start: number; end: number }>;
+}
+
+const lineOf = (text: string, index: number) => text.slice(0, index).split('\n').length;
+
+/** All edits one after another, each on what the one before left, or none. */
+export function applyEdits(original: string, edits: Edit[]): Applied {
+  let applied: Applied = { text: original, changes: [] };
+  for (const [index, edit] of edits.entries()) {
+    const name = edits.length > 1 ? `Edit ${index + 1}: ` : '';
+    applied = applyEdit(applied, edit, name);
+  }
+  return applied;
+}
+
+function applyEdit({ text, changes }: Applied, edit: Edit, name: string): Applied {
+  const oldText = edit.oldText.replaceAll('\r\n', '\n');
+  if (!oldText) throw new EditRefusal(`${name}oldText is empty.`);
+  if (oldText === edit.newText) throw new EditRefusal(`${name}oldText and newText are the same.`);
+
+  const plain = withoutReturns(text);
+  const places = placesOf(plain.text, oldText);
+  if (!places.length) throw new EditRefusal(`${name}oldText is not in the file. ${nearest(plain.text, oldText)}`);
+  if (places.length > 1 && !edit.replaceAll) {
+    const lines = places.slice(0, 10).map(place => lineOf(plain.text, place));
+    throw new EditRefusal(
+      `${name}oldText stands in the file ${places.length} times (lines ${lines.join(', ')}). ` +
+        'Add lines around it until it is unique, or set replaceAll.',
+    );
+  }
+
+  const newText = text.includes('\r\n') ? edit.newText.replace(/\r?\n/g, '\r\n') : edit.newText;
+  const replaced = places.map(place => ({
+    start: plain.originalIndex(place),
+    end: plain.originalIndex(place + oldText.length),
+  }));
+  let result = '';
+  let from = 0;
+  const fresh: Applied['changes'] = [];
+  for (const { start, end } of replaced) {
+    result += text.slice(from, start);
+    fresh.push({ start: result.length, end: result.length + newText.length });
+    result += newText;
+    from = end;
+  }
+  const moved = changes.map(change => {
+    const before = replaced.filter(({ start }) => start < change.start);
+    const shift = before.reduce((sum, { start, end }) => sum + newText.length - (end - start), 0);
+    return { start: Math.max(0, change.start + shift), end: Math.max(0, change.end + shift) };
+  });
+  return { text: result + text.slice(from), changes: [...moved, ...fresh].sort((a, b) => a.start - b.start) };
+}
+
+/** The text with LF line ends alone, and the way back from a place in it. */
+function withoutReturns(text: string): { text: string; originalIndex(index: number): number } {
+  if (!text.includes('\r\n')) return { text, originalIndex: index => index };
+  const plain = text.replaceAll('\r\n', '\n');
+  const removed: number[] = [];
+  for (let at = text.indexOf('\r\n'); at >= 0; at = text.indexOf('\r\n', at + 2)) removed.push(at - removed.length);
+  return {
+    text: plain,
+    originalIndex(index) {
+      let low = 0;
+      let high = removed.length;
+      while (low < high) {
+        const middle = (low + high) >> 1;
+        if (removed[middle]! < index) low = middle + 1;
+        else high = middle;
+      }
+      return index + low;
+    },
+  };
+}
+
+function placesOf(text: string, wanted: string): number[] {
+  const places: number[] = [];
+  for (let at = text.indexOf(wanted); at >= 0; at = text.indexOf(wanted, at + wanted.length)) places.push(at);
+  return places;
+}
+
+/** Past this many lines, looking for a likeness costs more than reading the file again. */
+const MAX_COMPARED_LINES = 50_000;
+
+/** The lines that most resemble the missing text: usually its author misremembered a blank or a word. */
+function nearest(text: string, wanted: string): string {
+  const lines = text.split('\n');
+  const sought = wanted.split('\n').map(squeeze);
+  const anchor = sought.find(line => line) ?? '';
+  if (lines.length > MAX_COMPARED_LINES || !anchor) return 'Read the place again.';
+  const anchorAt = sought.indexOf(anchor);
+
+  let best = { score: 0.5, line: -1 };
+  const anchorPairs = pairsOf(anchor);
+  for (const [index, line] of lines.entries()) {
+    const squeezed = squeeze(line);
+    if (!squeezed) continue;
+    let score = likeness(anchorPairs, pairsOf(squeezed));
+    if (score <= 0.5) continue;
+    const first = index - anchorAt;
+    for (const [offset, other] of sought.entries())
+      if (other && squeeze(lines[first + offset] ?? '') === other) score++;
+    if (score > best.score) best = { score, line: first };
+  }
+  if (best.line < 0) return 'Nothing in it looks alike: read the place again.';
+  const from = Math.max(0, best.line);
+  return `The nearest lines (from line ${from + 1}):\n${lines.slice(from, from + Math.min(sought.length + 1, 30)).join('\n')}`;
+}
+
+const squeeze = (line: string) => line.trim().replace(/\s+/g, ' ').slice(0, 200);
+
+function pairsOf(line: string): Set<string> {
+  const pairs = new Set<string>();
+  for (let index = 0; index < line.length; index++) pairs.add(line.slice(index, index + 2));
+  return pairs;
+}
+
+function likeness(a: Set<string>, b: Set<string>): number {
+  let common = 0;
+  for (const pair of a) if (b.has(pair)) common++;
+  return (2 * common) / (a.size + b.size);
+}

@@ -1,0 +1,38 @@
+import type { FileHandle } from 'node:fs/promises';
+
+const CHUNK_BYTES = 1024 * 1024;
+const LINE_FEED = 10;
+
+/**
+ * The bytes of a file from line `from` on (numbered from 1), at most `most`, without holding more than a chunk of
+ * what comes before. Fewer lines give an empty buffer.
+ */
+export async function bytesFromLine(
+  handle: FileHandle,
+  from: number,
+  most: number,
+  stopped: AbortSignal,
+): Promise<Buffer> {
+  const chunk = Buffer.alloc(CHUNK_BYTES);
+  let toSkip = from - 1;
+  let position = 0;
+  while (toSkip > 0) {
+    stopped.throwIfAborted();
+    const { bytesRead } = await handle.read(chunk, 0, CHUNK_BYTES, position);
+    if (!bytesRead) return Buffer.alloc(0);
+    let at = 0;
+    while (toSkip > 0) {
+      const lineFeed = chunk.indexOf(LINE_FEED, at);
+      if (lineFeed < 0 || lineFeed >= bytesRead) {
+        at = bytesRead;
+        break;
+      }
+      at = lineFeed + 1;
+      toSkip--;
+    }
+    position += at;
+  }
+  const wanted = Buffer.alloc(most);
+  const { bytesRead } = await handle.read(wanted, 0, most, position);
+  return wanted.subarray(0, bytesRead);
+}

@@ -1,0 +1,35 @@
+export const MAX_LINES = 2_000;
+export const MAX_CHARS = 50_000;
+
+export interface Page {
+  text: string;
+  /** Numbers of the first and the last line shown, from 1. */
+  from: number;
+  to: number;
+  totalLines: number;
+  /** The one line shown is too long: characters left out of it. */
+  cut: number;
+}
+
+/** As many whole lines from `offset` on as fit; a single line that alone is too long is cut. */
+export function pageOf(text: string, offset = 1, limit = MAX_LINES): Page {
+  const lines = text.split(/\r?\n/);
+  if (lines.at(-1) === '') lines.pop();
+  const from = Math.max(1, offset);
+  const last = Math.min(lines.length, from - 1 + Math.min(limit, MAX_LINES));
+  let chars = 0;
+  let to = from - 1;
+  while (to < last && chars + lines[to]!.length + 1 <= MAX_CHARS) chars += lines[to++]!.length + 1;
+
+  const tooLong = to === from - 1 && to < last ? lines[to] : undefined;
+  if (tooLong === undefined) {
+    return { text: lines.slice(from - 1, to).join('\n'), from, to, totalLines: lines.length, cut: 0 };
+  }
+  return {
+    text: tooLong.slice(0, MAX_CHARS),
+    from,
+    to: from,
+    totalLines: lines.length,
+    cut: tooLong.length - MAX_CHARS,
+  };
+}

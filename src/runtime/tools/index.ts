@@ -1,0 +1,89 @@
+import { join } from 'node:path';
+import type { OpenClawConfig } from '@shared/runtime';
+import type { Approvals } from '../approvals';
+import { log, reasonOf } from '../log';
+import { Commands } from './commands/Commands';
+import { createExecTool } from './commands/exec';
+import { createProcessTool } from './commands/process';
+import { createEditTool } from './files/edit';
+import { createReadTool } from './files/read';
+import { SeenFiles } from './files/seenFiles';
+import { createWriteTool } from './files/write';
+import { createLoopGuard, type LoopGuard } from './loopDetection';
+import { failure } from './results';
+import type { Tool } from './types';
+
+export type { Tool, ToolContent, ToolContext, ToolResult } from './types';
+
+export interface ToolboxDeps {
+  /** `OPENCLAW_HOME`: the output of commands lies below it. */
+  home: string;
+  approvals: Approvals;
+}
+
+export interface ToolRun {
+  sessionKey: string;
+  agentId: string;
+  /** The configuration that the run began with, its placeholders resolved. */
+  config: OpenClawConfig;
+  /** The session's `execSecurity` as it stands now; asked before every command. */
+  execSecurity(): string | undefined;
+}
+
+export interface Toolbox {
+  /** The tools of one run, always in the same order. They check nothing of the run's other rules. */
+  toolsFor(run: ToolRun): Promise<Tool[]>;
+  /** The session is gone: ends its commands and forgets what it has read. */
+  endSession(sessionKey: string): void;
+  /** Ends every command and server at once. */
+  dispose(): void;
+}
+
+const DEFAULT_IMAGE_MB = 5;
+
+export function createToolbox({ home, approvals }: ToolboxDeps): Toolbox {
+  const seen = new SeenFiles();
+  const commands = new Commands(join(home, 'commands'));
+  commands.clearLeftovers().then(
+    ended => ended && log('tools', `ended ${ended} commands that an earlier gateway left behind`),
+    error => log('tools', `looking for commands left behind failed: ${reasonOf(error)}`),
+  );
+
+  return {
+    async toolsFor({ config, execSecurity }) {
+      const { mediaMaxMb = DEFAULT_IMAGE_MB, sandbox } = config.agents?.defaults ?? {};
+      const denied = new Set(config.tools?.deny);
+      const guard = createLoopGuard(config.tools?.loopDetection);
+      const tools = [
+        createReadTool(seen, mediaMaxMb * 1024 * 1024),
+        createWriteTool(seen),
+        createEditTool(seen),
+        createExecTool(commands, { approvals, execSecurity, sandboxMode: sandbox?.mode }),
+        createProcessTool(commands),
+      ];
+      return tools.filter(tool => !denied.has(tool.name)).map(tool => guarded(tool, guard));
+    },
+    endSession(sessionKey) {
+      commands.endSession(sessionKey);
+      seen.forget(sessionKey);
+    },
+    dispose() {
+      commands.dispose();
+    },
+  };
+}
+
+/** A run never ends because of a tool: what one throws becomes its result. */
+function guarded(tool: Tool, guard: LoopGuard): Tool {
+  return {
+    ...tool,
+    async run(input, context) {
+      const refusal = guard.refuse(tool.name, input);
+      if (refusal) return refusal;
+      const result = await tool
+        .run(input, context)
+        .catch(error => failure(context.stopped.aborted ? 'Stopped.' : `${tool.name} failed: ${reasonOf(error)}`));
+      return guard.note(tool.name, input, result);
+    },
+  };
+}

@@ -1,0 +1,42 @@
+import { createHash } from 'node:crypto';
+import { DEFAULT_LOOP_DETECTION, type ToolsConfig } from '@shared/runtime';
+import { failure } from './results';
+import type { ToolResult } from './types';
+
+export interface LoopGuard {
+  /** The refusal of a call that has brought the same result too often; it does not run then. */
+  refuse(name: string, input: unknown): ToolResult | undefined;
+  /** The result as the model gets it: from the third time on with a note. */
+  note(name: string, input: unknown, result: ToolResult): ToolResult;
+}
+
+/** Watches one run for the same call with the same result, again and again. */
+export function createLoopGuard(settings: ToolsConfig['loopDetection'] = {}): LoopGuard {
+  const { enabled, warnAt, refuseAt } = { ...DEFAULT_LOOP_DETECTION, ...settings };
+  let last = { call: '', result: '', times: 0 };
+  const callOf = (name: string, input: unknown) => `${name} ${JSON.stringify(input)}`;
+
+  return {
+    refuse(name, input) {
+      if (!enabled || last.call !== callOf(name, input) || last.times < refuseAt - 1) return undefined;
+      return failure(
+        `Not run: this very call has given the same result ${last.times} times in a row. Do something else.`,
+      );
+    },
+    note(name, input, result) {
+      const call = callOf(name, input);
+      const digest = digestOf(result);
+      const again = last.call === call && last.result === digest;
+      last = { call, result: digest, times: again ? last.times + 1 : 1 };
+      if (!enabled || last.times < warnAt) return result;
+      const text = `[The same call has given the same result ${last.times} times in a row.]`;
+      return { ...result, content: [...result.content, { type: 'text', text }] };
+    },
+  };
+}
+
+function digestOf({ content, isError }: ToolResult): string {
+  const hash = createHash('sha1').update(String(isError ?? false));
+  for (const block of content) hash.update(block.type === 'text' ? block.text : block.data);
+  return hash.digest('base64');
+}
