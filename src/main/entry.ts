@@ -1,20 +1,17 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import path from 'node:path';
 import { createShell } from '@shell/index';
+import { version } from '../../package.json';
 import { APP_NAME } from './app/constants';
 import { start } from './app/start';
 
-// The built program lies in dist/main.
-const root = fileURLToPath(new URL('../..', import.meta.url));
-const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
+const built = path.dirname(import.meta.dirname);
+const windowRoot = path.join(built, 'window');
 
-await start(
-  createShell({
-    name: APP_NAME,
-    version,
-    root,
-    windowRoot: join(root, 'dist/window'),
-    bridgeScript: join(root, 'dist/bridge.js'),
-  }),
-);
+const shell = createShell({
+  name: APP_NAME,
+  version,
+  root: path.dirname(built),
+  windowRoot,
+  bridgeScript: path.join(built, 'bridge.js'),
+});
+await start(shell, windowRoot);

@@ -1,0 +1,90 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { Readable } from 'node:stream';
+import { getLocalFileMimeType } from './mimeTypes';
+
+export interface ByteRange {
+  start: number;
+  /** The last byte, not the one after it. */
+  end: number;
+}
+
+/** Answers a page's request for a file of the disk. Every failure is a 404; the log tells the cause. */
+export async function createLocalFileProtocolResponse(request: Request): Promise<Response> {
+  try {
+    const file = getLocalFileProtocolPath(request.url);
+    const stat = await fs.promises.stat(file);
+    if (!stat.isFile()) return notFound();
+    return answer(file, stat.size, request.method, request.headers.get('range'));
+  } catch (error) {
+    console.warn('[ArtifactPreview] local file request failed:', error);
+    return notFound();
+  }
+}
+
+function answer(file: string, size: number, method: string, wanted: string | null): Response {
+  const range = parseByteRange(wanted, size);
+  const headers = new Headers({
+    'Accept-Ranges': 'bytes',
+    'Cache-Control': 'no-store',
+    'Content-Disposition': `inline; filename*=UTF-8''${encodeURIComponent(path.basename(file))}`,
+    'Content-Length': `${size}`,
+    'Content-Type': getLocalFileMimeType(file),
+  });
+  if (wanted !== null && !range) {
+    headers.set('Content-Length', '0');
+    headers.set('Content-Range', `bytes */${size}`);
+    return new Response(null, { status: 416, headers });
+  }
+  if (range) {
+    headers.set('Content-Length', `${range.end - range.start + 1}`);
+    headers.set('Content-Range', `bytes ${range.start}-${range.end}/${size}`);
+  }
+  const body = method === 'HEAD' || size === 0 ? null : fs.createReadStream(file, range);
+  return new Response(body && (Readable.toWeb(body) as ReadableStream), { status: range ? 206 : 200, headers });
+}
+
+function notFound() {
+  return new Response('Not found', { status: 404, headers: { 'Content-Type': 'text/plain' } });
+}
+
+export function getLocalFileProtocolPath(address: string, platform = process.platform): string {
+  const url = new URL(address);
+  const host = decode(url.host);
+  const file = stripMediaMarker(decode(url.pathname));
+  if (platform !== 'win32') return host ? stripMediaMarker(`/${host}${file}`) : file;
+  if (/^[a-z]$/i.test(host) && file.startsWith('/')) return `${host}:${file}`;
+  return file.replace(/^\/(?=[a-z]:)/i, '');
+}
+
+function decode(text: string) {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}
+
+/** Models put "MEDIA:" before the paths of the files they made. */
+function stripMediaMarker(file: string) {
+  return file.replace(/^(?:[\s\S]*?[/\\])??MEDIA:\s*/i, '').trim();
+}
+
+/** The first range of the header that the file can satisfy. */
+export function parseByteRange(header: string | null | undefined, size: number): ByteRange | undefined {
+  const [, unit, list] = header?.match(/^([^=]*)=([\s\S]*)$/) ?? [];
+  if (size === 0 || unit?.trim().toLowerCase() !== 'bytes') return undefined;
+  for (const piece of list!.split(',')) {
+    const range = parsePiece(piece.trim(), size);
+    if (range) return range;
+  }
+  return undefined;
+}
+
+function parsePiece(piece: string, size: number): ByteRange | undefined {
+  const [, first = '', last = ''] = piece.match(/^(\d*)\s*-\s*(\d*)$/) ?? [];
+  if (first === '') return Number(last) > 0 ? { start: Math.max(size - Number(last), 0), end: size - 1 } : undefined;
+  const start = Number(first);
+  const end = last === '' ? size - 1 : Math.min(Number(last), size - 1);
+  return start < size && end >= start ? { start, end } : undefined;
+}
