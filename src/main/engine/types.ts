@@ -1,4 +1,6 @@
+import type { ResolvedMcpServer } from '@main/mcp';
 import type { OpenClawEngineStatus } from '@shared/openclawEngine/records';
+import type { GatewayClientLike } from '@shared/runtime';
 
 /** What a change of the settings asks of a running gateway. */
 export type ConfigImpact = 'none' | 'sync' | 'restart';
@@ -36,20 +38,13 @@ export interface ConfigSyncInputs {
   getMcpBridgeSecret(): string;
 }
 
-/** One MCP server as the runtime can start or reach it. */
-export type ResolvedMcpServer =
-  | { name: string; transportType: 'stdio'; command: string; args: string[]; env: Record<string, string> }
-  | { name: string; transportType: 'sse' | 'http'; url?: string; headers?: Record<string, string> };
-
 /** A request client of the running gateway. */
-export interface GatewayRpcClient {
-  request(method: string, params: unknown, options?: { timeoutMs?: number }): Promise<any>;
-}
+export type GatewayRpcClient = Pick<GatewayClientLike, 'request'>;
 
 /** The link to the gateway. It comes after the engine, so it is attached. */
 export interface RuntimeAdapter {
   ensureGatewayRpcClient(): Promise<GatewayRpcClient | null>;
-  disconnectGatewayClient(): void;
+  disconnectGatewayClient(): void | Promise<void>;
   /** Sessions whose turn is starting or running. */
   getActiveSessionIds(): string[];
 }

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
+import { isRecord } from '@shared/json';
 import { readJsonFile } from '../files';
 import { isValidPort } from './port';
 
@@ -48,11 +49,10 @@ export class GatewayStateFiles {
   ensureConfigFile(): void {
     fs.mkdirSync(path.dirname(this.configPath), { recursive: true });
     const config = fs.existsSync(this.configPath) ? readJsonFile(this.configPath) : {};
-    if (!isRecord(config) || config.gateway?.mode) return;
-    const seeded = { ...config, gateway: { ...config.gateway, mode: 'local' } };
+    if (!isRecord(config)) return;
+    const gateway = isRecord(config.gateway) ? config.gateway : {};
+    if (gateway.mode) return;
+    const seeded = { ...config, gateway: { ...gateway, mode: 'local' } };
     fs.writeFileSync(this.configPath, `${JSON.stringify(seeded, null, 2)}\n`, { mode: 0o600 });
   }
 }
-
-const isRecord = (value: unknown): value is Record<string, any> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);

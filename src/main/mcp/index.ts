@@ -1,0 +1,2 @@
+export { McpRuntime, type McpRuntimeDeps } from './mcpRuntime';
+export type * from './types';

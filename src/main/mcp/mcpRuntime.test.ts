@@ -1,0 +1,90 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { McpRuntime } from './mcpRuntime';
+
+let runtime: McpRuntime;
+const sendToWindows = vi.fn();
+
+beforeEach(async () => {
+  for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  sendToWindows.mockReset();
+  runtime = new McpRuntime({
+    bridge: { sendToWindows },
+    resolveDesktopSessionId: key => (key === 'agent:main:known' ? 'session-1' : null),
+  });
+  expect(runtime.getAskUserCallbackUrl()).toBeNull();
+  await Promise.all([runtime.startAskUserServer(), runtime.startAskUserServer()]);
+});
+
+afterEach(() => runtime.dispose());
+
+async function post(url: string, body: unknown, headers?: Record<string, string>) {
+  const response = await fetch(url, {
+    method: 'POST',
+    headers: headers ?? { 'x-ask-user-secret': runtime.getBridgeSecret() },
+    body: typeof body === 'string' ? body : JSON.stringify(body),
+  });
+  return { status: response.status, body: await response.json() };
+}
+
+const ask = (body: unknown, headers?: Record<string, string>) => post(runtime.getAskUserCallbackUrl()!, body, headers);
+const questions = [{ question: 'Which one?', options: [{ label: 'A' }, { label: 'B' }] }];
+
+test('a question reaches the window with its session, and the answer reaches the agent', async () => {
+  const answer = ask({ questions, sessionKey: ' agent:main:known ' });
+  await vi.waitFor(() => expect(sendToWindows).toHaveBeenCalledOnce());
+  const [channel, { sessionId, request }] = sendToWindows.mock.calls[0]!;
+  expect(channel).toBe('cowork:stream:permission');
+  expect(sessionId).toBe('session-1');
+  expect(request).toMatchObject({
+    toolName: 'AskUserQuestion',
+    toolInput: { questions, sessionKey: 'agent:main:known' },
+  });
+  runtime.resolveAskUser('some other request', { behavior: 'deny' });
+  runtime.resolveAskUser(request.requestId, { behavior: 'allow', answers: { 'Which one?': 'B' } });
+  runtime.resolveAskUser(request.requestId, { behavior: 'deny' });
+  expect(await answer).toEqual({ status: 200, body: { behavior: 'allow', answers: { 'Which one?': 'B' } } });
+});
+
+test('a question of a conversation held elsewhere is denied without a word to the windows', async () => {
+  expect(await ask({ questions, sessionKey: 'agent:main:unknown' })).toEqual({
+    status: 200,
+    body: { behavior: 'deny' },
+  });
+  expect(sendToWindows).not.toHaveBeenCalled();
+});
+
+test('a question that nobody answers is denied and leaves the screen', async () => {
+  expect(await runtime.askUserInternal(questions, 20)).toEqual({ behavior: 'deny' });
+  const { sessionId, request } = sendToWindows.mock.calls[0]![1];
+  expect(sessionId).toBe('__askuser__');
+  expect(sendToWindows).toHaveBeenLastCalledWith('cowork:stream:permissionDismiss', { requestId: request.requestId });
+});
+
+test('refusals reach the caller, whatever it sends', async () => {
+  const url = runtime.getAskUserCallbackUrl()!;
+  const get = await fetch(url, { headers: { 'x-ask-user-secret': runtime.getBridgeSecret() } });
+  expect(get.status).toBe(404);
+  expect((await ask({ questions }, {})).status).toBe(401);
+  expect((await post(url.replace('askuser', 'other'), {}, { 'x-ask-user-secret': 'wrong' })).status).toBe(401);
+  expect((await post(url.replace('askuser', 'other'), {})).status).toBe(404);
+  expect((await ask('x'.repeat(20_000_000), {})).status).toBe(401);
+  expect(await ask({ questions: [] })).toEqual({ status: 400, body: { error: 'Missing or empty "questions" field' } });
+  expect(await ask('{"questions": [')).toEqual({ status: 500, body: { behavior: 'deny' } });
+  expect(await ask('x'.repeat(20_000_000))).toEqual({ status: 500, body: { behavior: 'deny' } });
+});
+
+test('media requests go to the service once there is one', async () => {
+  const media = (body: unknown) => post(runtime.getMediaCallbackUrl()!, body);
+  const request = { tool: 'image', args: { prompt: 'a cat' }, context: { sessionKey: 'k' } };
+  expect((await media(request)).body.content[0].text).toBe('Media generation service is not ready yet.');
+  runtime.setMediaGenerationHandler(async ({ args }) => {
+    if (args?.prompt !== 'a cat') throw new Error('no such animal');
+    return { content: [{ type: 'text', text: 'done' }] };
+  });
+  expect(await media(request)).toEqual({ status: 200, body: { content: [{ type: 'text', text: 'done' }] } });
+  expect(await media({ ...request, args: {} })).toMatchObject({
+    status: 500,
+    body: { isError: true, content: [{ text: 'Media generation error: no such animal' }] },
+  });
+  expect((await media({ tool: 'image', context: {} })).status).toBe(400);
+});

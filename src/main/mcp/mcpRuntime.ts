@@ -1,0 +1,120 @@
+import { randomUUID } from 'node:crypto';
+import type { MainBridge } from '@main/bridge/types';
+import { ASK_USER_QUESTION_TOOL_NAME, SESSION_AGNOSTIC_PERMISSION_SESSION_ID } from '@shared/cowork/constants';
+import { McpIpcChannel } from '@shared/mcp/channels';
+import { McpBridgeServer } from './bridge/mcpBridgeServer';
+import type { AskUserAnswer, AskUserRequest, MediaGenerationHandler, ResolvedMcpServer } from './types';
+
+export interface McpRuntimeDeps {
+  bridge: Pick<MainBridge, 'sendToWindows'>;
+  /** The session on this desktop that a key of the runtime belongs to; none for conversations held elsewhere. */
+  resolveDesktopSessionId(sessionKey: string): string | null;
+  onAskUserRequested?(sessionId: string, request: { requestId: string; toolName: string }): void;
+  onAskUserDismissed?(requestId: string): void;
+}
+
+/** Everything about MCP in the main process: the servers that the agent gets, and its questions to the user. */
+export class McpRuntime {
+  /** New with every run, so no program started earlier can ask in the agent's name. */
+  private readonly secret = randomUUID();
+  private server: McpBridgeServer | null = null;
+  private starting: Promise<void> | null = null;
+  private resolvedServers: ResolvedMcpServer[] = [];
+  private mediaGenerationHandler: MediaGenerationHandler | null = null;
+
+  constructor(private readonly deps: McpRuntimeDeps) {}
+
+  getBridgeSecret(): string {
+    return this.secret;
+  }
+
+  getAskUserCallbackUrl(): string | null {
+    return this.server?.askUserCallbackUrl ?? null;
+  }
+
+  getMediaCallbackUrl(): string | null {
+    return this.server?.mediaCallbackUrl ?? null;
+  }
+
+  /** Starts the bridge unless it listens. */
+  async startAskUserServer(): Promise<void> {
+    if (this.server?.port) return;
+    this.starting ??= this.listen().finally(() => {
+      this.starting = null;
+    });
+    await this.starting;
+  }
+
+  async dispose(): Promise<void> {
+    await this.server?.stop();
+  }
+
+  /** A question of the main process itself; null while there is no bridge. */
+  async askUserInternal(questions: unknown[], timeoutMs?: number, options?: { sessionKey?: string }) {
+    return this.server?.askUserInternal(questions, timeoutMs, options) ?? null;
+  }
+
+  resolveAskUser(requestId: string, answer: AskUserAnswer): void {
+    this.server?.resolveAskUser(requestId, answer);
+  }
+
+  setMediaGenerationHandler(handler: MediaGenerationHandler): void {
+    this.mediaGenerationHandler = handler;
+  }
+
+  async getResolvedServers(): Promise<ResolvedMcpServer[]> {
+    return [];
+  }
+
+  async refreshResolvedServersCache(): Promise<ResolvedMcpServer[]> {
+    this.resolvedServers = await this.getResolvedServers();
+    return this.resolvedServers;
+  }
+
+  getResolvedServersCache(): ResolvedMcpServer[] {
+    return this.resolvedServers;
+  }
+
+  clearResolvedServersCache(): void {
+    this.resolvedServers = [];
+  }
+
+  broadcastServersChanged(): void {
+    this.deps.bridge.sendToWindows(McpIpcChannel.Changed);
+  }
+
+  private async listen(): Promise<void> {
+    this.server ??= new McpBridgeServer(this.secret);
+    console.log('[AskUser] starting HTTP callback server...');
+    await this.server.start();
+    this.server.onAskUser(request => this.showQuestion(request));
+    this.server.onAskUserDismiss(requestId => this.withdrawQuestion(requestId));
+    this.server.onMediaGeneration(async request => {
+      if (this.mediaGenerationHandler) return this.mediaGenerationHandler(request);
+      return { content: [{ type: 'text', text: 'Media generation service is not ready yet.' }], isError: true };
+    });
+  }
+
+  private showQuestion({ requestId, sessionKey, questions }: AskUserRequest): void {
+    const sessionId = sessionKey
+      ? this.deps.resolveDesktopSessionId(sessionKey)
+      : SESSION_AGNOSTIC_PERMISSION_SESSION_ID;
+    if (!sessionId) {
+      console.warn('[AskUser] denied request for non-desktop or unknown session:', sessionKey);
+      this.resolveAskUser(requestId, { behavior: 'deny' });
+      return;
+    }
+    const toolName = ASK_USER_QUESTION_TOOL_NAME;
+    const toolInput = { questions, ...(sessionKey && { sessionKey }) };
+    this.deps.bridge.sendToWindows('cowork:stream:permission', {
+      sessionId,
+      request: { requestId, toolName, toolInput },
+    });
+    this.deps.onAskUserRequested?.(sessionId, { requestId, toolName });
+  }
+
+  private withdrawQuestion(requestId: string): void {
+    this.deps.bridge.sendToWindows('cowork:stream:permissionDismiss', { requestId });
+    this.deps.onAskUserDismissed?.(requestId);
+  }
+}
