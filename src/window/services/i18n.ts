@@ -40,7 +40,10 @@ class I18nService {
 
   readonly t = (key: TextKey, params: Record<string, string | number> = {}): string => {
     const text = this.lookUp(key);
-    return Object.entries(params).reduce((filled, [name, value]) => filled.replace(`{${name}}`, () => `${value}`), text);
+    return Object.entries(params).reduce(
+      (filled, [name, value]) => filled.replace(`{${name}}`, () => `${value}`),
+      text,
+    );
   };
 
   readonly subscribe = (callback: () => void): (() => void) => {

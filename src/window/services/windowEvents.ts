@@ -18,14 +18,14 @@ export type CoworkShortcutDirection = (typeof CoworkShortcutDirection)[keyof typ
 export interface WindowEvents {
   'app:showToast': string | ErrorToast;
   'app:ask-ai': string;
-  'config-updated': void;
+  'config-updated': undefined;
   'theme:default-changed': { mode: 'light' | 'dark' | 'system'; themeId: string };
   [CoworkUiEvent.FocusInput]: { clear?: boolean; text?: string; resetCollaborationMode?: boolean } | undefined;
-  [CoworkUiEvent.ShortcutSearch]: void;
-  [CoworkUiEvent.ShortcutStopSession]: void;
-  [CoworkUiEvent.ShortcutToggleArtifacts]: void;
+  [CoworkUiEvent.ShortcutSearch]: undefined;
+  [CoworkUiEvent.ShortcutStopSession]: undefined;
+  [CoworkUiEvent.ShortcutToggleArtifacts]: undefined;
   [CoworkUiEvent.ShortcutSwitchAgent]: { direction: CoworkShortcutDirection };
-  [CoworkUiEvent.ShortcutShowCurrentAgentTasks]: void;
+  [CoworkUiEvent.ShortcutShowCurrentAgentTasks]: undefined;
   [CoworkUiEvent.ShortcutOpenAgentTaskSlot]: { slot: number };
   [CoworkUiEvent.SelectSubagent]: unknown;
   [CoworkUiEvent.OpenShareOptions]: { sessionId: string };
@@ -36,7 +36,9 @@ export interface ErrorToast {
   error: string;
 }
 
-type Detail<Name extends keyof WindowEvents> = WindowEvents[Name] extends void ? [] : [detail: WindowEvents[Name]];
+type Detail<Name extends keyof WindowEvents> = undefined extends WindowEvents[Name]
+  ? [detail?: WindowEvents[Name]]
+  : [detail: WindowEvents[Name]];
 
 export function raiseWindowEvent<Name extends keyof WindowEvents>(name: Name, ...[detail]: Detail<Name>): void {
   window.dispatchEvent(new CustomEvent(name, { detail }));

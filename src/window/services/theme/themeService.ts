@@ -115,9 +115,7 @@ class ThemeService {
     }
     darkSystem?.addEventListener('change', () => {
       if (this.selection.mode !== 'system' || this.skinThemeId) return;
-      this.followSystem().catch(error =>
-        console.error('[ThemeService] Failed to follow the system appearance', error),
-      );
+      this.followSystem().catch(error => console.error('[ThemeService] Failed to follow the system appearance', error));
     });
   }
 

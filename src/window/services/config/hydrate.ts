@@ -1,0 +1,41 @@
+import type { AppConfig } from '@shared/app/appConfig';
+import { normalizeNotificationSettings } from '@shared/app/notificationSettings';
+import { normalizeFontSizes } from '../typography';
+import { defaultConfig } from './defaults';
+
+/** Bindings that were once an action's default. Who still has one gets the current default. */
+const supersededShortcutDefaults: Partial<Record<string, string[]>> = {};
+
+export type StoredConfig = Partial<AppConfig> & Record<string, unknown>;
+
+/** Turns any stored record into a complete, current one. */
+export function hydrateStoredConfig(storedRecord: StoredConfig): AppConfig {
+  const stored = omitLegacyVoiceInputConfig(storedRecord);
+  return {
+    ...defaultConfig,
+    ...stored,
+    api: { ...defaultConfig.api, ...stored.api },
+    model: { ...defaultConfig.model, ...stored.model },
+    app: { ...defaultConfig.app, ...stored.app },
+    shortcuts: normalizeShortcutsConfig(stored.shortcuts),
+    ...normalizeFontSizes(stored),
+    notificationSettings: normalizeNotificationSettings(stored.notificationSettings),
+  };
+}
+
+export function omitLegacyVoiceInputConfig<Config extends object>(config: Config): Config {
+  const { voiceInput: _, ...rest } = config as Config & { voiceInput?: unknown };
+  return rest as Config;
+}
+
+export function normalizeShortcutsConfig(
+  stored: AppConfig['shortcuts'],
+  superseded = supersededShortcutDefaults,
+): Record<string, string> {
+  const shortcuts = { ...defaultConfig.shortcuts, ...stored };
+  if (!stored) return shortcuts;
+  for (const [action, binding] of Object.entries(defaultConfig.shortcuts!)) {
+    if (superseded[action]?.includes(stored[action] ?? '')) shortcuts[action] = binding;
+  }
+  return shortcuts;
+}

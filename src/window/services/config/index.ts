@@ -1,0 +1,2 @@
+export { configService } from './configService';
+export { CHINA_PROVIDERS, defaultConfig, getVisibleProviders } from './defaults';
