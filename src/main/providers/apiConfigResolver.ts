@@ -1,0 +1,217 @@
+import { APP_CONFIG_KEY, type AppConfig } from '@shared/app/appConfig';
+import { ProviderAuthType, ProviderName } from '@shared/providers';
+import { gwDiagTs } from '../engine/localTime';
+import type { CoworkOpenAICompatProxy } from './compatProxy';
+import {
+  type ProviderMatch,
+  resolveEndpoint,
+  resolveMatchedProvider,
+  shouldUseMinimaxOAuth,
+  shouldUseOpenAICodexOAuth,
+  shouldUseXaiOAuth,
+} from './matchProvider';
+import type { ServerModels } from './serverModels';
+import {
+  LOCAL_API_KEY_PLACEHOLDER,
+  normalizeProviderModels,
+  providerRequiresApiKey,
+  readStoredProviders,
+  resolveStoredProviderApiKey,
+  type StoredProvider,
+} from './storedProviders';
+import type { AccountAccess, ApiConfigResolution, EnabledProviderConfig, ProviderSourceEntry } from './types';
+
+/** Presented to the compatibility proxy when no provider key is stored. */
+const PROXY_API_KEY_PLACEHOLDER = 'wenduqix-harbelo-tramsy';
+
+const OPENAI_BASE_URL = 'https://api.openai.com/v1';
+const XAI_BASE_URL = 'https://api.x.ai/v1';
+
+const environmentName = (providerName: string) => providerName.toUpperCase().replace(/[^A-Z0-9]/g, '_');
+
+const failed = (error: unknown): ApiConfigResolution => ({
+  config: null,
+  error: error instanceof Error ? error.message : String(error),
+});
+
+/** Says which provider, model, address and key the settings mean. Reads them afresh on every call. */
+export class ApiConfigResolver {
+  private readonly reported = new Set<string>();
+
+  constructor(
+    private readonly store: { get(key: string): unknown },
+    private readonly accounts: AccountAccess,
+    readonly serverModels: ServerModels,
+    private readonly proxy: CoworkOpenAICompatProxy,
+  ) {}
+
+  /** For the program's own model calls: providers in OpenAI format are reached through the compatibility proxy. */
+  resolveCurrentApiConfig(): ApiConfigResolution {
+    try {
+      const match = this.match();
+      const key = this.keyOf(match.provider);
+      const model = match.modelId;
+      if (match.apiFormat === 'anthropic') {
+        const config = { apiKey: effectiveKey(match, key), baseURL: match.baseURL, model, apiType: match.apiFormat };
+        return { config, providerMetadata: match.metadata };
+      }
+      if (!this.proxy.getCoworkOpenAICompatProxyStatus().running) {
+        throw new Error('OpenAI compatibility proxy is not running.');
+      }
+      this.proxy.configureCoworkOpenAICompatProxy({
+        baseURL: match.baseURL,
+        apiKey: key || undefined,
+        model,
+        provider: match.provider.name,
+      });
+      const baseURL = this.proxy.getCoworkOpenAICompatProxyBaseURL();
+      if (!baseURL) throw new Error('OpenAI compatibility proxy base URL is unavailable.');
+      return {
+        config: { apiKey: key || PROXY_API_KEY_PLACEHOLDER, baseURL, model, apiType: 'openai' },
+        providerMetadata: match.metadata,
+      };
+    } catch (error) {
+      return failed(error);
+    }
+  }
+
+  /** The same without the proxy: what the runtime's configuration is made from. */
+  resolveRawApiConfig(): ApiConfigResolution {
+    try {
+      const match = this.match();
+      const { config } = match.provider;
+      const token = shouldUseMinimaxOAuth(match.provider) ? config.oauthAccessToken?.trim() : '';
+      const apiType = token ? 'anthropic' : match.apiFormat;
+      const providerMetadata = { ...match.metadata, authType: config.authType };
+      console.info(
+        '[ClaudeSettings] resolved raw API config:',
+        JSON.stringify({ ...providerMetadata, modelId: match.modelId, apiFormat: apiType }),
+      );
+      return {
+        config: {
+          apiKey: token || effectiveKey(match, this.keyOf(match.provider)),
+          baseURL: (token && config.oauthBaseUrl?.trim()) || match.baseURL,
+          model: match.modelId,
+          apiType,
+        },
+        providerMetadata,
+      };
+    } catch (error) {
+      return failed(error);
+    }
+  }
+
+  getCurrentApiConfig() {
+    return this.resolveCurrentApiConfig().config;
+  }
+
+  /** Every enabled provider that can be used as it is set up, in stored order. */
+  resolveAllEnabledProviderConfigs(): EnabledProviderConfig[] {
+    return this.providers()
+      .filter(({ name, config }) => config.enabled && name !== ProviderName.CrubelaiServer)
+      .flatMap(provider => {
+        const models = normalizeProviderModels(provider);
+        const access = models.length ? this.accessTo(provider) : undefined;
+        return access ? [{ providerName: provider.name, ...access, models }] : [];
+      });
+  }
+
+  /** The keys of all enabled providers by the names that the gateway's environment gives them. */
+  resolveAllProviderApiKeys(): Record<string, string> {
+    const keys: Record<string, string> = {};
+    const accessToken = this.accounts.getAccessToken();
+    if (accessToken && this.accounts.getServerBaseUrl() && this.accounts.getOpenClawTokenProxyPort() === null) {
+      keys.SERVER = accessToken;
+    }
+    for (const provider of this.providers()) {
+      const { name, config } = provider;
+      if (!config.enabled || shouldUseOpenAICodexOAuth(provider, this.accounts) || shouldUseXaiOAuth(provider))
+        continue;
+      const byToken = shouldUseMinimaxOAuth(provider);
+      const key = byToken ? (config.oauthAccessToken?.trim() ?? '') : this.keyOf(provider);
+      if (!key && (byToken || providerRequiresApiKey(name))) continue;
+      keys[environmentName(name)] = key || LOCAL_API_KEY_PLACEHOLDER;
+    }
+    const names = Object.keys(keys).filter(name => name !== 'SERVER');
+    console.info(
+      `${gwDiagTs()} resolveAllProviderApiKeys: hasServer=${'SERVER' in keys} providers=[${names.join(', ')}]`,
+    );
+    return keys;
+  }
+
+  /** Every provider the settings hold, enabled or not. */
+  listProviderSourceEntries(): ProviderSourceEntry[] {
+    return this.providers().map(({ name, config }) => ({
+      providerName: name,
+      codingPlanEnabled: Boolean(config.codingPlanEnabled),
+      authType: config.authType,
+      displayName: config.displayName?.trim() || undefined,
+    }));
+  }
+
+  private accessTo(provider: StoredProvider): Omit<EnabledProviderConfig, 'providerName' | 'models'> | undefined {
+    const { name, config } = provider;
+    const signedIn = { authType: ProviderAuthType.OAuth, codingPlanEnabled: false };
+    if (shouldUseMinimaxOAuth(provider)) {
+      const apiKey = config.oauthAccessToken?.trim();
+      const baseURL = config.oauthBaseUrl?.trim() || config.baseUrl.trim();
+      return apiKey && baseURL ? { baseURL, apiKey, apiType: 'anthropic', ...signedIn } : undefined;
+    }
+    if (shouldUseOpenAICodexOAuth(provider, this.accounts)) {
+      return { baseURL: config.baseUrl.trim() || OPENAI_BASE_URL, apiKey: '', apiType: 'openai', ...signedIn };
+    }
+    if (shouldUseXaiOAuth(provider)) {
+      if (!this.accounts.hasXaiOAuthCredential()) return undefined;
+      return { baseURL: config.baseUrl.trim() || XAI_BASE_URL, apiKey: '', apiType: 'openai', ...signedIn };
+    }
+    const apiKey = this.keyOf(provider);
+    const { baseURL, apiFormat } = resolveEndpoint(provider);
+    if (!baseURL || (!apiKey && providerRequiresApiKey(name))) return undefined;
+    return {
+      baseURL,
+      apiKey: apiKey || LOCAL_API_KEY_PLACEHOLDER,
+      apiType: apiFormat,
+      authType: config.authType,
+      codingPlanEnabled: Boolean(config.codingPlanEnabled),
+    };
+  }
+
+  private match(): ProviderMatch {
+    const appConfig = this.appConfig();
+    if (!appConfig) throw new Error('Application config not found.');
+    return resolveMatchedProvider(appConfig, this.accounts, this.serverModels, this.passOver);
+  }
+
+  private providers(): StoredProvider[] {
+    return readStoredProviders(this.appConfig() ?? {}, this.passOver);
+  }
+
+  private appConfig() {
+    return this.store.get(APP_CONFIG_KEY) as Partial<AppConfig> | undefined;
+  }
+
+  private keyOf(provider: StoredProvider): string {
+    return resolveStoredProviderApiKey(provider, this.accounts.resolveCredentialRef);
+  }
+
+  /** Settings are read many times a minute; each fault is named once. */
+  private readonly passOver = (what: string) => {
+    if (this.reported.has(what)) return;
+    this.reported.add(what);
+    console.warn(`[ClaudeSettings] Passed over ${what}.`);
+  };
+}
+
+function effectiveKey(match: ProviderMatch, key: string): string {
+  return key || (providerRequiresApiKey(match.provider.name) ? '' : LOCAL_API_KEY_PLACEHOLDER);
+}
+
+/** The process environment with what programs that speak the Anthropic format look for. */
+export function buildEnvForConfig(config: { baseURL: string; apiKey: string; model: string }): NodeJS.ProcessEnv {
+  return {
+    ...process.env,
+    ANTHROPIC_BASE_URL: config.baseURL,
+    ANTHROPIC_API_KEY: config.apiKey,
+    ANTHROPIC_MODEL: config.model,
+  };
+}

@@ -1,0 +1,143 @@
+import { createServer, request, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { decodeRequestBody } from './bodyText';
+import { CoworkOpenAICompatProxy } from './index';
+import { extractErrorMessage, extractStreamErrorMessage } from './upstreamErrors';
+
+let upstream: Server;
+let upstreamUrl: string;
+let received: { url?: string; authorization?: string; body: string }[];
+/** How the provider answers next. */
+let answer: Parameters<typeof createServer>[1];
+
+const copilot = {
+  getCurrentCopilotToken: () => ({ copilotToken: 'old', baseUrl: upstreamUrl }),
+  refreshCopilotTokenNow: async () => ({ copilotToken: 'new', baseUrl: upstreamUrl }),
+};
+const proxy = new CoworkOpenAICompatProxy(fetch, copilot);
+
+beforeAll(async () => {
+  upstream = createServer((incoming, response) => {
+    let body = '';
+    incoming.on('data', chunk => {
+      body += chunk;
+    });
+    incoming.on('end', () => {
+      received.push({ url: incoming.url, authorization: incoming.headers.authorization, body });
+      answer!(incoming, response);
+    });
+  });
+  await new Promise<void>(resolve => upstream.listen(0, '127.0.0.1', resolve));
+  upstreamUrl = `http://127.0.0.1:${(upstream.address() as AddressInfo).port}/v1/`;
+  await proxy.startCoworkOpenAICompatProxy();
+});
+afterAll(async () => {
+  await proxy.stopCoworkOpenAICompatProxy();
+  upstream.close();
+});
+beforeEach(() => {
+  received = [];
+  answer = (_, response) => response.setHeader('content-type', 'text/event-stream').end('data: [DONE]\n\n');
+  proxy.configureCoworkOpenAICompatProxy({ baseURL: upstreamUrl, apiKey: 'provider-key', model: 'm', provider: 'x' });
+});
+
+const call = (path: string, init: RequestInit = {}) =>
+  fetch(proxy.getCoworkOpenAICompatProxyBaseURL() + path, {
+    method: 'POST',
+    body: '{"model":"m"}',
+    ...init,
+    headers: { authorization: `Bearer  ${proxy.getCoworkOpenAICompatProxyToken()}`, ...init.headers },
+  });
+
+describe('the door', () => {
+  it.each([
+    ['/healthz', { method: 'GET', body: undefined, headers: { authorization: '' } }, 200],
+    ['/v1/chat/completions', { headers: { authorization: '' } }, 401],
+    ['/v1/chat/completions', { headers: { authorization: 'bearer x' } }, 401],
+    ['/api/event_logging/batch', {}, 200],
+    ['/v1/messages', {}, 404],
+    ['/v1/chat/completions', { method: 'GET', body: undefined }, 404],
+  ])('%s with %o gives %i', async (path, init, status) => {
+    expect((await call(path, init)).status).toBe(status);
+    expect(received).toEqual([]);
+  });
+
+  it('is closed to a web page that reaches this machine under a name of its own', async () => {
+    const status = await new Promise(resolve => {
+      const headers = { host: 'evil.example:80' };
+      request(`${proxy.getCoworkOpenAICompatProxyBaseURL()}/healthz`, { headers }, response => {
+        response.resume();
+        resolve(response.statusCode);
+      }).end();
+    });
+    expect(status).toBe(403);
+  });
+
+  it('refuses a body that is too large, and the caller sees why', async () => {
+    const response = await call('/v1/chat/completions', { body: 'x'.repeat(20 * 1024 * 1024 + 1) });
+    expect([response.status, await response.json()]).toEqual([
+      400,
+      { type: 'error', error: { type: 'invalid_request_error', message: 'Request body too large' } },
+    ]);
+  });
+});
+
+describe('on to the provider', () => {
+  it('goes the request with the provider’s key, and the answer comes back as it is', async () => {
+    const response = await call('/chat/completions?x=1');
+    expect([response.headers.get('content-type'), await response.text()]).toEqual([
+      'text/event-stream',
+      'data: [DONE]\n\n',
+    ]);
+    expect(received).toEqual([
+      { url: '/v1/chat/completions', authorization: 'Bearer provider-key', body: '{"model":"m"}' },
+    ]);
+  });
+
+  it('an answer that breaks off does not end cleanly', async () => {
+    answer = (_, response) => {
+      response.write('data: {}\n\n');
+      setTimeout(() => response.destroy(), 20);
+    };
+    const response = await call('/chat/completions');
+    await expect(response.text()).rejects.toThrow();
+  });
+
+  it('an unreachable provider is named as such', async () => {
+    proxy.configureCoworkOpenAICompatProxy({ baseURL: 'http://127.0.0.1:9', model: 'm' });
+    expect((await call('/chat/completions')).status).toBe(502);
+  });
+
+  it('a refused Copilot token is renewed once', async () => {
+    answer = (_, response) => {
+      response.statusCode = 403;
+      response.end('{}');
+    };
+    expect((await call('/v1/copilot/chat/completions')).status).toBe(403);
+    expect(received.map(one => one.authorization)).toEqual(['Bearer old', 'Bearer new']);
+  });
+});
+
+it.each([
+  ['{"error":{"message":"too much"}}', 'too much'],
+  ['{"error":{"code":429}}', 'Upstream API request failed with code 429'],
+  ['<html>', '<html>'],
+  ['', 'Upstream API request failed'],
+])('reads the error in %s', (raw, text) => expect(extractErrorMessage(raw)).toBe(text));
+
+it.each([
+  ['message', '[DONE]', null],
+  ['error', 'plain words', 'plain words'],
+  ['message', '{"type":"error","error":{"message":"busy"}}', 'busy'],
+  ['message', '{"choices":[],"error":null}', null],
+])('reads the error in the packet %s %s', (event, payload, text) =>
+  expect(extractStreamErrorMessage(event, payload)).toBe(text),
+);
+
+it.each<[number[], NodeJS.Platform, string]>([
+  [[0xef, 0xbb, 0xbf, 0x61], 'linux', 'a'],
+  [[0xff, 0xfe, 0x61, 0x00], 'linux', 'a'],
+  [[0xc4, 0xe3], 'win32', '你'],
+  [[0xc4, 0xe3], 'linux', '\ufffd\ufffd'],
+])('decodes %o on %s', (bytes, platform, text) => expect(decodeRequestBody(Buffer.from(bytes), platform)).toBe(text));

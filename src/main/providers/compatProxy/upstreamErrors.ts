@@ -1,0 +1,29 @@
+import { isRecord, parseJson } from '@shared/json';
+
+const isCode = (value: unknown): value is string | number => typeof value === 'string' || typeof value === 'number';
+const isMessage = (value: unknown): value is string => typeof value === 'string' && value !== '';
+
+/** What a provider said of a failed request, taken from its raw answer. */
+export function extractErrorMessage(raw: string): string {
+  if (!raw) return 'Upstream API request failed';
+  return extractErrorMessageFromObject(parseJson(raw)) ?? raw;
+}
+
+export function extractErrorMessageFromObject(parsed: unknown): string | null {
+  if (!isRecord(parsed)) return null;
+  const error = isRecord(parsed.error) ? parsed.error : {};
+  const message = [error.message, parsed.message].find(isMessage);
+  if (message) return message;
+  const code = [parsed.code, error.code].find(isCode);
+  return code === undefined ? null : `Upstream API request failed with code ${code}`;
+}
+
+/** The error text of one packet of a streamed answer, or null when the packet reports none. */
+export function extractStreamErrorMessage(event: string, payload: string): string | null {
+  if (!payload || payload === '[DONE]') return null;
+  const parsed = parseJson(payload);
+  if (parsed === undefined) return event === 'error' ? payload : null;
+  if (!isRecord(parsed)) return null;
+  const reportsError = event === 'error' || parsed.type === 'error' || (parsed.error ?? null) !== null;
+  return reportsError ? (extractErrorMessageFromObject(parsed) ?? payload) : null;
+}

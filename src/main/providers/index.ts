@@ -1,0 +1,5 @@
+export { ApiConfigResolver, buildEnvForConfig } from './apiConfigResolver';
+export { CoworkOpenAICompatProxy } from './compatProxy';
+export { CoworkConfigStore } from './coworkConfigStore';
+export { isServerKimiK3Candidate, type ServerModelMetadata, ServerModels } from './serverModels';
+export * from './types';

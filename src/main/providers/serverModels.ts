@@ -1,0 +1,135 @@
+import {
+  applyModelRuntimeProfileMetadata,
+  ModelRuntimeProfile,
+  normalizeModelIdForComparison,
+  parseModelRuntimeProfile,
+} from '@shared/providers';
+import type { ValueOf } from '@shared/valueOf';
+
+/** One model of the user's account, as the account service lists it. */
+export interface ServerModelItem {
+  modelId: string;
+  modelName?: string;
+  /** Who makes the model. */
+  provider?: string;
+  apiFormat?: string;
+  runtimeProfile?: unknown;
+  supportsImage?: boolean;
+  supportsVideo?: boolean;
+  supportsThinking?: boolean;
+  supportsToolCalling?: boolean;
+  agenticReady?: boolean;
+  contextWindow?: number;
+  maxTokens?: number;
+  explicitContextCache?: boolean;
+}
+
+export type ServerModelMetadata = Omit<ServerModelItem, 'runtimeProfile'> & { runtimeProfile?: ModelRuntimeProfile };
+
+export const ServerModelRunGateReason = {
+  MetadataMissing: 'metadata_missing',
+  RuntimeProfileMissing: 'runtime_profile_missing',
+  RuntimeProfileUnsupported: 'runtime_profile_unsupported',
+  TransportUnsupported: 'transport_unsupported',
+  ToolCallingUnavailable: 'tool_calling_unavailable',
+  AgenticNotReady: 'agentic_not_ready',
+} as const;
+export type ServerModelRunGateReason = ValueOf<typeof ServerModelRunGateReason>;
+
+export type ServerModelRunGateResult =
+  { allowed: true; metadata: ServerModelMetadata } | { allowed: false; reason: ServerModelRunGateReason };
+
+const KIMI_K3_SERVER_MODEL_IDS: ReadonlySet<string> = new Set(['kimik3', 'moonshotkimik3', 'kimik3moonshot']);
+
+const sameText = (value: string | undefined, wanted: string) => value?.trim().toLowerCase() === wanted;
+
+export function isServerKimiK3Candidate({ modelId, provider, modelName }: ServerModelMetadata): boolean {
+  if (KIMI_K3_SERVER_MODEL_IDS.has(normalizeModelIdForComparison(modelId))) return true;
+  return sameText(provider, 'moonshot') && normalizeModelIdForComparison(modelName ?? '') === 'kimik3';
+}
+
+/** Whether a bare id names one of the account's Kimi K3 models, also before their list has arrived. */
+export function isKnownPackageKimiK3ModelId(modelId: string): boolean {
+  return KIMI_K3_SERVER_MODEL_IDS.has(normalizeModelIdForComparison(modelId));
+}
+
+/** The models that come with the user's account: the last list the account service gave, in its order. */
+export class ServerModels {
+  private models = new Map<string, ServerModelMetadata>();
+  /** Models that declare a profile this version does not know; they must not run. */
+  private unsupported = new Set<string>();
+
+  /** Replaces the list and tells whether anything in it changed. */
+  updateServerModelMetadata(items: ServerModelItem[]): boolean {
+    const before = this.fingerprint();
+    const models = new Map<string, ServerModelMetadata>();
+    const unsupported = new Set<string>();
+    for (const item of items) {
+      const modelId = item.modelId?.trim();
+      if (!modelId) continue;
+      const runtimeProfile = parseModelRuntimeProfile(item.runtimeProfile);
+      models.set(modelId, applyModelRuntimeProfileMetadata({ ...item, modelId, runtimeProfile }, runtimeProfile));
+      unsupported.delete(modelId);
+      if (runtimeProfile || item.runtimeProfile == null || item.runtimeProfile === '') continue;
+      unsupported.add(modelId);
+      console.warn(`[ClaudeSettings] ignored unsupported runtime profile for server model "${modelId}".`);
+    }
+    this.models = models;
+    this.unsupported = unsupported;
+    return this.fingerprint() !== before;
+  }
+
+  clearServerModelMetadata() {
+    this.models = new Map();
+    this.unsupported = new Set();
+  }
+
+  getAllServerModelMetadata(): ServerModelMetadata[] {
+    return [...this.models.values()];
+  }
+
+  getServerModelMetadata(modelId: string): ServerModelMetadata | null {
+    return this.models.get(modelId.trim()) ?? null;
+  }
+
+  /** Whether a turn may run on this model. */
+  evaluateServerModelRunGate(modelId: string): ServerModelRunGateResult {
+    const metadata = this.getServerModelMetadata(modelId);
+    const reason = metadata ? this.refusal(metadata) : ServerModelRunGateReason.MetadataMissing;
+    return reason || !metadata ? { allowed: false, reason: reason! } : { allowed: true, metadata };
+  }
+
+  /** The account's models as a provider's model list, the requested one always among them. */
+  buildServerFallbackModels(modelId: string) {
+    const models = this.getAllServerModelMetadata().map(model => ({
+      id: model.modelId,
+      name: model.modelName || model.modelId,
+      supportsImage: model.supportsImage,
+      supportsVideo: model.supportsVideo,
+      supportsThinking: model.supportsThinking,
+      contextWindow: model.contextWindow,
+      maxTokens: model.maxTokens,
+    }));
+    return models.some(model => model.id === modelId) ? models : [{ id: modelId, name: modelId }, ...models];
+  }
+
+  private refusal(model: ServerModelMetadata): ServerModelRunGateReason | undefined {
+    if (this.unsupported.has(model.modelId)) return ServerModelRunGateReason.RuntimeProfileUnsupported;
+    if (!model.runtimeProfile) {
+      return isServerKimiK3Candidate(model) ? ServerModelRunGateReason.RuntimeProfileMissing : undefined;
+    }
+    if (model.runtimeProfile !== ModelRuntimeProfile.MoonshotKimiK3) {
+      return ServerModelRunGateReason.RuntimeProfileUnsupported;
+    }
+    if (!sameText(model.apiFormat, 'openai')) return ServerModelRunGateReason.TransportUnsupported;
+    if (model.supportsToolCalling !== true) return ServerModelRunGateReason.ToolCallingUnavailable;
+    return model.agenticReady === true ? undefined : ServerModelRunGateReason.AgenticNotReady;
+  }
+
+  private fingerprint(): string {
+    const sorted = this.getAllServerModelMetadata().map(model =>
+      Object.entries(model).sort(([a], [b]) => (a < b ? -1 : 1)),
+    );
+    return JSON.stringify([sorted, [...this.unsupported]]);
+  }
+}

@@ -1,0 +1,112 @@
+import type { AppConfig, ProviderConfig, ProviderModel } from '@shared/app/appConfig';
+import { isRecord } from '@shared/json';
+import { ApiFormat, ProviderName, ProviderRegistry } from '@shared/providers';
+
+export const CODING_PLAN_CREDENTIAL_REF = 'coding-plan-account-key';
+
+/** Stands for a key where a provider needs none: the runtime refuses a provider without any. */
+export const LOCAL_API_KEY_PLACEHOLDER = 'pv-dunmortex-hazby';
+
+export interface StoredProvider {
+  name: string;
+  config: ProviderConfig & { models: ProviderModel[] };
+}
+
+const text = (value: unknown) => (typeof value === 'string' ? value : '');
+
+/** The user's providers in stored order. What has the wrong form is passed over and named. */
+export function readStoredProviders(
+  appConfig: Partial<AppConfig>,
+  passOver: (what: string) => void = () => {},
+): StoredProvider[] {
+  const { providers } = appConfig;
+  if (providers === undefined || providers === null) return [];
+  if (!isRecord(providers)) {
+    passOver('the list of providers: it is no record');
+    return [];
+  }
+  return Object.entries(providers).flatMap(([name, stored]) => {
+    const config = isRecord(stored) ? readProvider(name, stored, passOver) : undefined;
+    if (config) return [{ name, config }];
+    passOver(`provider "${name}": its entry or address cannot be used`);
+    return [];
+  });
+}
+
+function readProvider(name: string, stored: Record<string, unknown>, passOver: (what: string) => void) {
+  const baseUrl = text(stored.baseUrl);
+  if (baseUrl.trim() && !URL.canParse(baseUrl.trim())) return undefined;
+  const models = (Array.isArray(stored.models) ? stored.models : []).filter(model => {
+    const usable = isRecord(model) && typeof model.id === 'string';
+    if (!usable) passOver(`a model of provider "${name}": it has no id`);
+    return usable;
+  });
+  return {
+    ...(stored as unknown as ProviderConfig),
+    enabled: Boolean(stored.enabled),
+    apiKey: text(stored.apiKey),
+    baseUrl,
+    models,
+  };
+}
+
+const NEEDS_NO_KEY: readonly string[] = [ProviderName.Ollama, ProviderName.LmStudio, ProviderName.Copilot];
+
+export const providerRequiresApiKey = (name: string) => !NEEDS_NO_KEY.includes(name);
+
+/** The stored key. A provider with a reference takes its key from the credential store and from nowhere else. */
+export function resolveStoredProviderApiKey(
+  { name, config }: StoredProvider,
+  resolveCredentialRef: (reference: string) => string | null,
+): string {
+  const reference = text(config.credentialRef).trim();
+  if (!reference) return config.apiKey.trim();
+  if (name !== ProviderName.KelvraCoding || reference !== CODING_PLAN_CREDENTIAL_REF) return '';
+  return resolveCredentialRef(reference)?.trim() ?? '';
+}
+
+/** The stored address. A key from the credential store only ever goes to the address that the program knows. */
+export function resolveStoredProviderBaseUrl({ name, config }: StoredProvider): string {
+  if (name === ProviderName.KelvraCoding && config.credentialRef === CODING_PLAN_CREDENTIAL_REF) {
+    return ProviderRegistry.get(name)?.defaultBaseUrl ?? '';
+  }
+  return config.baseUrl.trim();
+}
+
+const ALWAYS_OPENAI: readonly string[] = [
+  ProviderName.OpenAI,
+  ProviderName.Gemini,
+  ProviderName.Xai,
+  ProviderName.StepFun,
+  ProviderName.Brisvane,
+  ProviderName.Copilot,
+];
+
+export type RequestFormat = 'openai' | 'anthropic';
+
+export const normalizeRequestFormat = (format: unknown): RequestFormat =>
+  format === ApiFormat.OpenAI ? 'openai' : 'anthropic';
+
+export function getEffectiveProviderApiFormat({ name, config }: StoredProvider): RequestFormat {
+  if (ALWAYS_OPENAI.includes(name)) return 'openai';
+  if (name === ProviderName.Anthropic) return 'anthropic';
+  return normalizeRequestFormat(config.apiFormat);
+}
+
+/** The models with what the registry knows of them. */
+export function normalizeProviderModels({ name, config }: StoredProvider): ProviderModel[] {
+  return config.models
+    .filter(model => model.id.trim())
+    .map(model => ({
+      ...model,
+      name: model.name || model.id,
+      supportsImage: ProviderRegistry.resolveModelSupportsImage(name, model.id, model.supportsImage),
+      supportsVideo:
+        ProviderRegistry.resolveModelSupportsVideo(name, model.id, model.supportsVideo) || model.supportsVideo,
+      supportsThinking:
+        ProviderRegistry.resolveModelSupportsThinking(name, model.id, model.supportsThinking) || model.supportsThinking,
+      contextWindow:
+        ProviderRegistry.resolveModelContextWindow(name, model.id, model.contextWindow) ?? model.contextWindow,
+      maxTokens: ProviderRegistry.resolveModelMaxTokens(name, model.id, model.maxTokens) ?? model.maxTokens,
+    }));
+}

@@ -1,0 +1,65 @@
+import type { ProviderModel } from '@shared/app/appConfig';
+import type { ModelRuntimeProfile, ProviderAuthType } from '@shared/providers';
+import type { RequestFormat } from './storedProviders';
+
+/** One provider, model, address and key, ready for a request. */
+export interface CoworkApiConfig {
+  apiKey: string;
+  baseURL: string;
+  model: string;
+  apiType: RequestFormat;
+}
+
+export interface ProviderMetadata {
+  providerName: string;
+  codingPlanEnabled: boolean;
+  runtimeProfile?: ModelRuntimeProfile;
+  supportsImage?: boolean;
+  supportsVideo?: boolean;
+  supportsThinking?: boolean;
+  modelName?: string;
+  contextWindow?: number;
+  maxTokens?: number;
+  authType?: ProviderAuthType;
+}
+
+export type ApiConfigResolution =
+  | { config: CoworkApiConfig; providerMetadata: ProviderMetadata; error?: undefined }
+  | { config: null; providerMetadata?: undefined; error: string };
+
+export interface EnabledProviderConfig {
+  providerName: string;
+  baseURL: string;
+  /** Empty where a sign-in stands in its place. */
+  apiKey: string;
+  apiType: RequestFormat;
+  authType?: ProviderAuthType;
+  codingPlanEnabled: boolean;
+  models: ProviderModel[];
+}
+
+export interface ProviderSourceEntry {
+  providerName: string;
+  codingPlanEnabled: boolean;
+  authType?: ProviderAuthType;
+  displayName?: string;
+}
+
+/** What the accounts know. Until there is a sign-in, all of it is absent. */
+export interface AccountAccess {
+  getAccessToken(): string | null;
+  getServerBaseUrl(): string | null;
+  resolveCredentialRef(reference: string): string | null;
+  hasOpenAICodexSignIn(): boolean;
+  hasXaiOAuthCredential(): boolean;
+  getOpenClawTokenProxyPort(): number | null;
+}
+
+export const SIGNED_OUT: AccountAccess = {
+  getAccessToken: () => null,
+  getServerBaseUrl: () => null,
+  resolveCredentialRef: () => null,
+  hasOpenAICodexSignIn: () => false,
+  hasXaiOAuthCredential: () => false,
+  getOpenClawTokenProxyPort: () => null,
+};
