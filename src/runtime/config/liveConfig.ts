@@ -1,0 +1,75 @@
+import { createHash } from 'node:crypto';
+import { readFileSync, watch } from 'node:fs';
+import { basename, dirname } from 'node:path';
+import { CONFIG_VALIDATION_FAILED, type OpenClawConfig, STALE_BASE_HASH } from '@shared/runtime';
+import { log, reasonOf, rememberSecrets } from '../log';
+import { parseConfig } from './parseConfig';
+
+const SETTLE_MS = 100;
+
+/** The configuration that new runs begin with. Its file is only ever read here. */
+export class LiveConfig {
+  current: OpenClawConfig = {};
+  private text = '';
+  private readonly listeners = new Set<(config: OpenClawConfig) => void>();
+
+  constructor(
+    private readonly path: string,
+    private readonly variables: ReadonlyMap<string, string>,
+  ) {
+    try {
+      this.take(readFileSync(path, 'utf8'));
+    } catch (error) {
+      throw new Error(`${CONFIG_VALIDATION_FAILED} ${reasonOf(error)}`);
+    }
+  }
+
+  get hash(): string {
+    return createHash('sha256').update(this.text).digest('hex');
+  }
+
+  onChange(listener: (config: OpenClawConfig) => void): void {
+    this.listeners.add(listener);
+  }
+
+  /** Takes a text that somebody else has written to the file already. */
+  set(raw: string, baseHash?: string): void {
+    if (raw === this.text) return;
+    if (baseHash && baseHash !== this.hash) throw new Error(STALE_BASE_HASH);
+    this.take(raw);
+  }
+
+  /** The file is replaced by rename, so its directory is what can be watched. */
+  watch(): () => void {
+    let settling: NodeJS.Timeout | undefined;
+    const watcher = watch(dirname(this.path), (_event, name) => {
+      if (name !== null && name !== basename(this.path)) return;
+      clearTimeout(settling);
+      settling = setTimeout(() => this.reload(), SETTLE_MS);
+    });
+    watcher.on('error', error => log('config', `the directory is no longer watched: ${error.message}`));
+    return () => {
+      clearTimeout(settling);
+      watcher.close();
+    };
+  }
+
+  private reload(): void {
+    try {
+      const text = readFileSync(this.path, 'utf8');
+      if (text !== this.text) this.take(text);
+    } catch {
+      // No reason is given: beside the file's name it would read like the cause of any later crash.
+      log('config', 'configuration not taken');
+    }
+  }
+
+  private take(text: string): void {
+    const { config, notes } = parseConfig(text, this.variables);
+    this.current = config;
+    this.text = text;
+    rememberSecrets(Object.values(config.models?.providers ?? {}).map(provider => provider.apiKey));
+    for (const note of notes) log('config', note);
+    for (const listener of this.listeners) listener(config);
+  }
+}

@@ -1,0 +1,47 @@
+import { isRecord } from '@shared/json';
+import { BUNDLED_PLUGIN_IDS, type OpenClawConfig } from '@shared/runtime/config';
+import { fillPlaceholders } from './placeholders';
+
+export interface ParsedConfig {
+  config: OpenClawConfig;
+  /** One line for everything that was switched off or passed over. */
+  notes: string[];
+}
+
+/** Sections whose members stand alone: one whose secret is missing is left out, the others work. */
+const SECTIONS_OF_MEMBERS = [
+  ['models', 'providers', 'provider'],
+  ['mcp', 'servers', 'MCP server'],
+  ['plugins', 'entries', 'plug-in'],
+] as const;
+
+/** Reads the text of `openclaw.json`; fails when it is not JSON or no record. */
+export function parseConfig(text: string, variables: ReadonlyMap<string, string>): ParsedConfig {
+  const written: unknown = JSON.parse(text);
+  if (!isRecord(written)) throw new Error('the configuration must be a JSON object');
+
+  const notes: string[] = [];
+  const config = fillPlaceholders(written, variables) as Record<string, any>;
+  for (const [section, list, kind] of SECTIONS_OF_MEMBERS) {
+    const members = (written[section] as Record<string, unknown> | undefined)?.[list];
+    if (!isRecord(members)) continue;
+    for (const [id, member] of Object.entries(members)) {
+      const missing = new Set<string>();
+      fillPlaceholders(member, variables, missing);
+      if (missing.size === 0 && isRecord(member)) continue;
+      delete config[section][list][id];
+      notes.push(`${kind} ${id} is off: ${missing.size ? `${[...missing].join(', ')} is not set` : 'not an object'}`);
+    }
+  }
+  const passedOver = [
+    ...unknownPlugins(config).map(id => `plug-in ${id}`),
+    ...Object.keys(isRecord(config.channels) ? config.channels : {}).map(id => `channel ${id}`),
+  ];
+  if (passedOver.length) notes.push(`passed over: ${passedOver.join(', ')}`);
+  return { config, notes };
+}
+
+function unknownPlugins(config: OpenClawConfig): string[] {
+  const entries = Object.entries(config.plugins?.entries ?? {});
+  return entries.filter(([id, entry]) => entry.enabled && !BUNDLED_PLUGIN_IDS.includes(id)).map(([id]) => id);
+}

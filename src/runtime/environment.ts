@@ -1,0 +1,35 @@
+import { rememberSecrets } from './log';
+
+export interface GatewayEnvironment {
+  home: string;
+  stateDir: string;
+  configPath: string;
+  token: string;
+  /** What the placeholders of the configuration stand for. */
+  variables: ReadonlyMap<string, string>;
+}
+
+const isSecretName = (name: string) => name.startsWith('CRUBEL_') || name === 'OPENCLAW_GATEWAY_TOKEN';
+
+/**
+ * Reads what the gateway was started with and takes it out of the process's environment, so nothing that the agent
+ * starts can see it.
+ */
+export function takeEnvironment(env: NodeJS.ProcessEnv = process.env): GatewayEnvironment {
+  const need = (name: string) => {
+    const value = env[name]?.trim();
+    if (!value) throw new Error(`${name} is not set`);
+    return value;
+  };
+  const taken = {
+    home: need('OPENCLAW_HOME'),
+    stateDir: need('OPENCLAW_STATE_DIR'),
+    configPath: need('OPENCLAW_CONFIG_PATH'),
+    token: need('OPENCLAW_GATEWAY_TOKEN'),
+    variables: new Map(Object.entries(env).filter((entry): entry is [string, string] => entry[1] !== undefined)),
+  };
+  const secretNames = Object.keys(env).filter(isSecretName);
+  rememberSecrets(secretNames.map(name => env[name]));
+  for (const name of [...secretNames, 'NODE_COMPILE_CACHE']) delete env[name];
+  return taken;
+}

@@ -1,0 +1,78 @@
+import { LiveConfig } from './config/liveConfig';
+import { takeEnvironment } from './environment';
+import { log } from './log';
+import { gatewayMethods } from './methods';
+import { StopCause } from './run/Run';
+import { Runs } from './run/Runs';
+import { Clients } from './server/clients';
+import { openServer } from './server/server';
+import type { Services } from './services';
+import { Sessions } from './sessions/sessions';
+
+/** The supervisor kills after 1.2 s. */
+const LONGEST_SHUTDOWN_MS = 900;
+const PARENT_CHECK_MS = 1_000;
+
+export async function startGateway(port: number): Promise<void> {
+  const { home, stateDir, configPath, token, variables } = takeEnvironment();
+  const config = new LiveConfig(configPath, variables);
+  const sessions = new Sessions(stateDir);
+  sessions.endInterruptedRuns();
+
+  const clients = new Clients();
+  const raise: Services['raise'] = (event, payload) => clients.raise(event, payload);
+  const services: Services = { stateDir, config, sessions, raise, toolbox: onceOnly(() => openToolbox(home, raise)) };
+  const runs = new Runs(services);
+
+  const closeServer = await openServer({ port, token, clients, methods: gatewayMethods(services, runs) });
+  log('gateway', `listening on 127.0.0.1:${port}`);
+  const unwatchConfig = config.watch();
+
+  let stopping = false;
+  const stop = async (reason: string) => {
+    if (stopping) return;
+    stopping = true;
+    log('gateway', `stopping: ${reason}`);
+    setTimeout(() => process.exit(0), LONGEST_SHUTDOWN_MS).unref();
+    await runs.stopAll(StopCause.Shutdown);
+    (await services.toolbox()).dispose();
+    unwatchConfig();
+    sessions.dispose();
+    closeServer();
+    // The sockets' last frames are still on their way.
+    setTimeout(() => process.exit(0), 50);
+  };
+  process.on('SIGTERM', () => stop('SIGTERM'));
+  process.on('SIGINT', () => stop('SIGINT'));
+  watchParent(() => stop('the parent process is gone'));
+  await services.toolbox();
+}
+
+function onceOnly<Result>(make: () => Result): () => Result {
+  let made: { result: Result } | undefined;
+  return () => {
+    made ??= { result: make() };
+    return made.result;
+  };
+}
+
+async function openToolbox(home: string, raise: Services['raise']) {
+  const [{ createToolbox }, { createApprovals }] = await Promise.all([import('./tools'), import('./approvals')]);
+  return createToolbox({ home, approvals: createApprovals({ home, raise }) });
+}
+
+function watchParent(gone: () => void): void {
+  const parent = process.ppid;
+  setInterval(() => {
+    if (process.ppid !== parent || !isAlive(parent)) gone();
+  }, PARENT_CHECK_MS);
+}
+
+/** Windows keeps the number of a parent that has ended. */
+function isAlive(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM';
+  }
+}

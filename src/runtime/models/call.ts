@@ -1,0 +1,200 @@
+import type {
+  LanguageModelV3CallOptions,
+  LanguageModelV3FunctionTool,
+  LanguageModelV3Prompt,
+  LanguageModelV3StreamPart,
+} from '@ai-sdk/provider';
+import type { ModelThinkingLevel } from '@shared/providers/thinkingProfiles';
+import { FailoverReason, type MessageUsage, OpenClawApi } from '@shared/runtime';
+import type { StoredAssistantMessage } from '../sessions/message';
+import type { Tool } from '../tools/types';
+import type { Model } from './catalog';
+import { brokenStream, connectionFailure, emptyStream, errorInAnswer, ModelFailure } from './failure';
+import { callOptions, type Extras, openModel } from './provider';
+
+export interface ModelRequest {
+  model: Model;
+  prompt: LanguageModelV3Prompt;
+  tools: readonly Tool[];
+  level: ModelThinkingLevel;
+  stopped: AbortSignal;
+}
+
+/** Hears the answer while it comes. */
+export type AnswerListener = (stream: 'assistant' | 'thinking', text: () => string) => void;
+
+export const StopReason = {
+  Stop: 'stop',
+  Length: 'length',
+  ToolCalls: 'toolCalls',
+  ContentFilter: 'contentFilter',
+  Aborted: 'aborted',
+  Error: 'error',
+} as const;
+
+/** What has come of an answer; a stop or a failure in the middle leaves it as it stands. */
+export class AnswerSoFar {
+  readonly content: StoredAssistantMessage['content'] = [];
+  /** Tool input that was no JSON object, by call id. */
+  readonly brokenInputs = new Map<string, string>();
+  usage?: MessageUsage;
+  finish?: string;
+  private readonly byId = new Map<string, StoredAssistantMessage['content'][number]>();
+
+  constructor(private readonly listener: AnswerListener) {}
+
+  get text(): string {
+    return this.content.flatMap(block => (block.type === 'text' ? [block.text] : [])).join('\n');
+  }
+
+  take(part: LanguageModelV3StreamPart): void {
+    switch (part.type) {
+      case 'text-start':
+        this.open(`text ${part.id}`, { type: 'text', text: '' }, part.providerMetadata);
+        break;
+      case 'reasoning-start':
+        this.open(`thinking ${part.id}`, { type: 'thinking', thinking: '' }, part.providerMetadata);
+        break;
+      case 'text-delta':
+      case 'text-end':
+        this.grow(`text ${part.id}`, part);
+        break;
+      case 'reasoning-delta':
+      case 'reasoning-end':
+        this.grow(`thinking ${part.id}`, part);
+        break;
+      case 'tool-call':
+        this.addCall(part);
+        break;
+      case 'finish':
+        this.finish = part.finishReason.unified;
+        this.usage = usageOf(part.usage);
+    }
+  }
+
+  private open(id: string, block: StoredAssistantMessage['content'][number], providerData: any): void {
+    if (providerData) block.providerData = providerData;
+    this.byId.set(id, block);
+    this.content.push(block);
+  }
+
+  private grow(id: string, part: { delta?: string; providerMetadata?: any }): void {
+    const block = this.byId.get(id);
+    if (!block) return;
+    if (part.providerMetadata) block.providerData = mergeData(block.providerData, part.providerMetadata);
+    if (!part.delta) return;
+    if (block.type === 'text') {
+      block.text += part.delta;
+      this.listener('assistant', () => this.text);
+    } else if (block.type === 'thinking') {
+      block.thinking += part.delta;
+      this.listener('thinking', () => block.thinking);
+    }
+  }
+
+  private addCall({
+    toolCallId,
+    toolName,
+    input,
+    providerMetadata,
+  }: Extract<LanguageModelV3StreamPart, { type: 'tool-call' }>) {
+    const parsed = parseInput(input);
+    if (!parsed) this.brokenInputs.set(toolCallId, input);
+    this.content.push({
+      type: 'toolCall',
+      id: toolCallId,
+      name: toolName,
+      arguments: parsed ?? {},
+      ...(providerMetadata && { providerData: providerMetadata as any }),
+    });
+  }
+}
+
+const mergeData = (old: any, added: any) => {
+  const merged = { ...old };
+  for (const [provider, data] of Object.entries<any>(added)) merged[provider] = { ...merged[provider], ...data };
+  return merged;
+};
+
+function parseInput(text: string): Record<string, unknown> | undefined {
+  if (!text.trim()) return {};
+  try {
+    const value = JSON.parse(text);
+    return typeof value === 'object' && value !== null && !Array.isArray(value) ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function usageOf({ inputTokens, outputTokens }: Extract<LanguageModelV3StreamPart, { type: 'finish' }>['usage']) {
+  if (inputTokens.total === undefined && outputTokens.total === undefined) return undefined;
+  const input = inputTokens.total ?? 0;
+  const output = outputTokens.total ?? 0;
+  return { input, output, cacheRead: inputTokens.cacheRead ?? 0, totalTokens: input + output };
+}
+
+/** One request and its whole answer. Everything that goes wrong is a `ModelFailure`, except a stop. */
+export async function callModel(request: ModelRequest, extras: Extras, answer: AnswerSoFar): Promise<void> {
+  const { model, stopped } = request;
+  const languageModel = await openModel(model, extras);
+  const idleSeconds = model.endpoint.timeoutSeconds ?? 300;
+  try {
+    const { stream } = await languageModel.doStream(optionsFor(request, extras));
+    for await (const part of stream) {
+      if (part.type === 'error') throw partFailure(part.error);
+      answer.take(part);
+    }
+  } catch (error) {
+    stopped.throwIfAborted();
+    throw toFailure(error, idleSeconds);
+  }
+  stopped.throwIfAborted();
+  if (answer.finish === undefined || answer.finish === 'error')
+    throw answer.content.length ? brokenStream() : emptyStream();
+  if (answer.finish === 'content-filter' && !answer.content.length) {
+    throw new ModelFailure('The provider refused to answer: content filter', FailoverReason.ContentFilter);
+  }
+}
+
+function optionsFor(
+  { model, prompt, tools, level, stopped }: ModelRequest,
+  extras: Extras,
+): LanguageModelV3CallOptions {
+  const marks = model.cacheMarks && extras.cacheMarks && model.api === OpenClawApi.AnthropicMessages;
+  const functions = tools.map(
+    ({ name, description, parameters }): LanguageModelV3FunctionTool => ({
+      type: 'function',
+      name,
+      description,
+      inputSchema: parameters,
+    }),
+  );
+  return {
+    ...callOptions(model, extras.reasoning ? level : 'off'),
+    prompt: marks ? prompt.map((part, at) => (at === 0 || at === prompt.length - 1 ? marked(part) : part)) : prompt,
+    tools: marks ? functions.map((tool, at) => (at === functions.length - 1 ? marked(tool) : tool)) : functions,
+    abortSignal: stopped,
+  };
+}
+
+const marked = <Part extends object>(part: Part): Part => ({
+  ...part,
+  providerOptions: { anthropic: { cacheControl: { type: 'ephemeral' } } },
+});
+
+function toFailure(error: unknown, idleSeconds: number): ModelFailure {
+  if (error instanceof ModelFailure) return error;
+  const cause = (error as { cause?: unknown }).cause;
+  if (cause instanceof ModelFailure) return cause;
+  return connectionFailure(error, idleSeconds);
+}
+
+/** The packages hand broken frames and the provider's own errors on as parts of the stream. */
+function partFailure(error: unknown): ModelFailure {
+  if (error instanceof ModelFailure) return error;
+  const name = error instanceof Error ? error.name : '';
+  if (/JSONParseError|TypeValidationError/.test(name)) return brokenStream();
+  if (/InvalidResponseData/.test(name)) return emptyStream();
+  if (error instanceof Error) return connectionFailure(error, 0);
+  return errorInAnswer(error);
+}

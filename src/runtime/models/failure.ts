@@ -1,0 +1,173 @@
+import { createHash } from 'node:crypto';
+import { isRecord, parseJson } from '@shared/json';
+import { extractApiErrorSnippet } from '@shared/providers/apiErrorSnippet';
+import {
+  ERROR_MESSAGE_MAX_CHARS,
+  FailoverReason,
+  GENERIC_LLM_REQUEST_FAILED,
+  OpenClawKnownRuntimeError,
+  ProviderRuntimeFailureKind,
+  type RuntimeErrorMetadata,
+} from '@shared/runtime';
+import { withoutSecrets } from '../log';
+
+interface FailureDetail {
+  status?: number;
+  /** What the provider answered, as it came. */
+  raw?: string;
+  retryAfterMs?: number;
+}
+
+const RETRIED: ReadonlySet<FailoverReason> = new Set([
+  FailoverReason.Network,
+  FailoverReason.Server,
+  FailoverReason.Overloaded,
+  FailoverReason.RateLimit,
+  FailoverReason.Timeout,
+]);
+
+/** A model call that did not end well. Its message is fit for the user. */
+export class ModelFailure extends Error {
+  constructor(
+    message: string,
+    readonly reason: FailoverReason,
+    readonly detail: FailureDetail = {},
+  ) {
+    super(withoutSecrets(message).slice(0, ERROR_MESSAGE_MAX_CHARS));
+  }
+
+  get retried(): boolean {
+    return RETRIED.has(this.reason);
+  }
+
+  metadata(provider: string, model: string): RuntimeErrorMetadata {
+    const { status, raw } = this.detail;
+    const clean = raw && withoutSecrets(raw);
+    return withoutEmpty({
+      error: this.message,
+      provider,
+      model,
+      failoverReason: this.reason,
+      providerRuntimeFailureKind: failureKind(status),
+      providerErrorType: clean && errorType(clean),
+      httpCode: status === undefined ? undefined : String(status),
+      providerErrorMessagePreview: clean && extractApiErrorSnippet(clean),
+      rawErrorPreview: clean?.slice(0, 500),
+      rawErrorHash: clean && createHash('sha256').update(clean).digest('hex').slice(0, 16),
+    });
+  }
+}
+
+const withoutEmpty = (metadata: RuntimeErrorMetadata): RuntimeErrorMetadata =>
+  Object.fromEntries(Object.entries(metadata).filter(([, value]) => value));
+
+function failureKind(status?: number): string | undefined {
+  if (status === 401) return ProviderRuntimeFailureKind.AuthInvalidToken;
+  return status === 403 ? ProviderRuntimeFailureKind.AuthScope : undefined;
+}
+
+function errorOf(raw: string): Record<string, unknown> | undefined {
+  const answer = parseJson(raw);
+  if (!isRecord(answer)) return undefined;
+  return isRecord(answer.error) ? answer.error : answer;
+}
+
+function errorType(raw: string): string | undefined {
+  const error = errorOf(raw);
+  const type = error?.type ?? error?.status ?? error?.code;
+  return typeof type === 'string' || typeof type === 'number' ? String(type) : undefined;
+}
+
+/** The provider's own words; its code too, since quota codes say more than their texts. */
+function providerMessage(raw: string): string {
+  const error = errorOf(raw);
+  if (typeof error?.message !== 'string' || !error.message.trim()) return extractApiErrorSnippet(raw);
+  const message = error.message.trim();
+  const code = error.code === undefined || error.code === null ? '' : String(error.code);
+  return !code || message.includes(code) ? message : `${message} (${code})`;
+}
+
+/** The first rule whose pattern is in the answer decides; then the status does. */
+const BY_TEXT: [RegExp, FailoverReason][] = [
+  [
+    /\b4020[0-2]\b|insufficient.{0,20}(quota|balance|credit)|billing|out of credits|余额不足|额度.*(用完|耗尽)|Arrearage/i,
+    FailoverReason.Billing,
+  ],
+  [/overloaded/i, FailoverReason.Overloaded],
+  [
+    /context.{0,12}(length|window|limit)|(prompt|input|request).{0,30}too (long|large|many tokens)|maximum.{0,20}tokens.{0,40}(prompt|input|messages)|range of input length|too many (input )?tokens/i,
+    FailoverReason.ContextOverflow,
+  ],
+  [/content.?filter|DataInspectionFailed|content.{0,20}policy|flagged|审核/i, FailoverReason.ContentFilter],
+  [/model.{0,80}(not.?found|does not exist|not exist)/i, FailoverReason.ModelNotFound],
+];
+
+const BY_STATUS: Record<number, FailoverReason> = {
+  401: FailoverReason.Auth,
+  402: FailoverReason.Billing,
+  403: FailoverReason.Permission,
+  404: FailoverReason.ModelNotFound,
+  408: FailoverReason.Server,
+  413: FailoverReason.ContextOverflow,
+  429: FailoverReason.RateLimit,
+  451: FailoverReason.ContentFilter,
+  529: FailoverReason.Overloaded,
+};
+
+/** Statuses that say enough by themselves. */
+const PLAIN_STATUSES = new Set([401, 402, 403, 408]);
+
+export function reasonFor(status: number | undefined, raw: string): FailoverReason {
+  if (status !== undefined && PLAIN_STATUSES.has(status)) return BY_STATUS[status]!;
+  const byText = BY_TEXT.find(([pattern]) => pattern.test(raw))?.[1];
+  if (status !== undefined && status >= 500) {
+    return byText === FailoverReason.Overloaded ? byText : (BY_STATUS[status] ?? FailoverReason.Server);
+  }
+  if (status === 429) return byText === FailoverReason.Billing ? byText : FailoverReason.RateLimit;
+  return byText ?? (status === undefined ? undefined : BY_STATUS[status]) ?? FailoverReason.BadRequest;
+}
+
+/** What a provider refused, from its status and its answer. */
+export function refusal(status: number, raw: string, retryAfterMs?: number): ModelFailure {
+  const message = providerMessage(raw);
+  const text = message ? `${status} ${message}` : GENERIC_LLM_REQUEST_FAILED;
+  return new ModelFailure(text, reasonFor(status, raw), { status, raw, retryAfterMs });
+}
+
+/** An error that came in place of an answer although the status was good. */
+export function errorInAnswer(error: unknown): ModelFailure {
+  const raw = typeof error === 'string' ? error : JSON.stringify(isRecord(error) ? { error } : error);
+  const status = Number((isRecord(error) && (error.code ?? error.status)) || Number.NaN);
+  const known = status >= 400 && status < 600 ? status : undefined;
+  const type = isRecord(error) && /server_error|api_error|internal/i.test(String(error.type ?? error.code));
+  const reason = reasonFor(known, raw);
+  return new ModelFailure(
+    providerMessage(raw) || GENERIC_LLM_REQUEST_FAILED,
+    type && reason === FailoverReason.BadRequest ? FailoverReason.Server : reason,
+    { status: known, raw },
+  );
+}
+
+export const brokenStream = () =>
+  new ModelFailure(OpenClawKnownRuntimeError.UnexpectedEndOfJsonInput, FailoverReason.Network);
+export const emptyStream = () =>
+  new ModelFailure(OpenClawKnownRuntimeError.OnlyEmptySseDataFrames, FailoverReason.Network);
+
+/** A connection that could not be made or broke. */
+export function connectionFailure(error: unknown, idleSeconds: number): ModelFailure {
+  const code = codeOf(error);
+  if (code === 'UND_ERR_HEADERS_TIMEOUT' || code === 'UND_ERR_BODY_TIMEOUT') {
+    return new ModelFailure(`LLM idle timeout: no data for ${idleSeconds} s`, FailoverReason.Timeout);
+  }
+  return new ModelFailure(`fetch failed: ${code ?? 'connection lost'}`, FailoverReason.Network);
+}
+
+function codeOf(error: unknown): string | undefined {
+  for (let at = error, depth = 0; isObject(at) && depth < 5; at = at.cause, depth++) {
+    if (typeof at.code === 'string') return at.code;
+    if (Array.isArray(at.errors)) return codeOf(at.errors[0]);
+  }
+  return undefined;
+}
+
+const isObject = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;

@@ -1,0 +1,104 @@
+import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import type { LanguageModelV3Message, LanguageModelV3Prompt } from '@ai-sdk/provider';
+import { type ImageBlock, OpenClawApi, type ToolResultMessage, type UserMessage } from '@shared/runtime';
+import type { StoredAssistantMessage, StoredMessage } from '../sessions/message';
+import type { Model } from './catalog';
+
+type UserPart = Extract<LanguageModelV3Message, { role: 'user' }>['content'][number];
+type AssistantPart = Extract<LanguageModelV3Message, { role: 'assistant' }>['content'][number];
+type ResultPart = Extract<LanguageModelV3Message, { role: 'tool' }>['content'][number];
+
+/** APIs whose tool results may hold images themselves. */
+const IMAGES_IN_RESULTS: ReadonlySet<string> = new Set([OpenClawApi.AnthropicMessages, OpenClawApi.OpenAIResponses]);
+
+/** The conversation in the form that the provider packages take. */
+export async function toPrompt(
+  system: string,
+  messages: readonly StoredMessage[],
+  model: Model,
+): Promise<LanguageModelV3Prompt> {
+  const prompt: LanguageModelV3Prompt = [{ role: 'system', content: system }];
+  for (let at = 0; at < messages.length; at++) {
+    const message = messages[at]!;
+    if (message.role === 'user') prompt.push({ role: 'user', content: await userParts(message, model) });
+    else if (message.role === 'assistant') {
+      const content = assistantParts(message, model);
+      if (content.length) prompt.push({ role: 'assistant', content });
+    } else if (message.role === 'toolResult') {
+      const results = resultsFrom(messages, at);
+      prompt.push(...(await resultMessages(results, model)));
+      at += results.length - 1;
+    }
+  }
+  return prompt;
+}
+
+async function userParts({ content }: UserMessage, model: Model): Promise<UserPart[]> {
+  const parts = content.map(block =>
+    block.type === 'text' ? { type: 'text' as const, text: block.text } : imagePart(block, model),
+  );
+  return Promise.all(parts);
+}
+
+/** An image that a provider refused has a mark beside its file: sent again, it would end every later turn too. */
+const refusedMark = (path: string) => `${path}.refused`;
+export const isRefused = (image: ImageBlock) => existsSync(refusedMark(image.path));
+export const refusedMarkOf = (image: ImageBlock) => refusedMark(image.path);
+
+async function imagePart(image: ImageBlock, model: Model): Promise<UserPart> {
+  const line = (why: string) => ({ type: 'text' as const, text: `[Image ${image.name} at ${image.path}: ${why}]` });
+  if (!model.seesImages) return line('this model cannot look at images');
+  if (isRefused(image)) return line('the provider could not process it');
+  const data = await readFile(image.path).catch(() => undefined);
+  return data ? { type: 'file', mediaType: image.mimeType, data } : line('the file is gone');
+}
+
+/** Thinking and signatures mean something only to the model that made them. */
+function assistantParts(message: StoredAssistantMessage, model: Model): AssistantPart[] {
+  const own = message.model === model.ref;
+  return message.content.flatMap((block): AssistantPart[] => {
+    const providerOptions = own ? block.providerData : undefined;
+    if (block.type === 'text') return block.text ? [{ type: 'text', text: block.text, providerOptions }] : [];
+    if (block.type === 'thinking') return own ? [{ type: 'reasoning', text: block.thinking, providerOptions }] : [];
+    return [{ type: 'tool-call', toolCallId: block.id, toolName: block.name, input: block.arguments, providerOptions }];
+  });
+}
+
+function resultsFrom(messages: readonly StoredMessage[], from: number): ToolResultMessage[] {
+  const end = messages.findIndex((message, at) => at >= from && message.role !== 'toolResult');
+  return messages.slice(from, end < 0 ? undefined : end) as ToolResultMessage[];
+}
+
+async function resultMessages(results: ToolResultMessage[], model: Model): Promise<LanguageModelV3Prompt> {
+  const imagesAside: UserPart[] = [];
+  const content: ResultPart[] = [];
+  for (const result of results) {
+    const texts = result.content.flatMap(block => (block.type === 'text' ? [block.text] : []));
+    const images = await Promise.all(
+      result.content
+        .filter((block): block is ImageBlock => block.type === 'image')
+        .map(image => imagePart(image, model)),
+    );
+    const text = texts.join('\n') || (images.length ? 'See the image.' : '(no output)');
+    const inside = images.length > 0 && IMAGES_IN_RESULTS.has(model.api);
+    if (!inside) imagesAside.push(...images);
+    content.push({
+      type: 'tool-result',
+      toolCallId: result.toolCallId,
+      toolName: result.toolName,
+      output: inside
+        ? { type: 'content', value: [{ type: 'text', text }, ...images.map(toResultValue)] }
+        : { type: result.isError ? 'error-text' : 'text', value: text },
+    });
+  }
+  const prompt: LanguageModelV3Prompt = [{ role: 'tool', content }];
+  if (imagesAside.length) prompt.push({ role: 'user', content: imagesAside });
+  return prompt;
+}
+
+function toResultValue(part: UserPart) {
+  if (part.type === 'text') return { type: 'text' as const, text: part.text };
+  const data = Buffer.from(part.data as Uint8Array).toString('base64');
+  return { type: 'image-data' as const, data, mediaType: part.mediaType };
+}

@@ -1,0 +1,182 @@
+import type { LanguageModelV3, LanguageModelV3CallOptions } from '@ai-sdk/provider';
+import {
+  buildAnthropicMessagesUrl,
+  buildOpenAIChatCompletionsURL,
+  normalizeGeminiBaseUrl,
+} from '@shared/providers/modelUrls';
+import type { ModelThinkingLevel } from '@shared/providers/thinkingProfiles';
+import { OpenClawApi, type OpenClawTransportApi } from '@shared/runtime';
+import type { Model } from './catalog';
+import { modelFetch } from './http';
+import { reasoningEffort, thinkingBudget, thinksAdaptively } from './thinking';
+
+/** Fields that we add of our own accord; an endpoint that refuses one gets the call again without it. */
+export interface Extras {
+  reasoning: boolean;
+  cacheMarks: boolean;
+  streamOptions: boolean;
+}
+
+interface Settings {
+  baseURL: string;
+  apiKey: string;
+  headers?: Record<string, string>;
+  fetch: typeof fetch;
+}
+
+type CallOptions = Pick<LanguageModelV3CallOptions, 'maxOutputTokens' | 'providerOptions'>;
+
+/** What differs from one kind of API to the next. */
+interface Dialect {
+  baseURL(url: string): string;
+  open(model: Model, settings: Settings, extras: Extras): Promise<LanguageModelV3>;
+  options(model: Model, level: ModelThinkingLevel): CallOptions;
+  /** Changes that the package has no option for. */
+  edit?(body: Record<string, any>, model: Model, extras: Extras): Record<string, any>;
+}
+
+const withoutEnd = (url: string, end: string) => url.slice(0, -end.length);
+const openaiBase = (url: string) => withoutEnd(buildOpenAIChatCompletionsURL(url), '/chat/completions');
+const DEFAULT_MAX_TOKENS = 8_192;
+
+/** Room for thinking is part of the model's output limit. */
+function splitOutput(model: Model, level: ModelThinkingLevel): { budget: number; rest: number } {
+  const maxTokens = model.entry.maxTokens ?? DEFAULT_MAX_TOKENS;
+  const budget = thinkingBudget(level, maxTokens);
+  return { budget, rest: maxTokens - budget };
+}
+
+const dialects: Record<OpenClawTransportApi, Dialect> = {
+  [OpenClawApi.OpenAICompletions]: {
+    baseURL: openaiBase,
+    async open(model, settings, extras) {
+      const { createOpenAICompatible } = await import('@ai-sdk/openai-compatible');
+      const includeUsage = extras.streamOptions && model.entry.compat?.supportsUsageInStreaming !== false;
+      return createOpenAICompatible({ ...settings, name: 'openaiCompatible', includeUsage }).chatModel(model.id);
+    },
+    options: (model, level) => ({
+      maxOutputTokens: model.entry.maxTokens,
+      providerOptions: { openaiCompatible: { reasoningEffort: reasoningEffort(model, level) as string } },
+    }),
+    edit: editCompletions,
+  },
+  [OpenClawApi.OpenAIResponses]: {
+    baseURL: openaiBase,
+    async open(model, settings) {
+      const { createOpenAI } = await import('@ai-sdk/openai');
+      return createOpenAI(settings).responses(model.id);
+    },
+    options: (model, level) => {
+      const effort = reasoningEffort(model, level);
+      return {
+        maxOutputTokens: model.entry.maxTokens,
+        providerOptions: {
+          openai: {
+            store: false,
+            ...(effort && {
+              forceReasoning: true,
+              reasoningEffort: effort,
+              reasoningSummary: 'auto',
+              include: ['reasoning.encrypted_content'],
+            }),
+          },
+        },
+      };
+    },
+  },
+  [OpenClawApi.AnthropicMessages]: {
+    baseURL: url => withoutEnd(buildAnthropicMessagesUrl(url), '/messages'),
+    async open(model, settings) {
+      const { createAnthropic } = await import('@ai-sdk/anthropic');
+      return createAnthropic(settings).messages(model.id);
+    },
+    options: (model, level) => {
+      const { budget, rest } = splitOutput(model, level);
+      const adaptive = level === 'adaptive' && thinksAdaptively(model.id);
+      if (adaptive) {
+        return {
+          maxOutputTokens: budget + rest,
+          providerOptions: { anthropic: { toolStreaming: false, thinking: { type: 'adaptive' } } },
+        };
+      }
+      const thinking = budget ? { thinking: { type: 'enabled', budgetTokens: budget } } : {};
+      return { maxOutputTokens: rest, providerOptions: { anthropic: { toolStreaming: false, ...thinking } } };
+    },
+  },
+  [OpenClawApi.GoogleGenerativeAI]: {
+    baseURL: normalizeGeminiBaseUrl,
+    async open(model, settings) {
+      const { createGoogleGenerativeAI } = await import('@ai-sdk/google');
+      return createGoogleGenerativeAI(settings).languageModel(model.id);
+    },
+    options: (model, level) => {
+      const budget = thinkingBudget(level, model.entry.maxTokens ?? DEFAULT_MAX_TOKENS);
+      const thinkingConfig = { thinkingBudget: budget, includeThoughts: true };
+      return {
+        maxOutputTokens: model.entry.maxTokens,
+        providerOptions: { google: budget ? { thinkingConfig } : {} },
+      };
+    },
+  },
+};
+
+const DEFAULT_IDLE_SECONDS = 300;
+
+export async function openModel(model: Model, extras: Extras): Promise<LanguageModelV3> {
+  const { endpoint, params } = model;
+  const dialect = dialects[model.api];
+  const edits = dialect.edit !== undefined || Object.keys(params).length > 0;
+  return dialect.open(
+    model,
+    {
+      baseURL: dialect.baseURL(endpoint.baseUrl),
+      // The packages would otherwise look into the environment for one.
+      apiKey: endpoint.apiKey || 'none',
+      headers: endpoint.headers,
+      fetch: modelFetch({
+        envProxy: endpoint.request?.proxy?.mode === 'env-proxy',
+        idleSeconds: endpoint.timeoutSeconds || DEFAULT_IDLE_SECONDS,
+        edit: edits ? body => ({ ...(dialect.edit?.(body, model, extras) ?? body), ...params }) : undefined,
+      }),
+    },
+    extras,
+  );
+}
+
+export function callOptions(model: Model, level: ModelThinkingLevel): CallOptions {
+  return dialects[model.api].options(model, level);
+}
+
+const CACHE_MARK = { cache_control: { type: 'ephemeral' } };
+
+function editCompletions(body: Record<string, any>, { entry, cacheMarks }: Model, extras: Extras): Record<string, any> {
+  const { compat } = entry;
+  const edited = { ...body };
+  if (compat?.maxTokensField && compat.maxTokensField !== 'max_tokens' && 'max_tokens' in edited) {
+    edited[compat.maxTokensField] = edited.max_tokens;
+    delete edited.max_tokens;
+  }
+  if (compat?.requiresStringContent) edited.messages = edited.messages.map(withStringContent);
+  if (cacheMarks && extras.cacheMarks) markForCache(edited);
+  return edited;
+}
+
+function withStringContent(message: any): any {
+  const parts = message.content;
+  if (!Array.isArray(parts) || parts.some(part => part.type !== 'text')) return message;
+  return { ...message, content: parts.map(part => part.text).join('\n') };
+}
+
+/** The system text, the last tool and the last message: what stands before a mark is kept by the provider. */
+function markForCache(body: Record<string, any>): void {
+  const marked = (message: any) => {
+    const parts = typeof message.content === 'string' ? [{ type: 'text', text: message.content }] : message.content;
+    if (!parts?.length) return message;
+    return { ...message, content: [...parts.slice(0, -1), { ...parts.at(-1), ...CACHE_MARK }] };
+  };
+  const last = body.messages.length - 1;
+  body.messages = body.messages.map((message: any, at: number) =>
+    message.role === 'system' || at === last ? marked(message) : message,
+  );
+  if (body.tools?.length) body.tools = [...body.tools.slice(0, -1), { ...body.tools.at(-1), ...CACHE_MARK }];
+}

@@ -1,0 +1,73 @@
+import type { ChatSendParams, OpenClawConfig } from '@shared/runtime';
+
+export const StopCause = {
+  User: 'stopped',
+  TimeLimit: 'timeout',
+  /** The gateway ends. */
+  Shutdown: 'interrupted',
+} as const;
+export type StopCause = (typeof StopCause)[keyof typeof StopCause];
+
+/** A promise that somebody else settles. */
+class Signal {
+  settle!: () => void;
+  fail!: (error: Error) => void;
+  readonly promise = new Promise<void>((resolve, reject) => {
+    this.settle = resolve;
+    this.fail = reject;
+  });
+
+  constructor() {
+    // Not everybody who may wait does.
+    this.promise.catch(() => {});
+  }
+}
+
+/** One request to the agent, from the moment it was taken until its last event. */
+export class Run {
+  state: 'waiting' | 'running' | 'compacting' | 'ended' = 'waiting';
+  /** Settles when the user's message stands in the transcript. */
+  readonly begun = new Signal();
+  readonly ended = new Signal();
+  /** What the user added while the run was going on, not yet seen by the model. */
+  private steers: string[] = [];
+  private steering = new AbortController();
+  private readonly stopping = new AbortController();
+
+  constructor(
+    readonly id: string,
+    readonly sessionKey: string,
+    readonly agentId: string,
+    readonly request: ChatSendParams,
+    /** A run keeps the configuration it began with. */
+    readonly config: OpenClawConfig,
+  ) {}
+
+  get stopped(): AbortSignal {
+    return this.stopping.signal;
+  }
+
+  get steered(): AbortSignal {
+    return this.steering.signal;
+  }
+
+  get hasSteers(): boolean {
+    return this.steers.length > 0;
+  }
+
+  stop(cause: StopCause): void {
+    this.stopping.abort(cause);
+  }
+
+  steer(message: string): void {
+    this.steers.push(message);
+    this.steering.abort();
+  }
+
+  takeSteers(): string[] {
+    const taken = this.steers;
+    this.steers = [];
+    if (taken.length) this.steering = new AbortController();
+    return taken;
+  }
+}

@@ -1,0 +1,68 @@
+import type { AgentEvent, ChatEvent, RaiseEvent, ToolEventData } from '@shared/runtime';
+
+type Stream = 'assistant' | 'thinking';
+
+const SHORTEST_PAUSE_MS = 50;
+/** A long text is sent whole each time, so the longer it is, the rarer it goes out. */
+const CHARS_PER_MS = 500;
+
+/** The events of one run. Texts that are still growing go out in steps, and always before whatever comes next. */
+export class RunEvents {
+  /** Number of the model call that the events belong to. */
+  call = 0;
+  showsThinking = true;
+  private waiting?: { stream: Stream; text: () => string };
+  private timer?: NodeJS.Timeout;
+  private nextAt = 0;
+
+  constructor(
+    private readonly raise: RaiseEvent,
+    private readonly runId: string,
+    private readonly sessionKey: string,
+  ) {}
+
+  snapshot(stream: Stream, text: () => string): void {
+    if (stream === 'thinking' && !this.showsThinking) return;
+    if (this.waiting && this.waiting.stream !== stream) this.flush();
+    this.waiting = { stream, text };
+    if (this.timer) return;
+    const pause = this.nextAt - performance.now();
+    if (pause <= 0) this.flush();
+    else this.timer = setTimeout(() => this.flush(), pause);
+  }
+
+  flush(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    const { waiting } = this;
+    if (!waiting) return;
+    this.waiting = undefined;
+    const text = waiting.text();
+    this.nextAt = performance.now() + Math.max(SHORTEST_PAUSE_MS, text.length / CHARS_PER_MS);
+    this.agent({ stream: waiting.stream, data: { text, call: this.call } });
+  }
+
+  tool(data: Omit<ToolEventData, 'call'>): void {
+    this.flush();
+    this.agent({ stream: 'tool', data: { call: this.call, ...data } });
+  }
+
+  lifecycle(phase: 'start' | 'end'): void {
+    this.flush();
+    this.agent({ stream: 'lifecycle', data: { phase } });
+  }
+
+  compaction(data: Extract<AgentEvent, { stream: 'compaction' }>['data']): void {
+    this.flush();
+    this.agent({ stream: 'compaction', data });
+  }
+
+  chat(payload: Omit<ChatEvent, 'runId' | 'sessionKey'>): void {
+    this.flush();
+    this.raise('chat', { runId: this.runId, sessionKey: this.sessionKey, ...payload });
+  }
+
+  private agent(event: { stream: AgentEvent['stream']; data: AgentEvent['data'] }): void {
+    this.raise('agent', { runId: this.runId, sessionKey: this.sessionKey, ...event } as AgentEvent);
+  }
+}

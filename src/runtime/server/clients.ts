@@ -1,0 +1,77 @@
+import type { GatewayEvents } from '@shared/runtime/events';
+import { GatewayCloseCode, SERVICE_RESTART_REASON } from '@shared/runtime/frames';
+import type { WebSocket } from 'ws';
+
+/** With more than this waiting on a socket, only the newest snapshot of a text is kept for it. */
+const CROWDED_BYTES = 1024 * 1024;
+
+/** One greeted connection. */
+export class Client {
+  subscribed = false;
+  /** Snapshots that a newer one may still replace, in the order of their first. */
+  private readonly held = new Map<string, string>();
+
+  constructor(private readonly socket: WebSocket) {}
+
+  send(frame: string): void {
+    this.release();
+    this.socket.send(frame);
+  }
+
+  sendSnapshot(slot: string, frame: string): void {
+    if (this.held.size === 0 && this.socket.bufferedAmount <= CROWDED_BYTES) return void this.socket.send(frame);
+    if (this.held.size === 0) this.releaseLater();
+    this.held.set(slot, frame);
+  }
+
+  close(code: number, reason: string): void {
+    this.socket.close(code, reason);
+  }
+
+  private release(): void {
+    for (const frame of this.held.values()) this.socket.send(frame);
+    this.held.clear();
+  }
+
+  private releaseLater(): void {
+    setTimeout(() => {
+      if (this.held.size === 0 || this.socket.readyState !== this.socket.OPEN) return;
+      if (this.socket.bufferedAmount > CROWDED_BYTES) return void this.releaseLater();
+      this.release();
+    }, 50);
+  }
+}
+
+/** Everybody who hears the gateway's events. */
+export class Clients {
+  private readonly all = new Set<Client>();
+  private seq = 0;
+
+  add(client: Client): () => void {
+    this.all.add(client);
+    return () => this.all.delete(client);
+  }
+
+  raise<Name extends keyof GatewayEvents>(event: Name, payload: GatewayEvents[Name]): void {
+    const seq = ++this.seq;
+    if (this.all.size === 0) return;
+    const frame = JSON.stringify({ event, payload, seq });
+    const slot = snapshotSlot(event, payload);
+    for (const client of this.all) {
+      if (event === 'sessions.changed' && !client.subscribed) continue;
+      if (slot) client.sendSnapshot(slot, frame);
+      else client.send(frame);
+    }
+  }
+
+  closeAll(): void {
+    for (const client of this.all) client.close(GatewayCloseCode.ServiceRestart, SERVICE_RESTART_REASON);
+  }
+}
+
+/** Names the text that an event shows whole: a later event of the same name makes the earlier one needless. */
+function snapshotSlot(event: keyof GatewayEvents, payload: GatewayEvents[keyof GatewayEvents]): string | undefined {
+  if (event !== 'agent') return undefined;
+  const { runId, stream, data } = payload as GatewayEvents['agent'];
+  return stream === 'assistant' || stream === 'thinking' ? `${runId} ${stream} ${data.call}` : undefined;
+}

@@ -1,0 +1,130 @@
+import { createHash, timingSafeEqual } from 'node:crypto';
+import { once } from 'node:events';
+import { createServer, type IncomingMessage, type Server } from 'node:http';
+import {
+  BROWSER_PORT_OFFSET,
+  GATEWAY_AUTH_FAILED,
+  GATEWAY_MAX_FRAME_BYTES,
+  GatewayCloseCode,
+  HELLO_METHOD,
+  HELLO_TIMEOUT_MS,
+  type RequestFrame,
+  TICK_INTERVAL_MS,
+  unknownMethodText,
+} from '@shared/runtime/frames';
+import type { WebSocket } from 'ws';
+import { WebSocketServer } from 'ws';
+import { log, reasonOf, withoutSecrets } from '../log';
+import { runtimeVersion } from '../version';
+import { Client, type Clients } from './clients';
+import type { Params } from './params';
+
+/** What the gateway does for one request; the client matters only to methods about the connection itself. */
+export type Method = (params: Params, client: Client) => unknown;
+export type Methods = Record<string, Method>;
+
+interface ServerOptions {
+  port: number;
+  token: string;
+  clients: Clients;
+  methods: Methods;
+}
+
+const HOST = '127.0.0.1';
+const digest = (text: string) => createHash('sha256').update(text).digest();
+
+/** Opens the gateway's port; resolves to what closes it again. */
+export async function openServer({ port, token, clients, methods }: ServerOptions): Promise<() => void> {
+  const expected = digest(token);
+  const isToken = (given: unknown) => typeof given === 'string' && timingSafeEqual(digest(given), expected);
+
+  const http = createServer((request, response) => {
+    const healthy = request.method === 'GET' && request.url === '/health';
+    response.writeHead(healthy ? 200 : 404, { 'content-type': 'application/json' });
+    response.end(healthy ? '{"ok":true}' : '{"error":"not found"}');
+  });
+  const sockets = new WebSocketServer({
+    noServer: true,
+    perMessageDeflate: false,
+    maxPayload: GATEWAY_MAX_FRAME_BYTES,
+  });
+  http.on('upgrade', (request, socket, head) => {
+    // Only web pages send an origin, and none may try tokens here.
+    if (request.headers.origin !== undefined) return socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
+    sockets.handleUpgrade(request, socket, head, opened => serve(opened, isToken, clients, methods));
+  });
+  http.listen(port, HOST);
+  await once(http, 'listening');
+
+  const browser = openBrowserPort(port + BROWSER_PORT_OFFSET, isToken);
+  const ticking = setInterval(() => clients.raise('tick', { ts: Date.now() }), TICK_INTERVAL_MS);
+  return () => {
+    clearInterval(ticking);
+    clients.closeAll();
+    http.close();
+    browser.close();
+  };
+}
+
+function serve(socket: WebSocket, isToken: (given: unknown) => boolean, clients: Clients, methods: Methods): void {
+  let client: Client | undefined;
+  const refuse = (reason: string) => socket.close(GatewayCloseCode.PolicyViolation, reason);
+  const lateHello = setTimeout(() => refuse('no hello'), HELLO_TIMEOUT_MS);
+  socket.on('error', error => log('gateway', `connection error: ${error.message}`));
+  socket.on('close', () => clearTimeout(lateHello));
+
+  const greet = ({ id, params }: RequestFrame) => {
+    clearTimeout(lateHello);
+    if (!isToken(params?.token)) {
+      socket.send(JSON.stringify({ id, error: { message: GATEWAY_AUTH_FAILED } }));
+      return refuse(GATEWAY_AUTH_FAILED);
+    }
+    client = new Client(socket);
+    socket.on('close', clients.add(client));
+    client.send(JSON.stringify({ id, result: { version: runtimeVersion } }));
+  };
+
+  socket.on('message', data => {
+    if (socket.readyState !== socket.OPEN) return;
+    const frame = parseRequest(data.toString());
+    if (!frame) return refuse('not a request');
+    if (client) void answer(frame, client, methods);
+    else if (frame.method === HELLO_METHOD) greet(frame);
+    else refuse('hello must come first');
+  });
+}
+
+function parseRequest(text: string): RequestFrame | undefined {
+  try {
+    const frame = JSON.parse(text);
+    return typeof frame?.id === 'string' && typeof frame.method === 'string' ? frame : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+async function answer({ id, method, params }: RequestFrame, client: Client, methods: Methods): Promise<void> {
+  try {
+    if (!Object.hasOwn(methods, method)) throw new Error(unknownMethodText(method));
+    const result = await methods[method]!(isRecord(params) ? params : {}, client);
+    client.send(JSON.stringify({ id, result: result ?? {} }));
+  } catch (error) {
+    client.send(JSON.stringify({ id, error: { message: withoutSecrets(reasonOf(error)) } }));
+  }
+}
+
+const isRecord = (value: unknown): value is Params =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** Holds the place of the browser control until there is one. */
+function openBrowserPort(port: number, isToken: (given: unknown) => boolean): Server {
+  const bearer = (request: IncomingMessage) => /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1];
+  const server = createServer((request, response) => {
+    const known = isToken(bearer(request));
+    response.writeHead(known ? 501 : 401, { 'content-type': 'application/json' });
+    response.end(JSON.stringify({ error: known ? 'browser control is not available' : 'unauthorized' }));
+  });
+  server.on('error', error => log('gateway', `port ${port} is not available: ${reasonOf(error)}`));
+  server.listen(port, HOST);
+  return server;
+}

@@ -1,0 +1,68 @@
+import type {
+  AssistantMessage,
+  ContentBlock,
+  ImageBlock,
+  SystemMessage,
+  TextBlock,
+  ToolCallBlock,
+  ToolResultMessage,
+  TranscriptMessage,
+  UserMessage,
+} from '@shared/runtime';
+
+/** What a provider wants back with a block (signatures, encrypted reasoning). It never leaves the runtime. */
+export interface ProviderData {
+  providerData?: Record<string, Record<string, any>>;
+}
+
+export type StoredBlock = ContentBlock & ProviderData;
+export type StoredAssistantMessage = Omit<AssistantMessage, 'content'> & {
+  content: (AssistantMessage['content'][number] & ProviderData)[];
+};
+export type StoredMessage = UserMessage | StoredAssistantMessage | ToolResultMessage | SystemMessage;
+
+/** A message as `chat.history` and the events give it out. */
+export function publicMessage<Message extends StoredMessage>(message: Message): Message & TranscriptMessage {
+  if (message.role !== 'assistant') return message as Message & TranscriptMessage;
+  const content = message.content.map(({ providerData, ...block }) => block);
+  return { ...message, content } as Message & TranscriptMessage;
+}
+
+export const textBlock = (text: string): TextBlock => ({ type: 'text', text });
+
+export const userMessage = (text: string, images: ImageBlock[] = []): UserMessage => ({
+  role: 'user',
+  content: text ? [textBlock(text), ...images] : images,
+  timestamp: Date.now(),
+});
+
+export function toolCallsOf(message: StoredMessage): (ToolCallBlock & ProviderData)[] {
+  if (message.role !== 'assistant') return [];
+  return message.content.filter((block): block is ToolCallBlock & ProviderData => block.type === 'toolCall');
+}
+
+export function textOf(message: StoredMessage): string {
+  const texts = (message.content as StoredBlock[]).filter((block): block is TextBlock => block.type === 'text');
+  return texts.map(block => block.text).join('\n');
+}
+
+/** Calls that nobody has answered, oldest first. */
+export function openCalls(messages: readonly StoredMessage[]): ToolCallBlock[] {
+  const open = new Map<string, ToolCallBlock>();
+  for (const message of messages) {
+    if (message.role === 'toolResult') open.delete(message.toolCallId);
+    else for (const call of toolCallsOf(message)) open.set(call.id, call);
+  }
+  return [...open.values()];
+}
+
+export function failedResult(call: Pick<ToolCallBlock, 'id' | 'name'>, text: string): ToolResultMessage {
+  return {
+    role: 'toolResult',
+    toolCallId: call.id,
+    toolName: call.name,
+    content: [textBlock(text)],
+    isError: true,
+    timestamp: Date.now(),
+  };
+}

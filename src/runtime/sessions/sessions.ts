@@ -1,0 +1,162 @@
+import { randomUUID } from 'node:crypto';
+import { existsSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { isValidAgentId } from '@shared/cowork/agentId';
+import { agentSessionsDir, MAIN_AGENT_ID, RunStatus, type SessionEntry } from '@shared/runtime';
+import { log, reasonOf } from '../log';
+import { AgentSessions } from './agentSessions';
+import { newestInstructions } from './instructions';
+import { Transcript } from './transcript';
+
+/** Conversations kept in memory although nobody works on them. */
+const MAX_RESTING_TRANSCRIPTS = 12;
+const MAX_RESTING_BYTES = 128 * 1024 * 1024;
+
+/** Every session of every agent. */
+export class Sessions {
+  private readonly agents = new Map<string, AgentSessions>();
+  /** By session id, the one used last at the end. */
+  private readonly transcripts = new Map<string, Transcript>();
+
+  constructor(private readonly stateDir: string) {
+    const dir = join(stateDir, 'agents');
+    const ids = existsSync(dir) ? readdirSync(dir).filter(isValidAgentId) : [];
+    for (const id of ids) {
+      try {
+        this.agent(id);
+      } catch (error) {
+        log('sessions', `the sessions of agent ${id} cannot be read: ${reasonOf(error)}`);
+      }
+    }
+  }
+
+  dispose(): void {
+    for (const agent of this.agents.values()) agent.dispose();
+  }
+
+  /** Runs of an ended gateway are over; their conversations are left so that the next message can go on. */
+  endInterruptedRuns(): void {
+    for (const [key, entry] of this.all()) {
+      if (entry.status !== RunStatus.Running) continue;
+      this.transcript(key);
+      this.change(key, { status: RunStatus.Killed });
+    }
+  }
+
+  *all(): Iterable<[key: string, entry: SessionEntry]> {
+    for (const agent of this.agents.values()) yield* agent.entries;
+  }
+
+  find(key: string): SessionEntry | undefined {
+    return this.agentOf(key).entries.get(key);
+  }
+
+  /** Changes members of an entry and makes the entry where there is none; undefined takes a member away. */
+  change(key: string, changes: Partial<SessionEntry>): SessionEntry {
+    const agent = this.agentOf(key);
+    const entry = agent.entries.get(key) ?? { sessionId: randomUUID(), updatedAt: Date.now() };
+    Object.assign(entry, changes);
+    for (const name of Object.keys(changes) as (keyof SessionEntry)[])
+      if (entry[name] === undefined) delete entry[name];
+    agent.entries.set(key, entry);
+    agent.save();
+    return entry;
+  }
+
+  transcript(key: string): Transcript {
+    const { sessionId } = this.find(key) ?? this.change(key, {});
+    const known = this.transcripts.get(sessionId);
+    if (known) {
+      this.transcripts.delete(sessionId);
+      this.transcripts.set(sessionId, known);
+      return known;
+    }
+    const opened = Transcript.open(this.transcriptPath(key, sessionId), {
+      sessionId,
+      sessionKey: key,
+      createdAt: Date.now(),
+    });
+    this.transcripts.set(sessionId, opened);
+    return opened;
+  }
+
+  mediaDir(key: string): string {
+    const { sessionId } = this.find(key) ?? this.change(key, {});
+    return join(this.agentOf(key).dir, `${sessionId}.media`);
+  }
+
+  /** Gives memory back; `isBusy` says which sessions somebody works on. */
+  forgetResting(isBusy: (key: string) => boolean): void {
+    const busy = new Set([...this.all()].filter(([key]) => isBusy(key)).map(([, entry]) => entry.sessionId));
+    const resting = [...this.transcripts].filter(([id]) => !busy.has(id));
+    let bytes = resting.reduce((sum, [, transcript]) => sum + transcript.bytes, 0);
+    let count = resting.length;
+    for (const [id, transcript] of resting.slice(0, -1)) {
+      if (count <= MAX_RESTING_TRANSCRIPTS && bytes <= MAX_RESTING_BYTES) return;
+      this.transcripts.delete(id);
+      bytes -= transcript.bytes;
+      count--;
+    }
+  }
+
+  /** A fresh conversation under the same key, with the settings and the system instructions of the old one. */
+  restart(key: string): void {
+    const entry = this.find(key);
+    if (!entry) return;
+    const old = this.transcript(key);
+    const instructions = newestInstructions(old.messages) ?? old.instructions;
+    this.archive(key, entry.sessionId);
+    const sessionId = randomUUID();
+    this.change(key, {
+      sessionId,
+      updatedAt: Date.now(),
+      status: undefined,
+      totalTokens: undefined,
+      compactionCheckpointCount: undefined,
+      latestCompactionCheckpoint: undefined,
+    });
+    const head = { sessionId, sessionKey: key, createdAt: Date.now(), instructions };
+    this.transcripts.set(sessionId, Transcript.create(this.transcriptPath(key, sessionId), head));
+  }
+
+  remove(key: string, deleteTranscript: boolean): void {
+    const agent = this.agentOf(key);
+    const entry = agent.entries.get(key);
+    if (!entry) return;
+    agent.entries.delete(key);
+    agent.save();
+    if (!deleteTranscript) return void this.archive(key, entry.sessionId);
+    this.transcripts.delete(entry.sessionId);
+    rmSync(this.transcriptPath(key, entry.sessionId), { force: true });
+    rmSync(join(agent.dir, `${entry.sessionId}.media`), { recursive: true, force: true });
+  }
+
+  private archive(key: string, sessionId: string): void {
+    this.transcripts.delete(sessionId);
+    const path = this.transcriptPath(key, sessionId);
+    if (existsSync(path)) renameSync(path, `${path}.deleted.${Date.now()}`);
+  }
+
+  private transcriptPath(key: string, sessionId: string): string {
+    return join(this.agentOf(key).dir, `${sessionId}.jsonl`);
+  }
+
+  private agentOf(key: string): AgentSessions {
+    return this.agent(agentIdOf(key));
+  }
+
+  private agent(id: string): AgentSessions {
+    const known = this.agents.get(id);
+    if (known) return known;
+    const agent = new AgentSessions(join(this.stateDir, agentSessionsDir(id)));
+    this.agents.set(id, agent);
+    return agent;
+  }
+}
+
+/** The agent that a session key names. The id becomes a directory, so a key with a bad one is refused. */
+export function agentIdOf(key: string): string {
+  const id = /^agent:([^:]*):/.exec(key)?.[1] ?? MAIN_AGENT_ID;
+  if (!isValidAgentId(id)) throw new Error(`the session key names no valid agent: ${key.slice(0, 100)}`);
+  return id;
+}

@@ -1,0 +1,149 @@
+import { appendFileSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
+import { isRecord, parseJson } from '@shared/json';
+import {
+  COMPACTION_NOTICE,
+  type CompactionCheckpoint,
+  TRANSCRIPT_VERSION,
+  type TranscriptLine,
+  type TranscriptMessage,
+} from '@shared/runtime';
+import { isMissing, PRIVATE_FILE, replaceFile } from './files';
+import { failedResult, openCalls, publicMessage, type StoredMessage, textBlock } from './message';
+
+type Compaction = { type: 'compaction' } & CompactionCheckpoint;
+type Item = { type: 'message'; message: StoredMessage } | Compaction;
+
+export interface TranscriptHead {
+  sessionId: string;
+  sessionKey: string;
+  createdAt: number;
+  /** System instructions of messages that are no longer in the file, word for word. */
+  instructions?: string;
+}
+
+const INTERRUPTED = 'The agent was ended before this call had finished. Whether it had an effect is not known.';
+
+/** One conversation, in memory as on disk. A message counts as said when its line is written. */
+export class Transcript {
+  private constructor(
+    readonly path: string,
+    private head: TranscriptHead,
+    private items: Item[],
+    private size: number,
+  ) {}
+
+  static create(path: string, head: TranscriptHead): Transcript {
+    const text = headLine(head);
+    writeFileSync(path, text, { mode: PRIVATE_FILE });
+    return new Transcript(path, head, [], Buffer.byteLength(text));
+  }
+
+  /** Opens a conversation that nobody works on: whatever an ended gateway left half done is put in order. */
+  static open(path: string, head: TranscriptHead): Transcript {
+    let bytes: Buffer;
+    try {
+      bytes = readFileSync(path);
+    } catch (error) {
+      if (isMissing(error)) return Transcript.create(path, head);
+      throw error;
+    }
+    const whole = bytes.lastIndexOf(10) + 1;
+    if (whole < bytes.length) truncateSync(path, whole);
+    if (whole === 0) return Transcript.create(path, head);
+
+    const items: Item[] = [];
+    let storedHead = head;
+    for (const line of bytes.toString('utf8', 0, whole).split('\n')) {
+      const parsed = parseJson(line);
+      if (!isRecord(parsed)) continue;
+      if (parsed.type === 'message' && isRecord(parsed.message)) items.push(parsed as unknown as Item);
+      else if (parsed.type === 'compaction') items.push(parsed as unknown as Compaction);
+      else if (parsed.type === 'session') storedHead = parsed as unknown as TranscriptHead;
+    }
+    const transcript = new Transcript(path, storedHead, items, whole);
+    transcript.closeCalls(INTERRUPTED);
+    return transcript;
+  }
+
+  get bytes(): number {
+    return this.size;
+  }
+
+  get instructions(): string | undefined {
+    return this.head.instructions;
+  }
+
+  get checkpoints(): CompactionCheckpoint[] {
+    return this.items.filter(isCompaction).map(({ type, ...checkpoint }) => checkpoint);
+  }
+
+  /** What the latest compaction left, and everything said since. */
+  get messages(): StoredMessage[] {
+    const from = this.items.findLastIndex(isCompaction) + 1;
+    return this.items.slice(from).map(item => (item as Extract<Item, { type: 'message' }>).message);
+  }
+
+  /** The latest messages as callers see them, oldest first. */
+  history(limit: number): TranscriptMessage[] {
+    return this.items.slice(limit ? -limit : this.items.length).map(item => {
+      if (item.type === 'message') return publicMessage(item.message);
+      return { role: 'system', content: [textBlock(COMPACTION_NOTICE)], timestamp: item.createdAt };
+    });
+  }
+
+  append(message: StoredMessage): void {
+    const line = messageLine(message);
+    try {
+      appendFileSync(this.path, line, { mode: PRIVATE_FILE });
+    } catch (error) {
+      // A full disk may have taken half of the line.
+      truncateSync(this.path, this.size);
+      throw error;
+    }
+    this.size += Buffer.byteLength(line);
+    this.items.push({ type: 'message', message });
+  }
+
+  /** Every call in a transcript has a result: providers refuse a conversation where one is missing. */
+  closeCalls(reason: string): void {
+    for (const call of openCalls(this.messages)) this.append(failedResult(call, reason));
+  }
+
+  /** Puts a summary in the place of everything before `kept`. */
+  compact(checkpoint: CompactionCheckpoint, kept: StoredMessage[], instructions: string | undefined): void {
+    const items: Item[] = [
+      ...this.items.filter(isCompaction),
+      { type: 'compaction', ...checkpoint },
+      ...kept.map(message => ({ type: 'message' as const, message })),
+    ];
+    const head = { ...this.head, instructions };
+    const text = headLine(head) + items.map(itemLine).join('');
+    replaceFile(this.path, text);
+    this.head = head;
+    this.items = items;
+    this.size = Buffer.byteLength(text);
+  }
+}
+
+const isCompaction = (item: Item): item is Compaction => item.type === 'compaction';
+
+const line = (record: TranscriptLine | ({ type: 'session' } & TranscriptHead)) => `${JSON.stringify(record)}\n`;
+
+const headLine = ({ sessionId, sessionKey, createdAt, instructions }: TranscriptHead) =>
+  line({
+    type: 'session',
+    version: TRANSCRIPT_VERSION,
+    sessionId,
+    sessionKey,
+    createdAt,
+    instructions,
+  } as TranscriptLine);
+
+const messageLine = (message: StoredMessage) =>
+  line({
+    type: 'message',
+    timestamp: new Date(message.timestamp).toISOString(),
+    message: message as TranscriptMessage,
+  });
+
+const itemLine = (item: Item) => (item.type === 'message' ? messageLine(item.message) : line(item));
