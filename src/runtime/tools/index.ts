@@ -11,6 +11,8 @@ import { SeenFiles } from './files/seenFiles';
 import { createWriteTool } from './files/write';
 import { createLoopGuard, type LoopGuard } from './loopDetection';
 import { failure } from './results';
+import { globTool } from './search/glob';
+import { grepTool } from './search/grep';
 import type { Tool } from './types';
 
 export type { Tool, ToolContent, ToolContext, ToolResult } from './types';
@@ -58,6 +60,8 @@ export function createToolbox({ home, approvals }: ToolboxDeps): Toolbox {
         createReadTool(seen, mediaMaxMb * 1024 * 1024),
         createWriteTool(seen),
         createEditTool(seen),
+        globTool,
+        grepTool,
         createExecTool(commands, { approvals, execSecurity, sandboxMode: sandbox?.mode }),
         createProcessTool(commands),
       ];

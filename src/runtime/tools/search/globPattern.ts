@@ -1,0 +1,45 @@
+const literal = (char: string) => char.replace(/[\\^$.*+?()[\]{}|/]/, '\\$&');
+
+/**
+ * A glob pattern as the source of a regular expression over "/"-separated paths. Braces are choices only where the
+ * dialect has them: ignore files take them literally.
+ */
+export function globSource(pattern: string, { braces }: { braces: boolean }): string {
+  let source = '';
+  let depth = 0;
+  for (let at = 0; at < pattern.length; at++) {
+    const char = pattern[at]!;
+    if (char === '*' && pattern[at + 1] === '*') {
+      const whole = (at === 0 || pattern[at - 1] === '/') && pattern[at + 2] === '/';
+      source += whole ? '(?:[^/]+/)*' : '.*';
+      at += whole ? 2 : 1;
+    } else if (char === '*') source += '[^/]*';
+    else if (char === '?') source += '[^/]';
+    else if (char === '\\' && at + 1 < pattern.length) source += literal(pattern[++at]!);
+    else if (char === '[' && pattern.indexOf(']', at + 2) > 0) {
+      const end = pattern.indexOf(']', at + 2);
+      const set = pattern
+        .slice(at + 1, end)
+        .replace(/^!/, '^')
+        .replace(/[\\[]/g, '\\$&');
+      source += `[${set}]`;
+      at = end;
+    } else if (braces && char === '{' && pattern.includes('}', at)) {
+      depth++;
+      source += '(?:';
+    } else if (depth && char === ',') source += '|';
+    else if (depth && char === '}') {
+      depth--;
+      source += ')';
+    } else source += literal(char);
+  }
+  return source + ')'.repeat(depth);
+}
+
+/** Tests paths below the searched directory; a pattern without "/" is for the name alone, at any depth. */
+export function globTest(pattern: string): (path: string) => boolean {
+  const plain = pattern.replace(/^\.?\//, '');
+  const source = globSource(plain, { braces: true });
+  const test = new RegExp(`${plain.includes('/') ? '^' : '(?:^|/)'}(?:${source})$`);
+  return path => test.test(path);
+}

@@ -1,0 +1,85 @@
+import { type Dirent, existsSync, readdirSync, readFileSync, realpathSync, statSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { type IgnoreLayer, isIgnored, parseIgnoreFile } from './ignoreRules';
+
+const NEVER_SEARCHED = new Set(['.git', 'node_modules']);
+
+function layerOf(directory: string, outer: IgnoreLayer | undefined): IgnoreLayer | undefined {
+  try {
+    return { directory, rules: parseIgnoreFile(readFileSync(`${directory}/.gitignore`, 'utf8')), outer };
+  } catch {
+    return outer;
+  }
+}
+
+/** The directories from the top of the repository down to `root`; only `root` outside of one. */
+function withinRepository(root: string): string[] {
+  const way = [root];
+  for (let directory = root; !existsSync(`${directory}/.git`); way.unshift(directory)) {
+    const above = dirname(directory);
+    if (above === directory) return [root];
+    directory = above;
+  }
+  return way;
+}
+
+/**
+ * The files below `root`, one at a time and in a steady order, as paths from there with "/". What nobody searches is
+ * left out, unless `root` itself lies inside of it.
+ */
+export function* filesBelow(root: string): Generator<string> {
+  const way = withinRepository(root);
+  let layer: IgnoreLayer | undefined;
+  let inside = root.split(/[\\/]/).some(name => NEVER_SEARCHED.has(name));
+  for (const directory of way) {
+    if (directory !== way[0]) inside ||= isIgnored(directory, true, layer);
+    if (directory !== root) layer = layerOf(directory, layer);
+  }
+  yield* walk({ root, below: '', layer, skipping: !inside, followLinks: true });
+}
+
+interface Step {
+  root: string;
+  below: string;
+  layer: IgnoreLayer | undefined;
+  skipping: boolean;
+  /** Links are followed once: behind one, no other is. */
+  followLinks: boolean;
+}
+
+function* walk({ root, below, layer: outer, skipping, followLinks }: Step): Generator<string> {
+  const directory = below ? `${root}/${below}` : root;
+  const layer = skipping ? layerOf(directory, outer) : undefined;
+  for (const entry of entriesOf(directory)) {
+    if (skipping && NEVER_SEARCHED.has(entry.name)) continue;
+    const path = below ? `${below}/${entry.name}` : entry.name;
+    const kind = entry.isSymbolicLink() ? linkedKind(`${root}/${path}`, root, followLinks) : kindOf(entry);
+    if (!kind || (layer && isIgnored(`${root}/${path}`, kind === 'directory', layer))) continue;
+    if (kind === 'file') yield path;
+    else yield* walk({ root, below: path, layer, skipping, followLinks: followLinks && !entry.isSymbolicLink() });
+  }
+}
+
+function entriesOf(directory: string): Dirent[] {
+  try {
+    return readdirSync(directory, { withFileTypes: true }).sort((a, b) => (a.name < b.name ? -1 : 1));
+  } catch {
+    return [];
+  }
+}
+
+const kindOf = (entry: { isFile(): boolean; isDirectory(): boolean }) =>
+  entry.isFile() ? 'file' : entry.isDirectory() ? 'directory' : undefined;
+
+function linkedKind(path: string, root: string, followLinks: boolean): 'file' | 'directory' | undefined {
+  try {
+    const kind = kindOf(statSync(path));
+    if (kind !== 'directory') return kind;
+    const target = `${realpathSync(path)}/`;
+    // Inside the searched directory it is found anyway; around it, it would lead in a circle.
+    const overlaps = target.startsWith(`${root}/`) || `${root}/`.startsWith(target);
+    return followLinks && !overlaps ? kind : undefined;
+  } catch {
+    return undefined;
+  }
+}
