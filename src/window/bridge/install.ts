@@ -18,15 +18,18 @@ declare global {
 }
 
 export default function installBridge(link: BridgeLink): void {
+  Object.defineProperty(window, 'desktopBridge', { value: makeBridge(link), enumerable: true });
+}
+
+export function makeBridge(link: BridgeLink): DesktopBridge {
   const { dialog, ...members } = makeMembers(bridgeTable, link);
-  const value = Object.freeze({
+  return Object.freeze({
     ...members,
     dialog: Object.freeze({ ...dialog, getPathForFile: (file: File) => link.pathForFile(file) }),
     platform: link.platform,
     arch: link.arch,
     frameless: link.frameless,
-  });
-  Object.defineProperty(window, 'desktopBridge', { value, enumerable: true });
+  }) as unknown as DesktopBridge;
 }
 
 function makeMembers(table: BridgeTable, link: BridgeLink): Record<string, any> {

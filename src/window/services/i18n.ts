@@ -35,7 +35,7 @@ class I18nService {
     store({ language });
   }
 
-  // These four are handed on as functions, so they must not depend on how they are called.
+  // These are handed on as functions, so they must not depend on how they are called.
   readonly getLanguage = (): Language => this.currentLanguage;
 
   readonly t = (key: TextKey, params: Record<string, string | number> = {}): string => {
@@ -55,7 +55,7 @@ class I18nService {
     const [chinese, english] = texts[key] ?? [];
     const [current, other] = this.currentLanguage === 'zh' ? [chinese, english] : [english, chinese];
     if (current) return current;
-    console.warn('Translation missing for key: ', key, ' in language: ', this.currentLanguage);
+    console.warn(`Translation missing for key: ${key} in language: ${this.currentLanguage}`);
     return other || key;
   }
 
@@ -67,7 +67,7 @@ class I18nService {
       return;
     }
     if (language && language !== 'zh') {
-      console.log('[i18n] Legacy user detected with custom language: ', language);
+      console.log(`[i18n] Legacy user detected with custom language: ${language}`);
       this.currentLanguage = 'en';
       store({ language: 'en', language_initialized: true });
       return;
@@ -99,7 +99,7 @@ async function askSystemLanguage(): Promise<Language> {
   try {
     const locale = await window.desktopBridge.appInfo.getSystemLocale();
     const language = locale === 'zh-CN' ? 'zh' : 'en';
-    console.log('[i18n] First run detected. System locale: ', locale, ', default language: ', language);
+    console.log(`[i18n] First run detected. System locale: ${locale}, default language: ${language}`);
     return language;
   } catch (error) {
     console.error('Failed to get system locale:', error);
