@@ -1,0 +1,102 @@
+import { ensureContinuityCapsuleTable } from '@main/storage';
+import type Database from 'better-sqlite3';
+import * as agents from './agents';
+import * as capsules from './capsules';
+import * as childSessions from './childSessions';
+import * as config from './config';
+import { type CoworkStoreOptions, createStoreContext, type StoreContext } from './context';
+import * as forks from './forks';
+import * as memories from './memories/userMemories';
+import * as messageReplacement from './messageReplacement';
+import * as messages from './messages';
+import * as pastConversations from './pastConversations';
+import { getSessionMessageRailIndex } from './railIndex';
+import * as sessionList from './sessionList';
+import * as sessions from './sessions';
+import * as userPlugins from './userPlugins';
+
+/**
+ * The one way to cowork data in the main database. Every operation reads and writes the database directly and at once;
+ * an error of the database reaches the caller. Each module beside this file holds one group of operations.
+ */
+export class CoworkStore {
+  private readonly context: StoreContext;
+
+  constructor(db: Database.Database, options: CoworkStoreOptions = {}) {
+    this.context = createStoreContext(db, options);
+    ensureContinuityCapsuleTable(db);
+  }
+
+  readonly createSession = this.bind(sessions.createSession);
+  readonly getSession = this.bind(sessions.getSession);
+  readonly updateSession = this.bind(sessions.updateSession);
+  readonly setSessionPinned = this.bind(sessions.setSessionPinned);
+  readonly deleteSession = this.bind(sessions.deleteSession);
+  readonly deleteSessions = this.bind(sessions.deleteSessions);
+  readonly getSessionIdByClaudeSessionId = this.bind(sessions.getSessionIdByClaudeSessionId);
+  readonly settleInterruptedSessions = this.bind(sessions.settleInterruptedSessions);
+
+  readonly listSessions = this.bind(sessionList.listSessions);
+  readonly countSessions = this.bind(sessionList.countSessions);
+  readonly searchSessions = this.bind(sessionList.searchSessions);
+  readonly countSearchSessions = this.bind(sessionList.countSearchSessions);
+  readonly listRecentCwds = this.bind(sessionList.listRecentCwds);
+  readonly listSessionCwds = this.bind(sessionList.listSessionCwds);
+  readonly listRecentSessionCwds = this.bind(sessionList.listRecentSessionCwds);
+
+  readonly addMessage = this.bind(messages.addMessage);
+  readonly insertMessageBeforeId = this.bind(messages.insertMessageBeforeId);
+  readonly updateMessage = this.bind(messages.updateMessage);
+  readonly deleteMessage = this.bind(messages.deleteMessage);
+  readonly getSessionMessages = this.bind(messages.getSessionMessages);
+  readonly getPagedSessionMessages = this.bind(messages.getPagedSessionMessages);
+  readonly countSessionMessages = this.bind(messages.countSessionMessages);
+  readonly getRecentConversationMessages = this.bind(messages.getRecentConversationMessages);
+  readonly getAllConversationMessages = this.bind(messages.getAllConversationMessages);
+  readonly getLatestMessageByType = this.bind(messages.getLatestMessageByType);
+  readonly getSessionMessageRailIndex = this.bind(getSessionMessageRailIndex);
+  readonly replaceConversationMessages = this.bind(messageReplacement.replaceConversationMessages);
+  readonly replaceSessionMessages = this.bind(messageReplacement.replaceSessionMessages);
+
+  readonly forkSession = this.bind(forks.forkSession);
+  readonly getMessageTimestamp = this.bind(forks.getMessageTimestamp);
+  readonly getContinuityCapsule = this.bind(capsules.getContinuityCapsule);
+  readonly upsertContinuityCapsule = this.bind(capsules.upsertContinuityCapsule);
+
+  readonly getConfig = this.bind(config.getConfig);
+  readonly setConfig = this.bind(config.setConfig);
+  readonly getAppLanguage = this.bind(config.getAppLanguage);
+
+  readonly createOrReviveUserMemory = this.bind(memories.createOrReviveUserMemory);
+  readonly listUserMemories = this.bind(memories.listUserMemories);
+  readonly updateUserMemory = this.bind(memories.updateUserMemory);
+  readonly deleteUserMemory = this.bind(memories.deleteUserMemory);
+  readonly getUserMemoryStats = this.bind(memories.getUserMemoryStats);
+  readonly autoDeleteNonPersonalMemories = this.bind(memories.autoDeleteNonPersonalMemories);
+
+  readonly getAgent = this.bind(agents.getAgent);
+  readonly listAgents = this.bind(agents.listAgents);
+  readonly createAgent = this.bind(agents.createAgent);
+  readonly updateAgent = this.bind(agents.updateAgent);
+  readonly reorderAgents = this.bind(agents.reorderAgents);
+  readonly deleteAgent = this.bind(agents.deleteAgent);
+  readonly backfillEmptyAgentModels = this.bind(agents.backfillEmptyAgentModels);
+  readonly listSessionIdsByAgent = this.bind(agents.listSessionIdsByAgent);
+
+  readonly upsertSubagentChildSession = this.bind(childSessions.upsertSubagentChildSession);
+
+  readonly listUserPlugins = this.bind(userPlugins.listUserPlugins);
+  readonly getUserPlugin = this.bind(userPlugins.getUserPlugin);
+  readonly addUserPlugin = this.bind(userPlugins.addUserPlugin);
+  readonly removeUserPlugin = this.bind(userPlugins.removeUserPlugin);
+  readonly setUserPluginEnabled = this.bind(userPlugins.setUserPluginEnabled);
+  readonly getUserPluginConfig = this.bind(userPlugins.getUserPluginConfig);
+  readonly setUserPluginConfig = this.bind(userPlugins.setUserPluginConfig);
+
+  readonly conversationSearch = this.bind(pastConversations.conversationSearch);
+  readonly recentChats = this.bind(pastConversations.recentChats);
+
+  private bind<Args extends unknown[], Result>(operation: (store: StoreContext, ...args: Args) => Result) {
+    return (...args: Args): Result => operation(this.context, ...args);
+  }
+}

@@ -1,0 +1,233 @@
+import { randomUUID } from 'node:crypto';
+import { CoworkMessageType } from '@shared/cowork/enums';
+import type { CoworkMessage, CoworkMessageMetadata } from '@shared/cowork/records';
+import { collapseWhitespace, truncateText } from '@shared/cowork/text';
+import type { StoreContext } from './context';
+
+export const SNIPPET_MAX_CHARS = 280;
+
+export interface MessageRow {
+  id: string;
+  session_id: string;
+  type: CoworkMessageType;
+  content: string;
+  metadata: string | null;
+  created_at: number;
+  sequence: number | null;
+}
+
+export type NewMessage = Pick<CoworkMessage, 'type' | 'content' | 'metadata'>;
+
+/**
+ * The key of the display order. Statements repeat it word for word, or the index does not serve them. A time is larger
+ * than any sequence, so a message without one stands behind all that have one.
+ */
+export const DISPLAY_KEY = 'COALESCE(sequence, created_at)';
+export const DISPLAY_ORDER = `${DISPLAY_KEY}, created_at, rowid`;
+const NEWEST_FIRST = `${DISPLAY_KEY} DESC, created_at DESC, rowid DESC`;
+
+const CONVERSATION = "type IN ('user', 'assistant')";
+
+export function addMessage(
+  store: StoreContext,
+  sessionId: string,
+  message: NewMessage,
+  timestamp = Date.now(),
+): CoworkMessage {
+  const id = randomUUID();
+  const add = () => insertMessage(store, sessionId, id, message, timestamp, nextSequence(store, sessionId));
+  // What the user says moves the session up in the list; streaming answers must not.
+  if (message.type !== CoworkMessageType.User) add();
+  else {
+    store.inTransaction(() => {
+      add();
+      touchSession(store, sessionId, timestamp);
+    });
+  }
+  return toStoredMessage(id, message, timestamp);
+}
+
+/** Places a message ahead of one that is there already, such as the thoughts ahead of their answer. */
+export function insertMessageBeforeId(
+  store: StoreContext,
+  sessionId: string,
+  beforeMessageId: string,
+  message: NewMessage,
+): CoworkMessage {
+  const target = store.getOne<{ sequence: number | null }>(
+    'SELECT sequence FROM cowork_messages WHERE id = ? AND session_id = ?',
+    [beforeMessageId, sessionId],
+  );
+  if (!target) return addMessage(store, sessionId, message);
+
+  const id = randomUUID();
+  const now = Date.now();
+  store.inTransaction(() => {
+    store.run(
+      `UPDATE cowork_messages SET sequence = sequence + 1
+       WHERE session_id = ? AND ${DISPLAY_KEY} >= ? AND sequence IS NOT NULL`,
+      [sessionId, target.sequence],
+    );
+    insertMessage(store, sessionId, id, message, now, target.sequence);
+    if (message.type === CoworkMessageType.User) touchSession(store, sessionId, now);
+  });
+  return toStoredMessage(id, message, now);
+}
+
+/** Replaces the given parts; metadata is replaced whole, and null clears it. */
+export function updateMessage(
+  store: StoreContext,
+  sessionId: string,
+  messageId: string,
+  { content, metadata }: { content?: string; metadata?: CoworkMessageMetadata | null },
+): void {
+  const place = [messageId, sessionId];
+  if (content !== undefined && metadata !== undefined) {
+    store.run('UPDATE cowork_messages SET content = ?, metadata = ? WHERE id = ? AND session_id = ?', [
+      content,
+      serializeMetadata(metadata),
+      ...place,
+    ]);
+  } else if (content !== undefined) {
+    store.run('UPDATE cowork_messages SET content = ? WHERE id = ? AND session_id = ?', [content, ...place]);
+  } else if (metadata !== undefined) {
+    store.run('UPDATE cowork_messages SET metadata = ? WHERE id = ? AND session_id = ?', [
+      serializeMetadata(metadata),
+      ...place,
+    ]);
+  }
+}
+
+/** Tells whether the session had such a message. */
+export function deleteMessage(store: StoreContext, sessionId: string, messageId: string): boolean {
+  return store.run('DELETE FROM cowork_messages WHERE id = ? AND session_id = ?', [messageId, sessionId]) > 0;
+}
+
+export function getSessionMessages(store: StoreContext, sessionId: string): CoworkMessage[] {
+  return toMessages(
+    store.getAll(`SELECT * FROM cowork_messages WHERE session_id = ? ORDER BY ${DISPLAY_ORDER}`, [sessionId]),
+  );
+}
+
+export function getPagedSessionMessages(
+  store: StoreContext,
+  sessionId: string,
+  limit: number,
+  offset: number,
+): CoworkMessage[] {
+  return toMessages(
+    store.getAll(`SELECT * FROM cowork_messages WHERE session_id = ? ORDER BY ${DISPLAY_ORDER} LIMIT ? OFFSET ?`, [
+      sessionId,
+      limit,
+      offset,
+    ]),
+  );
+}
+
+/** The last page, oldest first. Read from the end: skipping the whole conversation would cost more than the page. */
+export function getLatestSessionMessages(store: StoreContext, sessionId: string, limit: number): CoworkMessage[] {
+  return toMessages(
+    store
+      .getAll<MessageRow>(`SELECT * FROM cowork_messages WHERE session_id = ? ORDER BY ${NEWEST_FIRST} LIMIT ?`, [
+        sessionId,
+        limit,
+      ])
+      .reverse(),
+  );
+}
+
+export function countSessionMessages(store: StoreContext, sessionId: string): number {
+  return store.getOne<{ count: number }>('SELECT COUNT(*) AS count FROM cowork_messages WHERE session_id = ?', [
+    sessionId,
+  ])!.count;
+}
+
+export function getRecentConversationMessages(store: StoreContext, sessionId: string, limit: number): CoworkMessage[] {
+  if (!Number.isFinite(limit) || limit <= 0) return [];
+  return toMessages(
+    store
+      .getAll<MessageRow>(
+        `SELECT * FROM cowork_messages WHERE session_id = ? AND ${CONVERSATION} ORDER BY ${NEWEST_FIRST} LIMIT ?`,
+        [sessionId, Math.floor(limit)],
+      )
+      .reverse(),
+  );
+}
+
+export function getAllConversationMessages(store: StoreContext, sessionId: string): CoworkMessage[] {
+  return toMessages(
+    store.getAll(`SELECT * FROM cowork_messages WHERE session_id = ? AND ${CONVERSATION} ORDER BY ${DISPLAY_ORDER}`, [
+      sessionId,
+    ]),
+  );
+}
+
+/** The beginning of the newest message of a type, on one line; empty when there is none. */
+export function getLatestMessageByType(store: StoreContext, sessionId: string, type: CoworkMessageType): string {
+  const row = store.getOne<{ content: string }>(
+    'SELECT content FROM cowork_messages WHERE session_id = ? AND type = ? ORDER BY created_at DESC, rowid DESC LIMIT 1',
+    [sessionId, type],
+  );
+  return toSnippet(row?.content ?? '');
+}
+
+export function toSnippet(content: string): string {
+  return truncateText(collapseWhitespace(content), SNIPPET_MAX_CHARS);
+}
+
+// The first message with a sequence, met from the end, has the highest: nothing else needs to be read.
+export function nextSequence(store: StoreContext, sessionId: string): number {
+  const last = store.getOne<{ sequence: number }>(
+    `SELECT sequence FROM cowork_messages WHERE session_id = ? AND sequence IS NOT NULL
+     ORDER BY ${NEWEST_FIRST} LIMIT 1`,
+    [sessionId],
+  );
+  return (last?.sequence ?? 0) + 1;
+}
+
+export function insertMessage(
+  store: StoreContext,
+  sessionId: string,
+  id: string,
+  { type, content, metadata }: NewMessage,
+  createdAt: number,
+  sequence: number | null,
+): void {
+  store.run(
+    `INSERT INTO cowork_messages (id, session_id, type, content, metadata, created_at, sequence)
+     VALUES (?, ?, ?, ?, ?, ?, ?)`,
+    [id, sessionId, type, content, serializeMetadata(metadata), createdAt, sequence],
+  );
+}
+
+function touchSession(store: StoreContext, sessionId: string, time: number): void {
+  store.run('UPDATE cowork_sessions SET updated_at = ? WHERE id = ?', [time, sessionId]);
+}
+
+function serializeMetadata(metadata: CoworkMessageMetadata | null | undefined): string | null {
+  return metadata ? JSON.stringify(metadata) : null;
+}
+
+function toStoredMessage(id: string, { type, content, metadata }: NewMessage, timestamp: number): CoworkMessage {
+  return { id, type, content, timestamp, metadata };
+}
+
+function toMessages(rows: MessageRow[]): CoworkMessage[] {
+  return rows.map(row => ({
+    id: row.id,
+    type: row.type,
+    content: row.content,
+    timestamp: row.created_at,
+    metadata: parseMetadata(row),
+  }));
+}
+
+function parseMetadata({ id, session_id, metadata }: MessageRow): CoworkMessageMetadata | undefined {
+  if (!metadata) return undefined;
+  try {
+    return JSON.parse(metadata);
+  } catch {
+    console.warn(`[CoworkStore] corrupt metadata detected for message ${id} of session ${session_id}, ignoring it.`);
+    return undefined;
+  }
+}
