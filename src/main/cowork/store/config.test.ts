@@ -1,0 +1,115 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { createProtector, SecureCredentialStore } from '@main/storage';
+import { createTestDatabase } from '@support/database';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { CoworkStore } from './coworkStore';
+
+let db: ReturnType<typeof createTestDatabase>;
+
+beforeEach(() => {
+  db = createTestDatabase();
+});
+
+const storeRow = (key: string, value: string) =>
+  db.prepare('INSERT OR REPLACE INTO cowork_config (key, value) VALUES (?, ?)').run(key, value);
+
+it('has a default for everything, and reads the system prompt once', () => {
+  const systemPromptFile = path.join(path.dirname(db.name), 'SYSTEM_PROMPT.md');
+  fs.writeFileSync(systemPromptFile, 'Be kind.');
+  const store = new CoworkStore(db, { systemPromptFile, homeDirectory: '/home/me' });
+  const defaults = store.getConfig();
+  expect(defaults).toMatchObject({
+    workingDirectory: path.join('/home/me', 'crubelai', 'project'),
+    systemPrompt: 'Be kind.',
+    executionMode: 'local',
+    agentEngine: 'openclaw',
+    codingOptimizationEnabled: true,
+    memoryGuardLevel: 'strict',
+    memoryUserMemoriesMaxItems: 12,
+    embeddingVectorWeight: 0.7,
+    dreamingFrequency: '0 3 * * *',
+  });
+  fs.rmSync(systemPromptFile);
+  store.setConfig({});
+  expect(store.getConfig()).toEqual(defaults);
+});
+
+it.each([
+  ['memoryEnabled', ' No ', false],
+  ['dreamingEnabled', 'ON', true],
+  ['skipMissedJobs', 'perhaps', true],
+  ['memoryGuardLevel', 'Relaxed', 'strict'],
+  ['memoryUserMemoriesMaxItems', '0', 1],
+  ['memoryUserMemoriesMaxItems', '100', 60],
+  ['memoryUserMemoriesMaxItems', 'many', 12],
+  ['embeddingVectorWeight', '1.5', 1],
+  ['embeddingVectorWeight', '-2', 0],
+  ['embeddingVectorWeight', '', 0.7],
+  ['executionMode', 'sandbox', 'local'],
+  ['workingDirectory', '/data', '/data'],
+] as const)('reads %s stored as %j', (name, text, value) => {
+  storeRow(name, text);
+  expect(new CoworkStore(db).getConfig()[name]).toBe(value);
+});
+
+it('writes what is given and leaves the rest', () => {
+  const store = new CoworkStore(db);
+  storeRow('embeddingModel', 'kept');
+  store.setConfig({
+    memoryUserMemoriesMaxItems: 7.9,
+    skipMissedJobs: false,
+    dreamingFrequency: '',
+    agentEngine: 'x' as 'openclaw',
+  });
+  const rows = db.prepare('SELECT key, value FROM cowork_config ORDER BY key').raw().all();
+  expect(rows).toEqual([
+    ['agentEngine', 'openclaw'],
+    ['dreamingFrequency', ''],
+    ['embeddingModel', 'kept'],
+    ['memoryUserMemoriesMaxItems', '7'],
+    ['skipMissedJobs', '0'],
+  ]);
+});
+
+describe('the embedding key', () => {
+  const values = new Map<string, unknown>();
+  const storeWith = (key: Buffer | null) => {
+    const backing = {
+      get: <T>(name: string) => values.get(name) as T,
+      set: (name: string, value: unknown) => void values.set(name, value),
+      delete: (name: string) => void values.delete(name),
+    };
+    return new CoworkStore(db, { credentials: new SecureCredentialStore(backing, createProtector(key)) });
+  };
+  const row = () => db.prepare("SELECT value FROM cowork_config WHERE key = 'embeddingRemoteApiKey'").pluck().get();
+  const key = Buffer.alloc(32, 1);
+
+  beforeEach(() => values.clear());
+
+  it('of an earlier version moves into the credentials when it is saved again', () => {
+    storeRow('embeddingRemoteApiKey', 'sk-old');
+    storeWith(null).setConfig({ embeddingRemoteApiKey: 'sk-old' });
+    expect(row()).toBe('sk-old');
+    const store = storeWith(key);
+    expect(store.getConfig().embeddingRemoteApiKey).toBe('sk-old');
+    store.setConfig({ embeddingRemoteApiKey: 'sk-old' });
+    expect(row()).toBe('');
+    expect(store.getConfig().embeddingRemoteApiKey).toBe('sk-old');
+    store.setConfig({ embeddingRemoteApiKey: '' });
+    expect([store.getConfig().embeddingRemoteApiKey, values.size]).toEqual(['', 0]);
+  });
+
+  it('is refused with everything beside it when it cannot be protected', () => {
+    const config = { dreamingEnabled: true, embeddingRemoteApiKey: 'sk-new' };
+    expect(() => storeWith(null).setConfig(config)).toThrow('Operating-system credential encryption is unavailable.');
+    expect(storeWith(null).getConfig().dreamingEnabled).toBe(false);
+  });
+
+  it('outlives a save made while the key store was locked', () => {
+    storeWith(key).setConfig({ embeddingRemoteApiKey: 'sk-mine' });
+    const locked = storeWith(null);
+    locked.setConfig({ ...locked.getConfig(), dreamingEnabled: true });
+    expect(storeWith(key).getConfig()).toMatchObject({ embeddingRemoteApiKey: 'sk-mine', dreamingEnabled: true });
+  });
+});
