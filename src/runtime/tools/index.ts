@@ -14,6 +14,7 @@ import { failure } from './results';
 import { globTool } from './search/glob';
 import { grepTool } from './search/grep';
 import type { Tool } from './types';
+import { createWebFetchTool } from './web/fetch';
 
 export type { Tool, ToolContent, ToolContext, ToolResult } from './types';
 
@@ -54,6 +55,7 @@ export function createToolbox({ home, approvals }: ToolboxDeps): Toolbox {
   return {
     async toolsFor({ config, execSecurity }) {
       const { mediaMaxMb = DEFAULT_IMAGE_MB, sandbox } = config.agents?.defaults ?? {};
+      const web = config.tools?.web?.fetch;
       const denied = new Set(config.tools?.deny);
       const guard = createLoopGuard(config.tools?.loopDetection);
       const tools = [
@@ -64,6 +66,7 @@ export function createToolbox({ home, approvals }: ToolboxDeps): Toolbox {
         grepTool,
         createExecTool(commands, { approvals, execSecurity, sandboxMode: sandbox?.mode }),
         createProcessTool(commands),
+        ...(web?.enabled === false ? [] : [createWebFetchTool(web)]),
       ];
       return tools.filter(tool => !denied.has(tool.name)).map(tool => guarded(tool, guard));
     },
