@@ -1,0 +1,95 @@
+import { OpenClawGatewayFailureKind } from '../../openclawEngine/records';
+import { CoworkErrorI18nKey } from './keys';
+
+/** The account server's codes and wording for a used-up daily quota, monthly credits or credit quota. */
+const CRUBELAI_QUOTA_EXHAUSTED_PATTERN =
+  /\b4020[0-2]\b|(?:今日)?免费额度.*(用完|耗尽)|本月积分.*(用完|耗尽)|积分额度.*(用完|耗尽)|free.*quota.*(exhausted|used up|limit)|monthly.*credits?.*(exhausted|used up|limit)/i;
+
+const API_KEY_PATTERN = '(?:api\\s*key|api[_-]?key|apikey)';
+
+const UNAVAILABLE_NETWORK_CODE_PATTERN =
+  '(?:ECONNREFUSED|ECONNRESET|ECONNABORTED|ENOTFOUND|ETIMEDOUT|ENETUNREACH|EHOSTUNREACH|EAI_AGAIN|UND_ERR_[A-Z_]+)';
+
+/** A count of tokens says nothing about a sign-in. */
+const TOKEN = 'token(?![a-z])';
+
+const anyOf = (...patterns: string[]) => new RegExp(patterns.join('|'), 'i');
+
+/**
+ * The first match decides, so the order carries meaning: failed sign-ins before refused permissions before plain keys,
+ * the account's quota before rate limits before billing, a silent model before the network.
+ */
+const ERROR_RULES: readonly [RegExp, string][] = [
+  [
+    anyOf(
+      `oauth.*(invalid|expired|failed|error|scope|${TOKEN}|callback|authorization|not completed)`,
+      'auth[_ ]refresh|refresh[_ ]timeout|callback[_ ](timeout|validation)',
+      `${TOKEN}.*(expired|invalid)|invalid.*${TOKEN}|authorization method`,
+    ),
+    CoworkErrorI18nKey.OAuthInvalid,
+  ],
+  [
+    /无权访问|没有权限|access denied|access.*forbidden|forbidden|permission denied|\b403\b|auth[_ ]scope/i,
+    CoworkErrorI18nKey.ModelAccessDenied,
+  ],
+  [
+    anyOf(
+      'authentication[_ ](error|fails?)',
+      `${API_KEY_PATTERN}.*(invalid|expired|deleted|inactive|not[_ ]valid|not\\s+valid)`,
+      `invalid.*${API_KEY_PATTERN}|incorrect.*${API_KEY_PATTERN}`,
+      'unauthorized|PERMISSION_DENIED|\\b401\\b',
+    ),
+    CoworkErrorI18nKey.AuthInvalid,
+  ],
+  [CRUBELAI_QUOTA_EXHAUSTED_PATTERN, CoworkErrorI18nKey.QuotaExhausted],
+  [/\b429\b|rate[_ ]limit|too many requests|overloaded|RESOURCE_EXHAUSTED/i, CoworkErrorI18nKey.RateLimit],
+  [
+    /insufficient.*(balance|quota|credits)|billing|quota[_ ]exceeded|Arrearage|account.*not.*in.*good.*standing|余额不足|\b402\b/i,
+    CoworkErrorI18nKey.InsufficientBalance,
+  ],
+  [
+    /chat\.send payload too large|max payload size exceeded|gateway closed \(1009\)|message too big/i,
+    'coworkErrorMessageTooLarge',
+  ],
+  [
+    /input.*too.*long|prompt.*too.*long|context.*length.*exceeded|range of input length|\b413\b|payload.*too.*large|request.*entity.*too.*large|max[_ ]tokens/i,
+    'coworkErrorInputTooLong',
+  ],
+  [/could not process pdf/i, 'coworkErrorCouldNotProcessPdf'],
+  [/model.*not.*(found|exist)/i, 'coworkErrorModelNotFound'],
+  [/OPENCLAW_ACTIVE_TRANSCRIPT_OVERSIZED/i, CoworkErrorI18nKey.TranscriptOversized],
+  [
+    anyOf(`gatewayFailureKind=${OpenClawGatewayFailureKind.HeapOutOfMemory}`, 'JavaScript heap out of memory'),
+    CoworkErrorI18nKey.GatewayHeapOutOfMemory,
+  ],
+  [/gateway request timeout for sessions\.patch/i, 'coworkGatewaySessionSyncTimeout'],
+  [/gateway.*disconnect|client disconnected/i, 'coworkErrorGatewayDisconnected'],
+  [/service restart/i, 'coworkErrorServiceRestart'],
+  [/gateway.*draining|draining.*restart/i, 'coworkErrorGatewayDraining'],
+  [
+    /DataInspectionFailed|content.*(review|filter)|审核未通过|未通过.*审核|inappropriate.*content|\b451\b|flagged.*input/i,
+    'coworkErrorContentFiltered',
+  ],
+  [
+    /LLM (?:idle timeout|request timed out)|no response from model|model response (?:timeout|timed out)/i,
+    CoworkErrorI18nKey.ModelResponseTimeout,
+  ],
+  [
+    anyOf(
+      UNAVAILABLE_NETWORK_CODE_PATTERN,
+      'fetch failed|ConnectTimeoutError|network request failed|socket (?:hang up|closed|reset)',
+      'connection.*(?:refused|reset|aborted|closed|timeout|timed out)|could not connect|network.*error',
+      'request.*timed out',
+    ),
+    CoworkErrorI18nKey.NetworkError,
+  ],
+  [/internal.server.error|bad.gateway|service.unavailable|\b50[023]\b/i, CoworkErrorI18nKey.ServerError],
+  [/unknown error|an unknown error occurred/i, 'coworkErrorUnknown'],
+];
+
+/** The key of the text that explains an error to the user; null when the error's own text has to do. */
+export function classifyErrorKey(error: string): string | null {
+  return ERROR_RULES.find(([pattern]) => pattern.test(error))?.[1] ?? null;
+}
+
+export const isCrubelAIQuotaExhaustedError = (error: string) => CRUBELAI_QUOTA_EXHAUSTED_PATTERN.test(error);

@@ -1,0 +1,120 @@
+import { splitPlanModeShellCommands, stripPlanModeNullRedirections } from './shellCommands';
+import { readShellWords } from './shellWords';
+
+const PLAN_MODE_SAFE_EXEC_COMMANDS: ReadonlySet<string> = new Set([
+  'basename',
+  'cat',
+  'cmp',
+  'cut',
+  'df',
+  'diff',
+  'dirname',
+  'du',
+  'echo',
+  'egrep',
+  'fgrep',
+  'file',
+  'find',
+  'grep',
+  'head',
+  'ls',
+  'md5sum',
+  'nl',
+  'pwd',
+  'readlink',
+  'realpath',
+  'sed',
+  'sha256sum',
+  'sort',
+  'stat',
+  'tail',
+  'tr',
+  'tree',
+  'uname',
+  'wc',
+  'which',
+  'whoami',
+]);
+
+const PLAN_MODE_SAFE_GIT_COMMANDS: ReadonlySet<string> = new Set([
+  'blame',
+  'cat-file',
+  'describe',
+  'diff',
+  'grep',
+  'log',
+  'ls-files',
+  'ls-tree',
+  'merge-base',
+  'rev-list',
+  'rev-parse',
+  'shortlog',
+  'show',
+  'status',
+]);
+
+const FIND_ACTION = '-(?:delete|exec|execdir|ok|okdir|fprint|fprint0|fprintf|fls)';
+const ACTION_IN_TEXT = new RegExp(`(?:^|\\s)${FIND_ACTION}(?=\\s|$)`, 'i');
+
+const without =
+  (...patterns: RegExp[]) =>
+  (options: string[]) =>
+    !options.some(option => patterns.some(pattern => pattern.test(option)));
+
+/**
+ * Commands that only read unless an option says otherwise. Long options may be cut short (`--outp`), single letters may
+ * stand together (`-ro`).
+ */
+const CALL_CHECKS = new Map<string, (args: string[]) => boolean>([
+  ['find', without(new RegExp(`^${FIND_ACTION}$`, 'i'))],
+  ['file', without(/^-[^-]*C/, /^--com/)],
+  ['sort', without(/^-[^-]*o/i, /^--o/i, /^--co/i, /^\/o(?::|$)/i)],
+  // With -R, tree writes a file into each directory.
+  ['tree', without(/^-[^-]*o/i, /^--o/i, /^-[^-]*R/)],
+  ['sed', isPlanModeSafeSedCommand],
+  ['git', isSafeGitCall],
+]);
+
+/** Whether every command of the text only reads. */
+export function isPlanModeSafeExecCommand(command?: string): boolean {
+  const segments = command ? splitPlanModeShellCommands(command) : undefined;
+  return !!segments?.every(isPlanModeSafeShellSegment);
+}
+
+export function isPlanModeSafeShellSegment(segment: string): boolean {
+  const text = stripPlanModeNullRedirections(segment);
+  if (!text || ACTION_IN_TEXT.test(text)) return false;
+  const name = text.split(/\s/, 1)[0]!;
+  const check = CALL_CHECKS.get(name);
+  if (!check) return PLAN_MODE_SAFE_EXEC_COMMANDS.has(name);
+  const words = readShellWords(text);
+  return !!words && check(words.slice(1));
+}
+
+function isSafeGitCall(args: string[]): boolean {
+  let start = 0;
+  while (args[start] === '-C' || args[start] === '--no-pager') start += args[start] === '-C' ? 2 : 1;
+  const [subcommand = '', ...options] = args.slice(start);
+  return PLAN_MODE_SAFE_GIT_COMMANDS.has(subcommand) && startsOrWritesNothing(options);
+}
+
+/** The letters before "O" are options without a value of their own: `-STODO` searches for a text. */
+const startsOrWritesNothing = without(/^-o$/i, /^--ou/i, /^--ext(?:-|$)/i, /^--textc/i, /^--op/i, /^-[^-SGLefmABC]*O/);
+
+const SED_ADDRESS = String.raw`(?:\d+(?:~\d+)?|\$|\/(?:[^\/\\\n]|\\[^\n])+\/I?)`;
+const SED_RANGE = `${SED_ADDRESS}(?:\\s*,\\s*(?:\\+\\d+|${SED_ADDRESS}))?`;
+const SED_PRINTS = new RegExp(`^(?:\\s*(?:${SED_RANGE}\\s*)?(?:!\\s*)?p\\s*(?:;|$))+$`);
+
+/** `sed` that prints lines by number or pattern, and nothing else. */
+function isPlanModeSafeSedCommand(args: string[]): boolean {
+  const scripts: string[] = [];
+  const operands: string[] = [];
+  for (let index = 0; index < args.length; index += 1) {
+    const word = args[index]!;
+    if (word === '-e') scripts.push(args[++index] ?? '');
+    else if (!word.startsWith('-')) operands.push(word);
+    else if (!/^(?:-[nErsu]+|--quiet|--silent|--regexp-extended)$/.test(word)) return false;
+  }
+  if (scripts.length === 0) scripts.push(operands.shift() ?? '');
+  return scripts.every(script => SED_PRINTS.test(script));
+}
