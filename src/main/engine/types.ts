@@ -43,6 +43,7 @@ export type GatewayRpcClient = Pick<GatewayClientLike, 'request'>;
 
 /** The link to the gateway. It comes after the engine, so it is attached. */
 export interface RuntimeAdapter {
+  /** Must not wait for a configuration apply: an apply waits for it. */
   ensureGatewayRpcClient(): Promise<GatewayRpcClient | null>;
   disconnectGatewayClient(): void | Promise<void>;
   /** Sessions whose turn is starting or running. */
@@ -56,6 +57,8 @@ export interface OpenClawConfigApplyOptions {
   restartGatewayIfRunning?: boolean;
   /** `restart` restarts it when the written configuration changed. */
   expectedImpact?: ConfigImpact;
+  /** Restarts even under a running turn: the restart has waited for it as long as it may. */
+  ignoreActiveWork?: boolean;
 }
 
 export interface OpenClawConfigApplyResult {

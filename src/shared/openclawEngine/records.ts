@@ -30,7 +30,7 @@ export type OpenClawGatewayRepairErrorCode = ValueOf<typeof OpenClawGatewayRepai
 export interface OpenClawGatewayRepairResult {
   success: boolean;
   status: OpenClawEngineStatus;
-  configPath?: string;
+  originalPath?: string;
   backupPath?: string;
   error?: string;
   errorCode?: OpenClawGatewayRepairErrorCode;

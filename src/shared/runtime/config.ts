@@ -94,6 +94,9 @@ export interface AgentModelDefault {
   params?: Record<string, unknown>;
 }
 
+/** No run takes longer: the workbench writes it as every agent's `timeoutSeconds`. */
+export const OPENCLAW_AGENT_TIMEOUT_SECONDS = 14_400;
+
 export interface AgentDefaults {
   /** Limit of one run. */
   timeoutSeconds?: number;

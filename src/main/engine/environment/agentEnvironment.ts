@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { buildEnvForConfig, type CoworkApiConfig } from '@main/providers';
 import { COWORK_TEMP_DIR_NAME } from '@shared/cowork/constants';
 import { isDirectory } from '../files';
 import type { ProgramPlace } from '../installation/runtimeDirectory';
@@ -10,17 +11,11 @@ import { appendEnvPath, mergeLoginShellPath, mergeNoProxyValue, withoutPackageMa
 import type { SystemProxy } from './systemProxy';
 import { verifyNodeEnvironment } from './verifyNodeEnvironment';
 
-export interface CoworkApiConfig {
-  apiKey: string;
-  baseURL: string;
-  model: string;
-}
-
 export interface AgentEnvironmentDeps {
   place: ProgramPlace;
   systemProxy: SystemProxy;
   /** The model configuration in use, reached through the compatibility proxy where the model needs it. */
-  getCurrentApiConfig(): Promise<CoworkApiConfig | null>;
+  getCurrentApiConfig(): CoworkApiConfig | null;
 }
 
 const forwardSlashes = (file: string) => file.replaceAll('\\', '/');
@@ -30,6 +25,7 @@ export class AgentEnvironment {
   private readonly log: CoworkLog;
   private readonly loginShellAnswer: Promise<string | null>;
   private loginShellPath: string | null = null;
+  private gatewayEnv: Record<string, string> = {};
   private verified = false;
 
   /** Asks the login shell at once: by the time somebody needs the answer it is there. */
@@ -71,27 +67,28 @@ export class AgentEnvironment {
   async getGatewayEnv(commandDir: string | null): Promise<Record<string, string>> {
     const env: Record<string, string> = { ...(await this.getNodeToolEnv()), ...this.skillsRootEnv() };
     const noProxy = mergeNoProxyValue(env.no_proxy, env.NO_PROXY);
-    return {
+    this.gatewayEnv = {
       ...env,
       PATH: appendEnvPath(env.PATH, [commandDir]) ?? '',
       CODEX_HOME: path.join(this.deps.place.userData, 'codex'),
       no_proxy: noProxy,
       NO_PROXY: noProxy,
     };
+    return this.gatewayEnv;
   }
 
   /** For tools that call the model themselves. */
   async getEnhancedEnv(): Promise<Record<string, string>> {
-    const config = await this.deps.getCurrentApiConfig();
-    const base = withoutPackageManagerRun(process.env);
-    return this.complete({ ...(config ? buildEnvForConfig(base, config) : base), ...this.skillsRootEnv() });
+    const config = this.deps.getCurrentApiConfig();
+    const env = withoutPackageManagerRun(config ? buildEnvForConfig(config) : process.env);
+    return this.complete({ ...env, ...this.skillsRootEnv() });
   }
 
-  /** Writes down once per process what the agent's commands will find. */
-  verifyOnce(env: Record<string, string>): void {
+  /** Writes down once per process what the agent's commands find. */
+  verifyOnce(): void {
     if (this.verified) return;
     this.verified = true;
-    void verifyNodeEnvironment(env, this.log);
+    void verifyNodeEnvironment(this.gatewayEnv, this.log);
   }
 
   /** A scratch directory inside the working directory; the working directory itself when there can be none. */
@@ -132,11 +129,3 @@ export class AgentEnvironment {
     return { SKILLS_ROOT: root, CRUBELAI_SKILLS_ROOT: root };
   }
 }
-
-/** The compatibility proxy speaks this protocol too, so one set of variables serves every provider. */
-export const buildEnvForConfig = (env: Record<string, string>, config: CoworkApiConfig) => ({
-  ...env,
-  ANTHROPIC_BASE_URL: config.baseURL,
-  ANTHROPIC_API_KEY: config.apiKey,
-  ANTHROPIC_MODEL: config.model,
-});

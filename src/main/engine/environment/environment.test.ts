@@ -125,7 +125,12 @@ test('the gateway gets working node shims and no key of the model', async () => 
   const environment = new AgentEnvironment({
     place: { packaged: false, app: directory, resources: directory, userData: directory },
     systemProxy: new SystemProxy({ isReady: () => false, resolveProxy: async () => 'DIRECT' }),
-    getCurrentApiConfig: async () => ({ apiKey: 'sk-hidden', baseURL: 'http://127.0.0.1:1', model: 'm' }),
+    getCurrentApiConfig: () => ({
+      apiKey: 'sk-hidden',
+      baseURL: 'http://127.0.0.1:1',
+      model: 'm',
+      apiType: 'anthropic',
+    }),
   });
   const gateway = await environment.getGatewayEnv('/commands');
   expect(gateway.PATH!.split(':')[0]).toBe('/commands');

@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclawEngine/records';
 import { resolveOpenClawEntry } from '../installation/entry';
 import type { OpenClawRuntimeMetadata } from '../installation/runtimeDirectory';
+import { ensureBundledCliShims } from '../installation/shims';
 import { gwDiagTs } from '../localTime';
 import {
   buildOpenClawGatewayExecArgv,
@@ -33,7 +34,7 @@ export interface SupervisorDeps {
   stateDir: string;
   resolveRuntime(): OpenClawRuntimeMetadata;
   /** The environment of the agent's tools: the gateway hands it on to the commands that it runs. */
-  buildGatewayEnv(): Promise<Record<string, string>>;
+  buildGatewayEnv(commandDir: string | null): Promise<Record<string, string>>;
   disconnectGatewayClient(): void | Promise<void>;
 }
 
@@ -158,7 +159,7 @@ export class GatewaySupervisor {
     files.ensureConfigFile();
     const [port, toolEnv] = await Promise.all([
       chooseGatewayPort([DEFAULT_GATEWAY_PORT, this.port, files.readGatewayPort()]),
-      this.deps.buildGatewayEnv(),
+      this.deps.buildGatewayEnv(ensureBundledCliShims(stateDir)),
     ]);
     if (stopped.aborted) return null;
     this.port = port;

@@ -1,0 +1,99 @@
+import fs from 'node:fs';
+import type { McpRuntime } from '@main/mcp';
+import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
+import type { OpenClawEngineManager } from '../gateway/manager';
+import type { GatewayLink } from '../gatewayLink';
+import { gwDiagTs } from '../localTime';
+import type { OpenClawConfigApplyOptions, OpenClawConfigApplyResult, OpenClawConfigSync } from '../types';
+import type { ConfigDelivery } from './configDelivery';
+import { haveSecretsChanged } from './secretChanges';
+
+export interface ApplyDeps {
+  manager: OpenClawEngineManager;
+  link: GatewayLink;
+  mcp: Pick<McpRuntime, 'refreshResolvedServersCache' | 'clearResolvedServersCache'>;
+  configSync: OpenClawConfigSync;
+  delivery: ConfigDelivery;
+  scheduleDeferredRestart(reason: string): void;
+}
+
+/** One apply: writes the runtime's files anew and makes the gateway go by them, as gently as the change allows. */
+export async function applyOpenClawConfig(
+  deps: ApplyDeps,
+  options: OpenClawConfigApplyOptions,
+): Promise<OpenClawConfigApplyResult> {
+  const { manager, link, configSync } = deps;
+  const { reason, restartGatewayIfRunning = false, expectedImpact = 'none' } = options;
+  const log = (text: string) => console.log(`${gwDiagTs()} config apply: ${text}`);
+  log(`start. reason=${reason}, restartGatewayIfRunning=${restartGatewayIfRunning}, expectedImpact=${expectedImpact}`);
+  await refreshMcpServers(deps.mcp);
+
+  const written = configSync.sync(reason);
+  const { changed, bindingsChanged = false, restartImpact = 'none' } = written;
+  log(`written. ok=${written.ok}, changed=${changed}, bindings=${bindingsChanged}, restartImpact=${restartImpact}`);
+  if (!written.ok) {
+    log(`sync FAILED: ${written.error}`);
+    const status = manager.setExternalError(`OpenClaw config sync failed: ${written.error || 'unknown error'}`);
+    return { success: false, changed: false, status, error: written.error };
+  }
+  manager.clearExternalError();
+
+  const secrets = configSync.collectSecretEnvVars();
+  const secretsChanged = haveSecretsChanged(manager.getConfigPath(), manager.getSecretEnvVars(), secrets);
+  manager.setSecretEnvVars(secrets);
+
+  const changeNeedsRestart =
+    secretsChanged || bindingsChanged || restartImpact === 'restart' || (changed && expectedImpact === 'restart');
+  log(`secretsChanged=${secretsChanged}, restart needed=${changeNeedsRestart || restartGatewayIfRunning}`);
+  if (!changeNeedsRestart && !restartGatewayIfRunning) {
+    if (changed) await deliver(deps, reason);
+    else log('NO RESTART, config unchanged');
+    return { success: true, changed };
+  }
+
+  const { phase } = manager.getStatus();
+  // What is starting may have read the old file and secrets already. A restart without a change has no such reason.
+  const missesStart = phase === OpenClawEnginePhase.Starting && changeNeedsRestart;
+  if (phase !== OpenClawEnginePhase.Running && !missesStart) {
+    log(`RESTART NEEDED but gateway not running (phase=${phase}), skipping`);
+    return { success: true, changed: true, status: manager.getStatus() };
+  }
+  if (missesStart || (link.hasActiveGatewayWorkloads() && !options.ignoreActiveWork)) {
+    log(`RESTART DEFERRED (${missesStart ? 'gateway is starting' : 'active workloads'})`);
+    deps.scheduleDeferredRestart(reason);
+    return { success: true, changed: true, status: manager.getStatus() };
+  }
+  return restart(deps, reason);
+}
+
+/** The writer reads the list where it cannot wait, so it is made before. */
+async function refreshMcpServers(mcp: ApplyDeps['mcp']): Promise<void> {
+  try {
+    await mcp.refreshResolvedServersCache();
+  } catch (error) {
+    console.warn('[OpenClaw] getResolvedMcpServers failed (non-fatal):', error);
+    mcp.clearResolvedServersCache();
+  }
+}
+
+async function deliver({ manager, link, delivery, scheduleDeferredRestart }: ApplyDeps, reason: string): Promise<void> {
+  await delivery.deliverOpenClawConfigToGateway({
+    reason,
+    gatewayPhase: manager.getStatus().phase,
+    readConfigFile: () => fs.readFileSync(manager.getConfigPath(), 'utf8'),
+    ensureRpcClient: () => link.ensureGatewayRpcClient(),
+    scheduleDeferredRestart,
+  });
+}
+
+async function restart({ manager, link }: ApplyDeps, reason: string): Promise<OpenClawConfigApplyResult> {
+  const before = manager.getStatus();
+  const port = before.message?.match(/loopback:(\d+)/)?.[1] ?? 'unknown';
+  console.log(`${gwDiagTs()} HARD RESTART EXECUTING. reason=${reason}, phase=${before.phase}, port=${port}`);
+  await link.disconnectGatewayClient();
+  await manager.stopGateway();
+  const status = await manager.startGateway(`config-sync:${reason}`);
+  if (status.phase === OpenClawEnginePhase.Running) return { success: true, changed: true, status };
+  const error = status.message || 'Failed to restart OpenClaw gateway after config sync.';
+  return { success: false, changed: true, status, error };
+}

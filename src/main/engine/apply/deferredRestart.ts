@@ -1,0 +1,64 @@
+import { OPENCLAW_AGENT_TIMEOUT_SECONDS } from '@shared/runtime';
+import { gwDiagTs } from '../localTime';
+
+const DEFERRED_RESTART_POLL_MS = 1000;
+
+/** Longer than any turn may take, and no new one starts meanwhile: sound work is never cut off. */
+const DEFERRED_RESTART_MAX_WAIT_MS = (OPENCLAW_AGENT_TIMEOUT_SECONDS + 60) * 1000;
+
+export interface DeferredRestartDeps {
+  /** Whether the gateway works for somebody or is still starting. */
+  isGatewayBusy(): boolean;
+  restart(reason: string, options: { ignoreActiveWork: boolean }): void;
+}
+
+/** A restart of the gateway that waits until its work is done. There is at most one. */
+export class DeferredRestart {
+  private pending: { reason: string; poll: NodeJS.Timeout; limit: NodeJS.Timeout } | null = null;
+
+  constructor(private readonly deps: DeferredRestartDeps) {}
+
+  get isPending(): boolean {
+    return this.pending !== null;
+  }
+
+  /** A second one is not needed: the newest configuration is on disk, and the pending restart brings it in. */
+  schedule(reason: string): void {
+    if (this.pending) {
+      console.log(`${gwDiagTs()} scheduleDeferredGatewayRestart: already scheduled, skipping (reason: ${reason})`);
+      return;
+    }
+    console.log(
+      `${gwDiagTs()} scheduleDeferredGatewayRestart: scheduling deferred restart, polling every ${DEFERRED_RESTART_POLL_MS}ms, ` +
+        `max wait ${DEFERRED_RESTART_MAX_WAIT_MS}ms (reason: ${reason})`,
+    );
+    this.pending = {
+      reason,
+      poll: setInterval(() => this.poll(), DEFERRED_RESTART_POLL_MS),
+      limit: setTimeout(() => {
+        console.warn(
+          `${gwDiagTs()} scheduleDeferredGatewayRestart: max wait exceeded, forcing restart (reason: ${reason})`,
+        );
+        this.execute(true);
+      }, DEFERRED_RESTART_MAX_WAIT_MS),
+    };
+  }
+
+  /** Restarts now if the gateway's work is done. */
+  poll(): void {
+    if (this.pending && !this.deps.isGatewayBusy()) this.execute(false);
+  }
+
+  cancel(): void {
+    clearInterval(this.pending?.poll);
+    clearTimeout(this.pending?.limit);
+    this.pending = null;
+  }
+
+  private execute(ignoreActiveWork: boolean): void {
+    const { reason } = this.pending!;
+    this.cancel();
+    console.log(`${gwDiagTs()} executeDeferredGatewayRestart: performing deferred restart (reason: ${reason})`);
+    this.deps.restart(`deferred:${reason}`, { ignoreActiveWork });
+  }
+}

@@ -1,0 +1,37 @@
+import fs from 'node:fs';
+import { collectReferencedEnvVarNames, pickReferencedSecretEnvVars } from '@main/runtimeConfig/openclawSecretEnv';
+import { gwDiagTs } from '../localTime';
+
+type Secrets = Record<string, string>;
+
+/** Whether a secret changed that the file refers to. A running gateway cannot take in a new environment. */
+export function haveSecretsChanged(configPath: string, previous: Secrets, next: Secrets): boolean {
+  let before = previous;
+  let after = next;
+  try {
+    const referenced = collectReferencedEnvVarNames(fs.readFileSync(configPath, 'utf8'));
+    before = pickReferencedSecretEnvVars(previous, referenced);
+    after = pickReferencedSecretEnvVars(next, referenced);
+  } catch (error) {
+    console.warn('[OpenClawConfigSync] failed to inspect referenced secret env vars, comparing all secrets:', error);
+  }
+  const changed = JSON.stringify(before) !== JSON.stringify(after);
+  if (changed) logNames(before, after);
+  else {
+    const [count, total] = [Object.keys(after).length, Object.keys(next).length];
+    console.log(`${gwDiagTs()} secretEnvVars unchanged (${count}/${total} referenced keys)`);
+  }
+  return changed;
+}
+
+function logNames(before: Secrets, after: Secrets): void {
+  console.log(`${gwDiagTs()} SECRET ENV VARS CHANGED!`);
+  const lists = {
+    added: Object.keys(after).filter(name => !(name in before)),
+    removed: Object.keys(before).filter(name => !(name in after)),
+    modified: Object.keys(after).filter(name => name in before && before[name] !== after[name]),
+  };
+  for (const [kind, names] of Object.entries(lists)) {
+    if (names.length) console.log(`${gwDiagTs()} secretEnvVars ${kind}: ${names.join(', ')}`);
+  }
+}

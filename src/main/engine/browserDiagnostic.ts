@@ -1,0 +1,114 @@
+import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
+import type { OpenClawEngineManager } from './gateway/manager';
+import { BROWSER_CONTROL_PORT_OFFSET } from './gateway/port';
+
+const REQUEST_TIMEOUT_MS = 5000;
+const START_TIMEOUT_MS = 20_000;
+const TEST_PAGE = 'https://example.com/';
+
+export interface BrowserDiagnosticStep {
+  step: 'gateway-status' | 'profiles' | 'browser-status' | 'browser-start' | 'open-test-page';
+  status: 'success' | 'warning' | 'error';
+  /** Key of a text of the window. */
+  message: string;
+  details?: string;
+}
+
+export interface BrowserDiagnosticResult {
+  success: boolean;
+  steps: BrowserDiagnosticStep[];
+  error?: string;
+}
+
+type Call = (path: string, options?: RequestInit & { timeoutMs?: number }) => Promise<any>;
+type Engine = Pick<OpenClawEngineManager, 'getStatus' | 'getGatewayConnectionInfo'>;
+
+/** One call of the runtime's browser control service, which listens beside the gateway. */
+function createBrowserControlClient(engine: Engine): Call {
+  return async (path, { timeoutMs = REQUEST_TIMEOUT_MS, headers, ...options } = {}) => {
+    const { port, token } = engine.getGatewayConnectionInfo();
+    const response = await fetch(`http://127.0.0.1:${port! + BROWSER_CONTROL_PORT_OFFSET}${path}`, {
+      ...options,
+      headers: { ...headers, Authorization: `Bearer ${token}` },
+      signal: AbortSignal.timeout(timeoutMs),
+    });
+    const answer = parseAnswer(await response.text());
+    if (!response.ok) throw new Error(answer?.error ? String(answer.error) : `HTTP ${response.status}`);
+    return answer;
+  };
+}
+
+function parseAnswer(text: string): any {
+  if (!text) return null;
+  try {
+    return JSON.parse(text);
+  } catch {
+    return { error: text };
+  }
+}
+
+interface Check {
+  step: BrowserDiagnosticStep['step'];
+  /** Names the texts of the window, which end in "Ready", "Warning" or "Failed". */
+  text: string;
+  run(): Promise<any>;
+  describe?(answer: any): string;
+  /** Its failure is worth a word, but the browser may work all the same. */
+  isOptional?: true;
+}
+
+function listChecks(call: Call, profile?: string): Check[] {
+  const query = profile ? `?profile=${encodeURIComponent(profile)}` : '';
+  const post = { method: 'POST', timeoutMs: START_TIMEOUT_MS };
+  const page = { headers: { 'Content-Type': 'application/json' }, body: JSON.stringify({ url: TEST_PAGE }) };
+  return [
+    {
+      step: 'profiles',
+      text: 'browserDiagnosticProfiles',
+      run: () => call('/profiles'),
+      describe: answer => String(answer?.profiles?.length ?? 0),
+    },
+    { step: 'browser-status', text: 'browserDiagnosticStatus', run: () => call(`/${query}`), isOptional: true },
+    { step: 'browser-start', text: 'browserDiagnosticStart', run: () => call(`/start${query}`, post) },
+    {
+      step: 'open-test-page',
+      text: 'browserDiagnosticOpenPage',
+      run: () => call(`/tabs/open${query}`, { ...post, ...page }),
+    },
+  ];
+}
+
+async function runCheck({ step, text, run, describe, isOptional }: Check): Promise<BrowserDiagnosticStep> {
+  try {
+    const answer = await run();
+    return { step, status: 'success', message: `${text}Ready`, ...(describe && { details: describe(answer) }) };
+  } catch (error) {
+    const details = error instanceof Error ? error.message : String(error);
+    if (isOptional) return { step, status: 'warning', message: `${text}Warning`, details };
+    return { step, status: 'error', message: `${text}Failed`, details };
+  }
+}
+
+/** Goes the way of a browser task step by step, so that the settings can show where it ends. */
+export async function testBrowser(engine: Engine, profile?: string): Promise<BrowserDiagnosticResult> {
+  const { phase, message: details } = engine.getStatus();
+  if (phase !== OpenClawEnginePhase.Running) {
+    const message = 'browserDiagnosticGatewayNotRunning';
+    const step: BrowserDiagnosticStep = {
+      step: 'gateway-status',
+      status: 'error',
+      message,
+      ...(details && { details }),
+    };
+    return { success: false, steps: [step], error: details || 'OpenClaw gateway is not running.' };
+  }
+  const steps: BrowserDiagnosticStep[] = [
+    { step: 'gateway-status', status: 'success', message: 'browserDiagnosticGatewayReady' },
+  ];
+  for (const check of listChecks(createBrowserControlClient(engine), profile)) {
+    const step = await runCheck(check);
+    steps.push(step);
+    if (step.status === 'error') return { success: false, steps, error: step.details };
+  }
+  return { success: true, steps };
+}

@@ -1,0 +1,157 @@
+import { type MainBridge, publishWebConsoleEvent } from '@main/bridge';
+import { McpRuntime, type McpRuntimeDeps } from '@main/mcp';
+import type { CoworkApiConfig } from '@main/providers';
+import { OpenClawEngineIpc } from '@shared/openclawEngine/channels';
+import {
+  OpenClawEnginePhase,
+  type OpenClawEngineStatus,
+  type OpenClawGatewayRepairResult,
+} from '@shared/openclawEngine/records';
+import type { Shell } from '@shell/types';
+import { ConfigApply } from './apply/configApply';
+import { Bootstrap, type BootstrapDeps, type OpenClawBootstrapOptions } from './bootstrap';
+import { AgentEnvironment } from './environment/agentEnvironment';
+import { SystemProxy } from './environment/systemProxy';
+import { OpenClawEngineManager } from './gateway/manager';
+import { GatewayLink } from './gatewayLink';
+import { RuntimeExtensions } from './installation/extensions';
+import { repairGatewayState } from './repair/repairGatewayState';
+import { SingleFlight } from './singleFlight';
+import type {
+  ConfigSyncInputs,
+  OpenClawConfigApplyOptions,
+  OpenClawConfigApplyResult,
+  OpenClawConfigSync,
+  RuntimeAdapter,
+} from './types';
+
+export interface EngineDeps
+  extends Pick<BootstrapDeps, 'ensureDefaultIdentity' | 'waitForPendingTokenRefresh'>,
+    Omit<McpRuntimeDeps, 'bridge'> {
+  shell: { app: Pick<Shell['app'], 'paths' | 'packaged' | 'ready'>; net: Pick<Shell['net'], 'resolveProxy'> };
+  bridge: MainBridge;
+  /** Makes the writer of `openclaw.json`; called once, when the first configuration is written. */
+  createConfigSync(inputs: ConfigSyncInputs): OpenClawConfigSync;
+  getCurrentApiConfig(): CoworkApiConfig | null;
+}
+
+/** The agent runtime in the hands of the rest of the program. */
+export class Engine {
+  readonly systemProxy: SystemProxy;
+  readonly environment: AgentEnvironment;
+  readonly extensions: RuntimeExtensions;
+
+  private readonly manager: OpenClawEngineManager;
+  private readonly mcp: McpRuntime;
+  private readonly link = new GatewayLink();
+  private readonly configApply: ConfigApply;
+  private readonly bootstrap: Bootstrap;
+  private readonly repair = new SingleFlight<OpenClawGatewayRepairResult>();
+  private configSync: OpenClawConfigSync | null = null;
+
+  constructor(private readonly deps: EngineDeps) {
+    const { app, net } = deps.shell;
+    const { paths, packaged } = app;
+    const place = { packaged, app: paths.app, resources: paths.resources, userData: paths.userData };
+    this.systemProxy = new SystemProxy({ isReady: () => app.ready, resolveProxy: url => net.resolveProxy(url) });
+    this.environment = new AgentEnvironment({ ...deps, place, systemProxy: this.systemProxy });
+    this.extensions = new RuntimeExtensions(place);
+    this.mcp = new McpRuntime(deps);
+    this.manager = new OpenClawEngineManager({
+      place,
+      extensions: this.extensions,
+      buildGatewayEnv: commandDir => this.environment.getGatewayEnv(commandDir),
+      disconnectGatewayClient: () => this.link.disconnectGatewayClient(),
+    });
+    this.manager.onStatus(status => this.forwardOpenClawStatus(status));
+    this.configApply = new ConfigApply({
+      manager: this.manager,
+      link: this.link,
+      mcp: this.mcp,
+      getConfigSync: () => this.getOpenClawConfigSync(),
+    });
+    this.bootstrap = new Bootstrap({
+      ...deps,
+      manager: this.manager,
+      mcp: this.mcp,
+      configApply: this.configApply,
+    });
+  }
+
+  getOpenClawEngineManager(): OpenClawEngineManager {
+    return this.manager;
+  }
+
+  getMcpRuntime(): McpRuntime {
+    return this.mcp;
+  }
+
+  getOpenClawConfigSync(): OpenClawConfigSync {
+    this.configSync ??= this.deps.createConfigSync({
+      engineManager: this.manager,
+      getResolvedMcpServers: () => this.mcp.getResolvedServersCache(),
+      getAskUserCallbackUrl: () => this.mcp.getAskUserCallbackUrl(),
+      getMediaCallbackUrl: () => this.mcp.getMediaCallbackUrl(),
+      getMcpBridgeSecret: () => this.mcp.getBridgeSecret(),
+    });
+    return this.configSync;
+  }
+
+  /** The link to the gateway is built later than the engine; called once, before the bootstrap. */
+  attachRuntimeAdapter(adapter: RuntimeAdapter): void {
+    this.link.attach(adapter);
+  }
+
+  /** Whether the gateway works for a session. It is not restarted meanwhile. */
+  hasActiveGatewayWorkloads(): boolean {
+    return this.link.hasActiveGatewayWorkloads();
+  }
+
+  /** Brings a change of the settings to the agent runtime. Never fails; the result tells. */
+  syncOpenClawConfig(options: OpenClawConfigApplyOptions = { reason: 'unknown' }): Promise<OpenClawConfigApplyResult> {
+    return this.configApply.sync(options);
+  }
+
+  /** Waits for changes that are on their way. Gives a status when the gateway cannot be used with them yet. */
+  waitForOpenClawConfigApply(context: string): Promise<OpenClawEngineStatus | null> {
+    return this.configApply.wait(context);
+  }
+
+  scheduleDeferredGatewayRestart(reason: string): void {
+    this.configApply.scheduleDeferredRestart(reason);
+  }
+
+  /** The full start: configuration, runtime, gateway. Never fails; the status tells. */
+  bootstrapOpenClawEngine(options?: OpenClawBootstrapOptions): Promise<OpenClawEngineStatus> {
+    return this.bootstrap.run(options);
+  }
+
+  /** To be called before the gateway gets work, and before that work counts as active. */
+  ensureOpenClawRunningForCowork(): Promise<OpenClawEngineStatus> {
+    return this.bootstrap.ensureRunning();
+  }
+
+  repairOpenClawGatewayState(): Promise<OpenClawGatewayRepairResult> {
+    if (this.repair.current) console.log('[OpenClawRepair] repair already in progress, joining existing request.');
+    return this.repair.run(() =>
+      repairGatewayState({
+        manager: this.manager,
+        link: this.link,
+        bootstrap: this.bootstrap,
+        waitForOpenClawConfigApply: context => this.configApply.wait(context),
+      }),
+    );
+  }
+
+  /** Ends the gateway and everything that would bring it back. */
+  async dispose(): Promise<void> {
+    this.configApply.dispose();
+    await Promise.all([this.manager.stopGateway(), this.mcp.dispose()]);
+  }
+
+  private forwardOpenClawStatus(status: OpenClawEngineStatus): void {
+    publishWebConsoleEvent(OpenClawEngineIpc.OnProgress, status);
+    this.deps.bridge.sendToWindows(OpenClawEngineIpc.OnProgress, status);
+    if (status.phase === OpenClawEnginePhase.Running) this.environment.verifyOnce();
+  }
+}

@@ -1,0 +1,27 @@
+import type { GatewayRpcClient, RuntimeAdapter } from './types';
+
+/** The link to the gateway, once it is attached. Before that there is no client and no work. */
+export class GatewayLink {
+  private adapter: RuntimeAdapter | null = null;
+
+  attach(adapter: RuntimeAdapter): void {
+    this.adapter = adapter;
+  }
+
+  async ensureGatewayRpcClient(): Promise<GatewayRpcClient | null> {
+    return (await this.adapter?.ensureGatewayRpcClient()) ?? null;
+  }
+
+  async disconnectGatewayClient(): Promise<void> {
+    try {
+      await this.adapter?.disconnectGatewayClient();
+    } catch (error) {
+      console.warn('[OpenClaw] gateway link could not be closed before the gateway stops:', error);
+    }
+  }
+
+  /** While it is true, nothing may restart the gateway. */
+  hasActiveGatewayWorkloads(): boolean {
+    return (this.adapter?.getActiveSessionIds().length ?? 0) > 0;
+  }
+}

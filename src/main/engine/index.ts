@@ -1,0 +1,12 @@
+import { Engine, type EngineDeps } from './engine';
+import { registerEngineRequests, type Settings } from './requests';
+
+export type { Engine, EngineDeps } from './engine';
+export type * from './types';
+
+/** Builds the engine and answers the windows' requests about it. Nothing starts before the bootstrap. */
+export function createEngine(deps: EngineDeps & { store: Settings }): Engine {
+  const engine = new Engine(deps);
+  registerEngineRequests(deps.bridge, engine, deps.store);
+  return engine;
+}

@@ -1,0 +1,11 @@
+/** Callers during a run share it. */
+export class SingleFlight<Result> {
+  current: Promise<Result> | null = null;
+
+  run(start: () => Promise<Result>): Promise<Result> {
+    this.current ??= start().finally(() => {
+      this.current = null;
+    });
+    return this.current;
+  }
+}
