@@ -1,6 +1,8 @@
 import path from 'node:path';
 import type { Shell } from '@shell/types';
 import { APP_NAME, APP_PROTOCOL_SCHEMES } from './constants';
+import type { Lifecycle } from './lifecycle';
+import type { MainWindow } from './window/mainWindow';
 
 /** Settles where everything of this user lies. Two values of the variable give two independent programs. */
 export function configureUserDataPath(shell: Shell, env = process.env) {
@@ -10,6 +12,30 @@ export function configureUserDataPath(shell: Shell, env = process.env) {
   if (old === preferred) return;
   shell.app.setUserData(preferred);
   console.log(`[Main] userData path updated: ${old} -> ${preferred}`);
+}
+
+/** Later starts hand over to this process, and the system's dock brings it back. */
+export function receiveLaunches(
+  { app, windows }: Shell,
+  lifecycle: Lifecycle,
+  mainWindow: MainWindow,
+  openDeepLink: (link: string) => void,
+) {
+  app.on('secondInstance', (argv, cwd) => {
+    console.debug('[Main] second-instance event', withoutLinkSecrets(argv), cwd);
+    if (lifecycle.isDataMigrationRestoreInProgress) {
+      console.log('[DataMigration] ignored second-instance activation while restore is in progress.');
+      return;
+    }
+    const link = findAppDeepLink(argv);
+    if (link) openDeepLink(link);
+    mainWindow.focus('second instance activation');
+  });
+  app.on('openUrl', openDeepLink);
+  app.on('activate', () => {
+    if (lifecycle.isDataMigrationRestoreInProgress) return;
+    if (mainWindow.current || windows.all().length === 0) mainWindow.create();
+  });
 }
 
 export function findAppDeepLink(args: string[]): string | undefined {

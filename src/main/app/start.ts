@@ -3,51 +3,120 @@ import path from 'node:path';
 import type { Shell } from '@shell/types';
 import { createMainBridge } from '../bridge';
 import { WebConsoleRpcRegistry } from '../bridge/webConsoleRegistry';
-import { createProtector, initStore } from '../storage';
+import { CoworkLog } from '../engine/environment/coworkLog';
+import { SystemProxy } from '../engine/environment/systemProxy';
+import { createProtector, initStore, SqliteBackupManager } from '../storage';
 import { endInOrder } from './ending';
 import { createLocalFileProtocolResponse } from './files/localFileScheme';
-import { configureUserDataPath, withoutLinkSecrets } from './launch';
+import { ignoreDeepLink, noEngine, noNotifications, registerNeutralAnswers } from './later';
+import { configureUserDataPath, receiveLaunches } from './launch';
 import { createLifecycle } from './lifecycle';
-import { initLogger } from './log/logger';
+import { registerLogExport } from './log/logExport';
+import { getRecentMainLogEntries, initLogger, logUncaughtErrors } from './log/logger';
+import { registerAppRequests } from './requests/appInfo';
+import { registerClipboardRequests } from './requests/clipboard';
+import { registerDialogRequests } from './requests/dialogs';
+import { registerFileWatchRequests } from './requests/fileWatch';
+import { registerShellRequests } from './requests/shellOpen';
+import { registerWindowRequests } from './requests/windowFrame';
+import { createProxyPreference } from './settings/proxyPreference';
+import { watchAppConfig } from './settings/settingsWatcher';
+import { registerStoreRequests } from './settings/storeRequests';
+import { failToStart } from './startFailure';
 import { StartupProfiler } from './startupProfiler';
 import { StopList } from './stop';
-import { contentSecurityPolicy, inlineScriptHashes, sanitizeResponseHeaders } from './window/contentSecurity';
+import { applyContentSecurityPolicy } from './window/contentSecurity';
 import { MainWindow } from './window/mainWindow';
 
 /** Brings the program up, from the user's directory to the window. `windowRoot` holds the built page. */
 export async function start(shell: Shell, windowRoot: string) {
-  const profiler = new StartupProfiler();
-  configureUserDataPath(shell);
-  if (!(await shell.app.lock())) {
-    console.log('Already running: its window has been brought to the front.');
-    return;
+  try {
+    configureUserDataPath(shell);
+    const { userData } = shell.app.paths;
+    fs.mkdirSync(userData, { recursive: true });
+    if (!(await shell.app.lock())) {
+      console.log('Already running: its window has been brought to the front.');
+      process.exit(0);
+    }
+    initLogger(path.join(userData, 'logs'));
+    logUncaughtErrors();
+    await initApp(shell, windowRoot);
+  } catch (error) {
+    await failToStart(shell, error);
   }
-  initLogger(path.join(shell.app.paths.userData, 'logs'));
+}
 
+async function initApp(shell: Shell, windowRoot: string) {
+  const profiler = new StartupProfiler();
+  const { userData } = shell.app.paths;
   const lifecycle = createLifecycle();
   const stopList = new StopList();
+  const { onStop } = stopList;
   endInOrder(shell, lifecycle, stopList);
 
+  profiler.mark('masterKey');
+  const protector = createProtector(await shell.secrets.masterKey());
+  profiler.measure('masterKey');
+
   profiler.mark('store');
-  const protector = createProtector(null);
   const store = await initStore(shell.app, protector);
-  stopList.onStop('store', () => store.close());
+  onStop('store', () => store.close());
   profiler.measure('store');
 
-  const bridge = createMainBridge(shell, new WebConsoleRpcRegistry());
+  // The browser starts here and needs its time. All that follows is there before its page can ask for it.
+  profiler.mark('window');
   const mainWindow = new MainWindow({ shell, store, lifecycle });
-  shell.app.on('secondInstance', (argv, cwd) => {
-    console.debug('[Main] second-instance event', withoutLinkSecrets(argv), cwd);
-    mainWindow.focus('second instance activation');
-  });
+  applyContentSecurityPolicy(shell, fs.readFileSync(path.join(windowRoot, 'index.html'), 'utf8'));
   shell.scheme('localfile', createLocalFileProtocolResponse);
-  const policy = contentSecurityPolicy(
-    inlineScriptHashes(fs.readFileSync(path.join(windowRoot, 'index.html'), 'utf8')),
-  );
-  shell.responseHeaders((_url, headers) => ({
-    ...sanitizeResponseHeaders(headers),
-    'Content-Security-Policy': [policy],
-  }));
-  bridge.registerHandler('app:getVersion', () => shell.app.version);
   mainWindow.create();
+  receiveLaunches(shell, lifecycle, mainWindow, ignoreDeepLink);
+
+  const bridge = createMainBridge(shell, new WebConsoleRpcRegistry());
+  registerAppRequests(bridge, shell);
+  registerWindowRequests(bridge, shell);
+  registerDialogRequests(bridge, shell);
+  registerFileWatchRequests(bridge);
+  registerClipboardRequests(bridge, shell);
+  registerShellRequests(bridge, shell);
+  registerNeutralAnswers(bridge);
+
+  const systemProxy = new SystemProxy({
+    isReady: () => shell.app.ready,
+    resolveProxy: url => shell.net.resolveProxy(url),
+  });
+  const snapshots = new SqliteBackupManager(userData);
+  onStop('snapshots', () => snapshots.stopPeriodicBackupLoop());
+  watchAppConfig({
+    store,
+    engine: noEngine,
+    applyProxyPreference: createProxyPreference(shell.net, systemProxy),
+    snapshots: {
+      start: () => snapshots.startPeriodicBackupLoop(() => store.getDatabase()),
+      stop: () => snapshots.stopPeriodicBackupLoop(),
+    },
+    updateTitleBar: () => mainWindow.updateTitleBarOverlay(),
+    updateTrayMenu() {},
+  });
+  registerStoreRequests({
+    bridge,
+    store,
+    engine: noEngine,
+    notifications: noNotifications,
+    refreshEndpointsTestMode() {},
+  });
+
+  const coworkLog = new CoworkLog(userData);
+  registerLogExport({
+    shell,
+    bridge,
+    entries: () => [
+      ...getRecentMainLogEntries(),
+      { archiveName: 'cowork.log', filePath: coworkLog.getCoworkLogPath() },
+    ],
+  });
+
+  mainWindow.once('loaded', () => {
+    profiler.measure('window');
+    console.log(profiler.summary());
+  });
 }

@@ -9,8 +9,8 @@ const appTexts: Texts = {
     'The user data directory cannot be written: {path}\n{reason}',
   ],
   appDatabaseUnusable: [
-    '数据库已损坏，且没有可用的快照。损坏的文件已移至 {quarantine}。下次启动将使用全新的数据库。',
-    'The database is damaged and there is no snapshot to restore. The damaged files were moved to {quarantine}. The next start begins with a new database.',
+    '数据库已损坏，且没有可用的快照。损坏的文件已移至 {folder}，下次启动将使用全新的数据库。',
+    'The database is damaged and there is no snapshot to restore. The damaged files were moved to {folder}; the next start begins with a new database.',
   ],
   trayShowWindow: ['打开 Kelvra Vorlo Code', 'Open Kelvra Vorlo Code'],
   trayNewTask: ['新建任务', 'New task'],

@@ -34,6 +34,12 @@ export function initLogger(logDirectory: string) {
   for (const line of [rule, `${APP_NAME} started (${process.platform} ${process.arch})`, rule]) writeLine('info', line);
 }
 
+/** An error that nobody caught is a fault of one service; the others go on. */
+export function logUncaughtErrors() {
+  process.on('uncaughtException', error => console.error('[Main] Uncaught exception:', error));
+  process.on('unhandledRejection', reason => console.error('[Main] Unhandled rejection:', reason));
+}
+
 export function getRecentMainLogEntries(): LogEntry[] {
   return mainLogFiles()
     .filter(({ age }) => age <= LOG_RETENTION_MS)

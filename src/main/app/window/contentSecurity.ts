@@ -1,6 +1,16 @@
 import { createHash } from 'node:crypto';
+import type { Shell } from '@shell/types';
 
 type Headers = Record<string, string[]>;
+
+/** Puts the policy on everything that a window gets from the program itself. `page` is the window's start page. */
+export function applyContentSecurityPolicy(shell: Shell, page: string) {
+  const policy = contentSecurityPolicy(inlineScriptHashes(page));
+  shell.responseHeaders((_url, headers) => ({
+    ...sanitizeResponseHeaders(headers),
+    'Content-Security-Policy': [policy],
+  }));
+}
 
 /** The policy of every page that the program shows itself. Views of other sites are frames, hence their wide source. */
 export function contentSecurityPolicy(inlineScriptHashes: readonly string[]): string {

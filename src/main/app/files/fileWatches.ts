@@ -1,0 +1,55 @@
+import fs from 'node:fs';
+
+const SETTLE_MS = 300;
+
+interface Watch {
+  watcher: fs.FSWatcher;
+  /** The file was moved or replaced, so the watcher may look at one that is gone. */
+  stale: boolean;
+  timer?: NodeJS.Timeout;
+}
+
+/** Tells when files on the disk change, each path once for all windows. */
+export class FileWatches {
+  private readonly watches = new Map<string, Watch>();
+
+  constructor(private readonly changed: (filePath: string) => void) {}
+
+  watch(filePath: string) {
+    if (this.watches.has(filePath)) return;
+    try {
+      const watch: Watch = { watcher: fs.watch(filePath), stale: false };
+      this.watches.set(filePath, watch);
+      watch.watcher.on('error', () => this.unwatch(filePath));
+      watch.watcher.on('change', event => {
+        watch.stale ||= event === 'rename';
+        clearTimeout(watch.timer);
+        watch.timer = setTimeout(() => this.settle(filePath, watch), SETTLE_MS);
+      });
+    } catch {
+      // A file that is missing or closed to us is simply not watched.
+    }
+  }
+
+  unwatch(filePath: string) {
+    const watch = this.watches.get(filePath);
+    if (!watch) return;
+    this.watches.delete(filePath);
+    clearTimeout(watch.timer);
+    watch.watcher.close();
+  }
+
+  dispose() {
+    for (const filePath of [...this.watches.keys()]) this.unwatch(filePath);
+  }
+
+  /** Many programs save by writing a new file over the old one's name: that name is what was asked for. */
+  private settle(filePath: string, watch: Watch) {
+    if (watch.stale) {
+      this.unwatch(filePath);
+      if (!fs.existsSync(filePath)) return;
+      this.watch(filePath);
+    }
+    this.changed(filePath);
+  }
+}

@@ -1,0 +1,76 @@
+import { randomInt } from 'node:crypto';
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { COWORK_TEMP_ATTACHMENTS_DIR_NAME, COWORK_TEMP_DIR_NAME } from '@shared/cowork/constants';
+import { inferAttachmentExtension } from './mimeTypes';
+import { tooLarge } from './readFiles';
+
+const INLINE_ATTACHMENT_CAP = 64 * 1024 * 1024;
+
+export interface InlineFile {
+  dataBase64?: unknown;
+  fileName?: unknown;
+  mimeType?: unknown;
+  cwd?: unknown;
+}
+
+/** Writes a file that exists only in the window, a pasted picture say, where the agent can read it. */
+export async function saveInlineFile({ dataBase64, fileName, mimeType, cwd }: InlineFile): Promise<string> {
+  const encoded = typeof dataBase64 === 'string' ? dataBase64.trim() : '';
+  if (!encoded) throw new Error('Missing file data');
+  const bytes = Buffer.from(encoded, 'base64');
+  if (bytes.length === 0) throw new Error('Invalid file data');
+  if (bytes.length > INLINE_ATTACHMENT_CAP) throw tooLarge(INLINE_ATTACHMENT_CAP);
+
+  const directory = resolveInlineAttachmentDir(cwd);
+  await fs.promises.mkdir(directory, { recursive: true });
+  const scratch = findCoworkTempRoot(directory);
+  if (scratch) ensureCoworkTempGitignore(scratch);
+
+  const file = path.join(directory, uniqueFileName(fileName, mimeType));
+  await fs.promises.writeFile(file, bytes, { flag: 'wx' });
+  return file;
+}
+
+export function resolveInlineAttachmentDir(cwd: unknown): string {
+  const folder = typeof cwd === 'string' && cwd.trim() ? path.resolve(cwd.trim()) : undefined;
+  if (folder && fs.statSync(folder, { throwIfNoEntry: false })?.isDirectory()) {
+    return path.join(folder, COWORK_TEMP_DIR_NAME, COWORK_TEMP_ATTACHMENTS_DIR_NAME, 'manual');
+  }
+  return path.join(os.tmpdir(), 'crubelai', 'attachments');
+}
+
+/** The scratch directory that a path lies in. */
+export function findCoworkTempRoot(file: string): string | null {
+  const segments = path.resolve(file).split(path.sep);
+  const last = segments.lastIndexOf(COWORK_TEMP_DIR_NAME);
+  return last === -1 ? null : segments.slice(0, last + 1).join(path.sep);
+}
+
+/** Keeps scratch files out of the user's repository. */
+export function ensureCoworkTempGitignore(scratch: string) {
+  try {
+    if (fs.lstatSync(scratch).isDirectory()) fs.writeFileSync(path.join(scratch, '.gitignore'), '*\n', { flag: 'wx' });
+  } catch {
+    // It is there already, or the folder cannot be written: then the attachment itself will tell.
+  }
+}
+
+function uniqueFileName(fileName: unknown, mimeType: unknown): string {
+  const safe = sanitizeAttachmentName(fileName);
+  const extension = inferAttachmentExtension(safe, mimeType);
+  const base = path.extname(safe) ? path.basename(safe, path.extname(safe)) : safe;
+  const random = Array.from({ length: 6 }, () => randomInt(36).toString(36)).join('');
+  return `${base || 'attachment'}-${Date.now()}-${random}${extension}`;
+}
+
+/** One plain file name that every system can store; may be empty. */
+function sanitizeAttachmentName(fileName: unknown): string {
+  if (typeof fileName !== 'string') return '';
+  const name = fileName.split(/[/\\]/).at(-1)!;
+  return name
+    .replace(/[\u0000-\u001f\u007f<>:"|?*]/g, '_')
+    .replace(/^[\s.]+|[\s.]+$/g, '')
+    .slice(-120);
+}

@@ -1,0 +1,24 @@
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import type { RunCommand } from '../requests/runCommand';
+import { regularFile } from './readFiles';
+
+const THUMBNAIL_TIMEOUT_MS = 20_000;
+
+/** A picture of a file's first page as macOS draws it. */
+export async function generateThumbnail(filePath: unknown, run: RunCommand, platform = process.platform) {
+  const { file } = await regularFile(filePath);
+  if (platform !== 'darwin') throw new Error('Thumbnail generation only supported on macOS');
+  // A folder for each request: two files of the same name would write the same picture.
+  const parent = path.join(os.tmpdir(), 'crubelai-thumbnails');
+  await fs.promises.mkdir(parent, { recursive: true });
+  const directory = await fs.promises.mkdtemp(path.join(parent, 'thumbnail-'));
+  try {
+    await run('qlmanage', ['-t', '-s', '1200', '-o', directory, file], THUMBNAIL_TIMEOUT_MS);
+    const picture = await fs.promises.readFile(path.join(directory, `${path.basename(file)}.png`));
+    return { dataUrl: `data:image/png;base64,${picture.toString('base64')}` };
+  } finally {
+    await fs.promises.rm(directory, { recursive: true, force: true }).catch(() => {});
+  }
+}

@@ -1,0 +1,104 @@
+import { randomUUID } from 'node:crypto';
+import fs from 'node:fs';
+import path from 'node:path';
+import type { ShellOpenResult } from '@shared/app/bridge';
+import { ShellIpc } from '@shared/app/channels';
+import type { Shell } from '@shell/types';
+import type { MainBridge } from '../../bridge';
+import { ShellApps, sanitizeShellGetBrowserAppsInput } from '../shellApps/discovery';
+import { openFileWithApp, openUrlWithApp } from '../shellApps/launch';
+import {
+  getFailedShellPathStatus,
+  getFileAccessFailureReason,
+  normalizeWindowsShellPath,
+} from '../shellApps/shellPaths';
+import { failure } from './failure';
+import { runCommand } from './runCommand';
+
+/** Other schemes can start programs, and a page may name any address. */
+const EXTERNAL_SCHEMES = ['http:', 'https:', 'mailto:', 'tel:'];
+
+/** Opens files, folders and addresses outside the program. */
+export function registerShellRequests({ registerHandler }: MainBridge, shell: Shell) {
+  const apps = new ShellApps(shell, runCommand);
+  const launcher = { shell, run: runCommand };
+
+  registerHandler(ShellIpc.ShowItemInFolder, (_event, input) => showItemInFolder(shell, input));
+  registerHandler(ShellIpc.OpenPath, (_event, input) => openPath(shell, input));
+  registerHandler(ShellIpc.OpenExternal, (_event, url) => attempt(() => openExternal(shell, url)));
+  registerHandler(ShellIpc.OpenHtmlInBrowser, (_event, html) => attempt(() => openHtml(shell, html)));
+  registerHandler(ShellIpc.OpenPathWithApp, (_event, file, app) =>
+    attempt(() => openFileWithApp(normalizeWindowsShellPath(file), app, launcher)),
+  );
+  registerHandler(ShellIpc.OpenUrlWithApp, (_event, url, app) => attempt(() => openUrlWithApp(url, app, launcher)));
+
+  registerHandler(ShellIpc.GetAppsForFile, async (_event, file) => {
+    try {
+      return { success: true, apps: await apps.getAppsForFile(normalizeWindowsShellPath(file)) };
+    } catch (error) {
+      return failure(error, 'Failed to find applications');
+    }
+  });
+  registerHandler(ShellIpc.GetBrowserApps, async (_event, input) => {
+    try {
+      return { success: true, apps: await apps.getBrowserApps(sanitizeShellGetBrowserAppsInput(input)) };
+    } catch (error) {
+      return failure(error, 'Failed to find browsers');
+    }
+  });
+}
+
+async function attempt(open: () => Promise<void>): Promise<ShellOpenResult> {
+  try {
+    await open();
+    return { success: true };
+  } catch (error) {
+    console.warn('[Shell] failed to open:', error);
+    return { ...failure(error, 'Unknown error'), reason: 'open_failed' };
+  }
+}
+
+export async function showItemInFolder(shell: Shell, input: unknown): Promise<ShellOpenResult> {
+  try {
+    const file = normalizeWindowsShellPath(input as string);
+    try {
+      await fs.promises.stat(file);
+    } catch (error) {
+      console.warn('[Shell] failed to reveal local path because the path is not accessible:', file, error);
+      return { ...failure(error, 'Unknown error'), reason: getFileAccessFailureReason(error) };
+    }
+    await shell.desktop.reveal(path.resolve(file));
+    return { success: true };
+  } catch (error) {
+    console.warn('[Shell] failed to reveal local path because the system request failed:', input, error);
+    return { ...failure(error, 'Unknown error'), reason: 'unknown' };
+  }
+}
+
+export async function openPath(shell: Shell, input: unknown): Promise<ShellOpenResult> {
+  try {
+    const file = path.resolve(normalizeWindowsShellPath(input as string));
+    const error = await shell.desktop.openPath(file);
+    return error ? await getFailedShellPathStatus('open local path', file, error) : { success: true };
+  } catch (error) {
+    return { ...failure(error, 'Unknown error'), reason: 'unknown' };
+  }
+}
+
+export async function openExternal(shell: Shell, url: unknown) {
+  const address = typeof url === 'string' && URL.canParse(url) ? new URL(url) : undefined;
+  if (!address || !EXTERNAL_SCHEMES.includes(address.protocol)) {
+    throw new Error(`Addresses of this kind are not opened: ${address?.protocol ?? 'not an address'}`);
+  }
+  await shell.desktop.openExternal(address.href);
+}
+
+async function openHtml(shell: Shell, html: unknown) {
+  if (typeof html !== 'string') throw new Error('There is no page to open.');
+  const directory = path.join(shell.app.paths.temp, 'crubelai', 'pages');
+  await fs.promises.mkdir(directory, { recursive: true });
+  const file = path.join(directory, `${randomUUID()}.html`);
+  await fs.promises.writeFile(file, html);
+  const error = await shell.desktop.openPath(file);
+  if (error) throw new Error(error);
+}

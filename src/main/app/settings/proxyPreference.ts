@@ -1,0 +1,27 @@
+import type { Shell } from '@shell/types';
+import type { SystemProxy } from '../../engine/environment/systemProxy';
+
+export type ApplyProxyPreference = (useSystemProxy: boolean) => Promise<void>;
+
+/** Makes the program and the children it starts from now on follow the system's proxy settings, or none. */
+export function createProxyPreference(net: Shell['net'], systemProxy: SystemProxy): ApplyProxyPreference {
+  return async useSystemProxy => {
+    systemProxy.setSystemProxyEnabled(useSystemProxy);
+    try {
+      net.setProxyMode(useSystemProxy ? 'system' : 'direct');
+    } catch (error) {
+      console.error('[Main] Failed to apply session proxy mode:', error);
+    }
+    if (!useSystemProxy) {
+      systemProxy.restoreOriginalProxyEnv();
+      console.log('[Main] System proxy disabled (direct mode).');
+      return;
+    }
+    const { proxyUrl, targetUrl } = await systemProxy.resolveSystemProxyUrlForTargets();
+    // Switched off again while the system was asked.
+    if (!systemProxy.isSystemProxyEnabled()) return;
+    systemProxy.applySystemProxyEnv(proxyUrl);
+    if (proxyUrl) console.log(`[Main] System proxy enabled for process env via ${targetUrl}:`, proxyUrl);
+    else console.log('[Main] System proxy mode enabled, but no proxy endpoint was resolved (DIRECT).');
+  };
+}

@@ -1,0 +1,162 @@
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import type { Page } from '@shell/types';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RequestHandler } from '../../bridge';
+import { SqliteStore } from '../../storage';
+import { getLanguage } from '../i18n';
+import { watchAppConfig } from './settingsWatcher';
+import { registerStoreRequests } from './storeRequests';
+import type { ImpactDecision } from './types';
+
+const PROXY = 'app.useSystemProxy';
+const event = { sender: {} as Page };
+
+let directory: string;
+let store: SqliteStore;
+let calls: string[];
+let phase: string;
+let decision: ImpactDecision;
+let set: (key: string, value: unknown) => Promise<void>;
+const handlers = new Map<string, RequestHandler>();
+
+beforeEach(async () => {
+  for (const method of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue();
+  directory = fs.mkdtempSync(path.join(os.tmpdir(), 'settings-'));
+  store = await SqliteStore.create(directory);
+  calls = [];
+  phase = 'running';
+  decision = { impact: 'none', reasons: [] };
+  const note =
+    (name: string) =>
+    (...args: unknown[]) =>
+      void calls.push([name, ...args.map(arg => JSON.stringify(arg))].join(' '));
+
+  const engine = {
+    phase: () => phase,
+    sync: async (options: object) => {
+      note('sync')(...Object.values(options));
+      return { success: true };
+    },
+    restartGateway: note('restart'),
+    classifyAppConfigChange: () => decision,
+    removeImpactDecisionReasons: ({ impact, reasons }: ImpactDecision, removed: string[]): ImpactDecision => {
+      const left = reasons.filter(reason => !removed.includes(reason));
+      return { impact: left.length ? impact : 'none', reasons: left };
+    },
+  };
+  watchAppConfig({
+    store,
+    engine,
+    applyProxyPreference: async on => note('proxy')(on),
+    snapshots: { start: async () => note('snapshots')('on'), stop: () => note('snapshots')('off') },
+    updateTitleBar: note('titleBar'),
+    updateTrayMenu: note('tray'),
+  });
+  const registerHandler = (channel: string, handler: RequestHandler) => {
+    handlers.set(channel, handler);
+    return () => {};
+  };
+  registerStoreRequests({
+    bridge: { registerHandler, sendToWindows() {} },
+    store,
+    engine,
+    notifications: { clearAllCompletions: note('completions'), closeWaitingNotifications: note('waiting') },
+    refreshEndpointsTestMode: note('testMode'),
+  });
+  set = async (key, value) => {
+    calls = [];
+    await handlers.get('store:set')!(event, key, value);
+    await new Promise(setImmediate);
+  };
+});
+afterEach(() => {
+  store.close();
+  vi.restoreAllMocks();
+  fs.rmSync(directory, { recursive: true });
+});
+
+test('other keys are only stored, and the credentials not even that', async () => {
+  await set('a', { b: 1 });
+  expect(store.get('a')).toEqual({ b: 1 });
+  expect(calls).toEqual([]);
+  await expect(set('secure_provider_credentials_v1', 1)).rejects.toThrow(
+    'This store key is not writable from the renderer.',
+  );
+  expect(() => handlers.get('store:delete')!(event, 'secure_provider_credentials_v1')).toThrow(/not writable/);
+  expect(store.get('secure_provider_credentials_v1')).toBeUndefined();
+});
+
+test('the watcher runs before the rest, and the language follows', async () => {
+  await set('app_config', { language: 'en' });
+  expect(calls).toEqual(['titleBar', 'tray', 'testMode']);
+  expect(getLanguage()).toBe('en');
+  await set('app_config', { language: 'fr' });
+  expect(getLanguage()).toBe('zh');
+  await set('app_config', { language: 'fr' });
+  expect(calls).toEqual(['titleBar', 'testMode']);
+});
+
+test('switched-off notifications go, compared with the defaults at first', async () => {
+  const off = {
+    taskCompletionNotificationMode: 'off',
+    permissionNotificationsEnabled: false,
+    questionNotificationsEnabled: false,
+  };
+  await set('app_config', { notificationSettings: off });
+  expect(calls.slice(1, 4)).toEqual([
+    'completions "task completion notifications disabled"',
+    'waiting "permission" "permission notifications disabled"',
+    'waiting "question" "question notifications disabled"',
+  ]);
+  await set('app_config', { notificationSettings: off });
+  expect(calls).toEqual(['titleBar', 'testMode']);
+});
+
+test.each<[string, string, ImpactDecision, object, string[]]>([
+  [
+    'proxy on while running: the watcher alone restarts',
+    'running',
+    { impact: 'restart', reasons: [PROXY, 'app.model'] },
+    { useSystemProxy: true },
+    ['proxy true', 'sync "system-proxy-changed" true'],
+  ],
+  [
+    'proxy on while stopped: no sync',
+    'ready',
+    { impact: 'restart', reasons: [PROXY] },
+    { useSystemProxy: true },
+    ['proxy true'],
+  ],
+  [
+    'browser access alone: a sync and one restart',
+    'running',
+    { impact: 'none', reasons: [] },
+    { browserWebAccess: { browserEnabled: false } },
+    ['sync "app-config-change" false', 'restart "browser-access-settings-change"'],
+  ],
+  [
+    'browser access and a secret: the sync restarts, nothing else',
+    'running',
+    { impact: 'restart', reasons: ['app.providers.secret'] },
+    { browserWebAccess: { browserEnabled: false } },
+    ['sync "app-config-change" true'],
+  ],
+  ['models', 'ready', { impact: 'sync', reasons: ['app.model'] }, {}, ['sync "app-config-change" false']],
+])('%s', async (_name, currentPhase, nextDecision, config, expected) => {
+  phase = currentPhase;
+  decision = nextDecision;
+  await set('app_config', config);
+  expect(calls.filter(call => /^(proxy|sync|restart)/.test(call))).toEqual(expected);
+});
+
+test('removing the settings switches off what they had on', async () => {
+  await set('app_config', { useSystemProxy: true, sqliteAutoBackupEnabled: true, language: 'en' });
+  expect(calls).toContain('snapshots "on"');
+  calls = [];
+  await handlers.get('store:delete')!(event, 'app_config');
+  await new Promise(setImmediate);
+  expect(calls).toEqual(['titleBar', 'tray', 'proxy false', 'snapshots "off"', 'sync "system-proxy-changed" true']);
+  expect(getLanguage()).toBe('zh');
+});

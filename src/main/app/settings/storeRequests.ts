@@ -1,0 +1,94 @@
+import { APP_CONFIG_KEY, type AppConfig } from '@shared/app/appConfig';
+import {
+  normalizeNotificationSettings,
+  TaskCompletionNotificationMode,
+  WaitingNotificationKind,
+} from '@shared/app/notificationSettings';
+import type { MainBridge } from '../../bridge';
+import { gwDiagTs } from '../../engine/localTime';
+import type { SqliteStore } from '../../storage';
+import { usesSystemProxy } from './settingsWatcher';
+import type { EngineSettings } from './types';
+
+const SECURE_CREDENTIAL_STORE_KEY = 'secure_provider_credentials_v1';
+const PROXY_REASON = 'app.useSystemProxy';
+
+type Config = Partial<AppConfig> | undefined;
+
+export interface StoreRequestDeps {
+  bridge: MainBridge;
+  store: Pick<SqliteStore, 'get' | 'set' | 'delete'>;
+  engine: EngineSettings;
+  notifications: {
+    clearAllCompletions(reason: string): void;
+    closeWaitingNotifications(kind: WaitingNotificationKind, reason: string): void;
+  };
+  refreshEndpointsTestMode(): void;
+}
+
+/** The window's way to the stored settings, and what follows when it changes them. */
+export function registerStoreRequests(deps: StoreRequestDeps) {
+  const { bridge, store } = deps;
+  bridge.registerHandler('store:get', (_event, key) => store.get(key));
+  bridge.registerHandler('store:delete', (_event, key) => {
+    refuseCredentials(key);
+    store.delete(key);
+  });
+  bridge.registerHandler('store:set', async (_event, key, value) => {
+    refuseCredentials(key);
+    if (key !== APP_CONFIG_KEY) {
+      store.set(key, value);
+      return;
+    }
+    const previous = store.get<AppConfig>(key);
+    // Whoever watches the settings has run to its end when this returns.
+    store.set(key, value);
+    closeUnwantedNotifications(previous, value, deps.notifications);
+    deps.refreshEndpointsTestMode();
+    await bringToRuntime(previous, value, deps.engine);
+  });
+}
+
+function refuseCredentials(key: unknown) {
+  if (key === SECURE_CREDENTIAL_STORE_KEY) throw new Error('This store key is not writable from the renderer.');
+}
+
+function closeUnwantedNotifications(previous: Config, next: Config, notifications: StoreRequestDeps['notifications']) {
+  const before = normalizeNotificationSettings(previous?.notificationSettings);
+  const after = normalizeNotificationSettings(next?.notificationSettings);
+  const { Off } = TaskCompletionNotificationMode;
+  if (before.taskCompletionNotificationMode !== Off && after.taskCompletionNotificationMode === Off) {
+    notifications.clearAllCompletions('task completion notifications disabled');
+  }
+  if (before.permissionNotificationsEnabled && !after.permissionNotificationsEnabled) {
+    notifications.closeWaitingNotifications(WaitingNotificationKind.Permission, 'permission notifications disabled');
+  }
+  if (before.questionNotificationsEnabled && !after.questionNotificationsEnabled) {
+    notifications.closeWaitingNotifications(WaitingNotificationKind.Question, 'question notifications disabled');
+  }
+}
+
+async function bringToRuntime(previous: Config, next: Config, engine: EngineSettings) {
+  const browserAccess = (config: Config) => JSON.stringify(config?.browserWebAccess);
+  const browserAccessChanged = browserAccess(previous) !== browserAccess(next);
+  const proxyChanged = usesSystemProxy(previous) !== usesSystemProxy(next);
+
+  const decision = engine.classifyAppConfigChange(previous, next);
+  if (decision.reasons.includes(PROXY_REASON) && engine.phase() === 'running') {
+    console.log('[OpenClaw] Deferred app_config sync to the system proxy watcher.');
+    return;
+  }
+  const { impact } = engine.removeImpactDecisionReasons(decision, [PROXY_REASON]);
+  if (impact === 'none' && !browserAccessChanged) return;
+
+  const restarts = impact === 'restart';
+  const result = await engine.sync({ reason: 'app-config-change', restartGatewayIfRunning: restarts });
+  if (!result.success) {
+    console.error('[OpenClaw] Failed to sync config after app_config update:', result.error);
+    return;
+  }
+  if (browserAccessChanged && !proxyChanged && !restarts && engine.phase() === 'running') {
+    console.log(`${gwDiagTs()} browser access settings changed, restarting gateway`);
+    void engine.restartGateway('browser-access-settings-change');
+  }
+}

@@ -1,0 +1,25 @@
+import path from 'node:path';
+import type { Shell } from '@shell/types';
+import { setLanguage, t } from './i18n';
+import { getLogFilePath } from './log/logger';
+
+/** A start that failed before there was a window must end: its lock would turn every later start away. */
+export async function failToStart(shell: Shell, error: unknown) {
+  console.error('[Main] Start-up failed:', error);
+  setLanguage(shell.app.locale.startsWith('zh') ? 'zh' : 'en');
+  await shell.dialogs.error(t('appStartFailedTitle'), describe(shell, error)).catch(() => {});
+  shell.app.exit(1);
+}
+
+function describe(shell: Shell, error: unknown): string {
+  const reason = error instanceof Error ? error.message : `${error}`;
+  const { code } = (error ?? {}) as NodeJS.ErrnoException;
+  if (code === 'EACCES' || code === 'EEXIST' || code === 'ENOTDIR' || code === 'EROFS') {
+    return t('appUserDataUnusable', { path: shell.app.paths.userData, reason });
+  }
+  if (code === 'SQLITE_NOTADB' || code === 'SQLITE_CORRUPT') {
+    const folder = path.join(shell.app.paths.userData, 'backups', 'sqlite', 'quarantine');
+    return t('appDatabaseUnusable', { folder });
+  }
+  return t('appStartFailed', { reason, log: getLogFilePath() });
+}
