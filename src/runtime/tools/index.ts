@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { OpenClawConfig } from '@shared/runtime';
+import { ASK_USER_PLUGIN_ID, MEDIA_GENERATION_PLUGIN_ID, type OpenClawConfig } from '@shared/runtime';
 import type { Approvals } from '../approvals';
 import { log, reasonOf } from '../log';
 import { Commands } from './commands/Commands';
@@ -9,12 +9,17 @@ import { createEditTool } from './files/edit';
 import { createReadTool } from './files/read';
 import { SeenFiles } from './files/seenFiles';
 import { createWriteTool } from './files/write';
+import { createGoalTool, type GoalOutcome } from './goal';
 import { createLoopGuard, type LoopGuard } from './loopDetection';
 import { failure } from './results';
 import { globTool } from './search/glob';
 import { grepTool } from './search/grep';
+import { todoWriteTool } from './todoWrite';
 import type { Tool } from './types';
 import { createWebFetchTool } from './web/fetch';
+import { createAskUserQuestionTool } from './workbench/askUserQuestion';
+import { callbackOf } from './workbench/callback';
+import { createMediaTools } from './workbench/media';
 
 export type { Tool, ToolContent, ToolContext, ToolResult } from './types';
 
@@ -31,6 +36,8 @@ export interface ToolRun {
   config: OpenClawConfig;
   /** The session's `execSecurity` as it stands now; asked before every command. */
   execSecurity(): string | undefined;
+  /** Given only while the session has an active goal: writes its outcome. */
+  settleGoal?(outcome: GoalOutcome, note: string): void;
 }
 
 export interface Toolbox {
@@ -53,7 +60,9 @@ export function createToolbox({ home, approvals }: ToolboxDeps): Toolbox {
   );
 
   return {
-    async toolsFor({ config, execSecurity }) {
+    async toolsFor({ config, execSecurity, settleGoal }) {
+      const ask = callbackOf(config, ASK_USER_PLUGIN_ID);
+      const media = callbackOf(config, MEDIA_GENERATION_PLUGIN_ID);
       const { mediaMaxMb = DEFAULT_IMAGE_MB, sandbox } = config.agents?.defaults ?? {};
       const web = config.tools?.web?.fetch;
       const denied = new Set(config.tools?.deny);
@@ -67,6 +76,10 @@ export function createToolbox({ home, approvals }: ToolboxDeps): Toolbox {
         createExecTool(commands, { approvals, execSecurity, sandboxMode: sandbox?.mode }),
         createProcessTool(commands),
         ...(web?.enabled === false ? [] : [createWebFetchTool(web)]),
+        todoWriteTool,
+        ...(ask ? [createAskUserQuestionTool(ask)] : []),
+        ...(settleGoal ? [createGoalTool(settleGoal)] : []),
+        ...(media ? createMediaTools(media) : []),
       ];
       return tools.filter(tool => !denied.has(tool.name)).map(tool => guarded(tool, guard));
     },

@@ -1,0 +1,62 @@
+import { isRecord } from '@shared/json';
+import { RuntimeTool } from '@shared/runtime';
+import { textResult } from '../results';
+import type { Tool } from '../types';
+import { type Callback, callWorkbench } from './callback';
+
+/** The workbench itself gives up after 120 s. */
+const WAIT_MS = 130_000;
+/** Stands between the picks of a question that takes several. */
+const PICK_SEPARATOR = '|||';
+const NO_ANSWER = 'No answer; decide sensibly and say what you assumed.';
+
+export function createAskUserQuestionTool(callback: Callback): Tool {
+  return {
+    name: RuntimeTool.AskUserQuestion,
+    description:
+      'Asks the user and waits for the answer. Only for what you cannot find out and what changes the result; put all ' +
+      'questions into one call, the option you recommend first. The user can always answer freely.',
+    parameters: {
+      type: 'object',
+      properties: {
+        questions: {
+          type: 'array',
+          minItems: 1,
+          items: {
+            type: 'object',
+            properties: {
+              question: { type: 'string' },
+              header: { type: 'string', description: 'One or two words' },
+              options: {
+                type: 'array',
+                minItems: 1,
+                items: {
+                  type: 'object',
+                  properties: { label: { type: 'string' }, description: { type: 'string' } },
+                  required: ['label'],
+                },
+              },
+              multiSelect: { type: 'boolean' },
+            },
+            required: ['question', 'options'],
+          },
+        },
+      },
+      required: ['questions'],
+    },
+    async run({ questions }: { questions: unknown[] }, { sessionKey, stopped }) {
+      const body = { questions, sessionKey };
+      const answer = await callWorkbench(callback, 'x-ask-user-secret', body, WAIT_MS, stopped).catch(error => {
+        if (stopped.aborted || error.name === 'TimeoutError') return undefined;
+        throw error;
+      });
+      const answers = answer?.behavior === 'allow' && isRecord(answer.answers) ? Object.entries(answer.answers) : [];
+      if (!answers.length) return textResult(NO_ANSWER);
+      return textResult(
+        answers
+          .map(([question, given]) => `${question}\n${String(given).split(PICK_SEPARATOR).join(', ')}`)
+          .join('\n\n'),
+      );
+    },
+  };
+}
