@@ -1,3 +1,5 @@
+import { syncTexts } from '../sync/texts';
+
 /** Key to text: `[chinese, english]`. */
 export type Texts = Record<string, readonly [chinese?: string, english?: string]>;
 
@@ -47,4 +49,4 @@ const appTexts: Texts = {
 };
 
 /** Every domain's table joins here. */
-export const texts: Texts = { ...appTexts };
+export const texts: Texts = { ...appTexts, ...syncTexts };

@@ -31,6 +31,7 @@ async function launch(target: string, appPath: string, { run, platform = process
     return true;
   }
   if (platform === 'linux' && appPath.endsWith('.desktop')) {
+    if (appPath.startsWith('-')) throw new Error(`There is no application "${appPath}".`);
     await run('gtk-launch', [appPath, target], LAUNCH_TIMEOUT_MS).catch(() =>
       run('gio', ['launch', appPath, target], LAUNCH_TIMEOUT_MS),
     );
