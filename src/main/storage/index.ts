@@ -1,5 +1,6 @@
 export { memoryFingerprint, normalizeMemoryMatchKey } from './memoryFingerprint';
 export { createProtector, openAt, type Protector } from './protector';
+export { createQueries, idList, type Queries, SELECT_ID_LIST } from './queries';
 export { ensureContinuityCapsuleTable, ensureSchema } from './schema';
 export { SecureCredentialStore } from './secureCredentialStore';
 export { getSqliteMainDbPath } from './snapshots/paths';

@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto';
+import { idList, SELECT_ID_LIST } from '@main/storage';
 import { AgentId } from '@shared/agents/constants';
 import { COWORK_MESSAGE_PAGE_SIZE, DEFAULT_CODING_OPTIMIZATION_ENABLED } from '@shared/cowork/constants';
 import { CoworkForkMode, CoworkSessionStatus } from '@shared/cowork/enums';
 import { normalizeCoworkGoal } from '@shared/cowork/goal';
 import type { CoworkGoal, CoworkSession, CoworkSessionForkMetadata } from '@shared/cowork/records';
 import { parseJson } from '@shared/json';
-import { idList, SELECT_ID_LIST, type StoreContext } from './context';
+import type { StoreContext } from './context';
 import { markMemorySourcesInactiveBySession, markOrphanImplicitMemoriesStale } from './memories/userMemories';
 import { countSessionMessages, getLatestSessionMessages } from './messages';
 

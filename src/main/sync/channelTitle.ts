@@ -1,0 +1,20 @@
+import { t } from '@main/app/i18n';
+import type { syncTexts } from './texts';
+
+const TRANSLATED: Record<string, keyof typeof syncTexts> = {
+  feishu: 'channelPrefixFeishu',
+  dingtalk: 'channelPrefixDingtalk',
+  wecom: 'channelPrefixWecom',
+  yavi: 'channelPrefixYavi',
+  weixin: 'channelPrefixWeixin',
+  'penqua-bee': 'channelPrefixPenquaBee',
+  email: 'channelPrefixEmail',
+};
+
+const NAMES: Record<string, string> = { telegram: 'TG', discord: 'Discord', qq: 'QQ', tuvo: 'TUVO' };
+
+/** What the title of an IM conversation's session begins with, in the current language. */
+export function getChannelTitlePrefix(platform: string): string {
+  const key = TRANSLATED[platform];
+  return `[${key ? t(key) : (NAMES[platform] ?? platform)}]`;
+}

@@ -1,0 +1,49 @@
+import { parseManagedSessionKey } from '@shared/cowork/sessionKeys';
+import type Database from 'better-sqlite3';
+
+/** How many sessions of a chain of parents are looked at, the first one included. */
+export const MAX_PARENT_LOOKUP_DEPTH = 16;
+
+/** The local session behind a key of the runtime: the one that has it stored, else the one that it names. */
+export function resolveCoworkSessionIdByOpenClawSessionKey(
+  db: Database.Database,
+  sessionKey?: string | null,
+): string | null {
+  const key = sessionKey?.trim();
+  if (!key) return null;
+  const stored = findText(db, 'SELECT id FROM cowork_sessions WHERE claude_session_id = ? LIMIT 1', key);
+  const named = stored ? null : parseManagedSessionKey(key)?.sessionId;
+  return named ? findText(db, 'SELECT id FROM cowork_sessions WHERE id = ?', named) : stored;
+}
+
+export function getCoworkParentSessionId(db: Database.Database, sessionId?: string | null): string | null {
+  const id = sessionId?.trim();
+  return id ? findText(db, 'SELECT parent_session_id FROM cowork_sessions WHERE id = ?', id) : null;
+}
+
+/** Whether a session, or one that it was forked or spawned from, serves an IM conversation. */
+export function isCoworkSessionBoundToIm(db: Database.Database, sessionId: string): boolean {
+  const visited = new Set<string>();
+  let id: string | null = sessionId.trim();
+  while (id && !visited.has(id) && visited.size < MAX_PARENT_LOOKUP_DEPTH) {
+    visited.add(id);
+    if (findText(db, 'SELECT cowork_session_id FROM im_session_mappings WHERE cowork_session_id = ? LIMIT 1', id)) {
+      return true;
+    }
+    id = getCoworkParentSessionId(db, id);
+  }
+  return false;
+}
+
+/** The session of a key if its user sits at this desktop. */
+export function resolveLocalDesktopCoworkSessionIdByOpenClawSessionKey(
+  db: Database.Database,
+  sessionKey?: string | null,
+): string | null {
+  const id = resolveCoworkSessionIdByOpenClawSessionKey(db, sessionKey);
+  return id && !isCoworkSessionBoundToIm(db, id) ? id : null;
+}
+
+function findText(db: Database.Database, sql: string, value: string): string | null {
+  return (db.prepare(sql).pluck().get(value) as string | null | undefined) || null;
+}

@@ -1,0 +1,133 @@
+import { createQueries, type Queries } from '@main/storage';
+import { AgentId } from '@shared/agents/constants';
+import type Database from 'better-sqlite3';
+
+export interface SubagentRun {
+  /** The tool call that started the run. */
+  id: string;
+  parentSessionId: string;
+  sessionKey?: string | null;
+  childCoworkSessionId?: string | null;
+  agentId?: string | null;
+  task?: string | null;
+  label?: string | null;
+  status: 'running' | 'done' | 'error';
+  createdAt: number;
+  endedAt?: number | null;
+}
+
+/** Its parent's fields are null when the parent session was deleted. */
+export interface SubagentRunOfAgent extends SubagentRun {
+  parentAgentId: string | null;
+  parentTitle: string | null;
+  parentUpdatedAt: number | null;
+}
+
+const FIELDS = `r.id, r.parent_session_id AS parentSessionId, r.session_key AS sessionKey,
+  r.child_cowork_session_id AS childCoworkSessionId, r.agent_id AS agentId, r.task, r.label, r.status,
+  r.created_at AS createdAt, r.ended_at AS endedAt`;
+
+const BELONGS_TO_AGENT = `COALESCE(NULLIF(TRIM(r.agent_id), ''), '${AgentId.Main}') = ?`;
+
+/** The runs of subagents that the sessions have started. */
+export class SubagentRunStore {
+  private readonly queries: Queries;
+
+  constructor(db: Database.Database) {
+    this.queries = createQueries(db);
+  }
+
+  /** Replaces a run of the same id whole. */
+  insertSubagentRun(run: SubagentRun): void {
+    this.queries.run(
+      `INSERT OR REPLACE INTO subagent_runs (id, parent_session_id, session_key, child_cowork_session_id, agent_id, task,
+         label, status, created_at, ended_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      [
+        run.id,
+        run.parentSessionId,
+        run.sessionKey ?? null,
+        run.childCoworkSessionId ?? null,
+        run.agentId ?? null,
+        run.task ?? null,
+        run.label ?? null,
+        run.status,
+        run.createdAt,
+        run.endedAt ?? null,
+      ],
+    );
+  }
+
+  updateSubagentRunStatus(id: string, status: SubagentRun['status'], endedAt?: number): void {
+    this.queries.run('UPDATE subagent_runs SET status = ?, ended_at = COALESCE(?, ended_at) WHERE id = ?', [
+      status,
+      endedAt ?? null,
+      id,
+    ]);
+  }
+
+  updateSubagentRunSessionKey(id: string, sessionKey: string): void {
+    this.queries.run('UPDATE subagent_runs SET session_key = ? WHERE id = ?', [sessionKey, id]);
+  }
+
+  updateSubagentRunChildSession(id: string, childSessionId: string): void {
+    this.queries.run('UPDATE subagent_runs SET child_cowork_session_id = ? WHERE id = ?', [childSessionId, id]);
+  }
+
+  clearChildSessionReference(childSessionId: string): void {
+    this.queries.run('UPDATE subagent_runs SET child_cowork_session_id = NULL WHERE child_cowork_session_id = ?', [
+      childSessionId,
+    ]);
+  }
+
+  /** The runs of a session, in the order of their start. */
+  listSubagentRuns(parentSessionId: string): SubagentRun[] {
+    return this.queries.getAll(
+      `SELECT ${FIELDS} FROM subagent_runs r WHERE r.parent_session_id = ? ORDER BY r.created_at, r.rowid`,
+      [parentSessionId],
+    );
+  }
+
+  /** A page of an agent's runs, the latest first. */
+  listSubagentRunsByAgent(agentId: string, limit: number, offset: number): SubagentRunOfAgent[] {
+    return this.queries.getAll(
+      `SELECT ${FIELDS}, s.agent_id AS parentAgentId, s.title AS parentTitle, s.updated_at AS parentUpdatedAt
+       FROM subagent_runs r LEFT JOIN cowork_sessions s ON s.id = r.parent_session_id
+       WHERE ${BELONGS_TO_AGENT} ORDER BY r.created_at DESC, r.rowid DESC LIMIT ? OFFSET ?`,
+      [agentId, limit, offset],
+    );
+  }
+
+  countSubagentRunsByAgent(agentId: string): number {
+    return this.queries.getOne<{ count: number }>(
+      `SELECT COUNT(*) AS count FROM subagent_runs r WHERE ${BELONGS_TO_AGENT}`,
+      [agentId],
+    )!.count;
+  }
+
+  getSubagentRun(id: string): SubagentRun | undefined {
+    return this.queries.getOne(`SELECT ${FIELDS} FROM subagent_runs r WHERE r.id = ?`, [id]);
+  }
+
+  getRunStatus(id: string): SubagentRun['status'] | undefined {
+    return this.getSubagentRun(id)?.status;
+  }
+
+  markMessagesPersisted(id: string): void {
+    this.queries.run('UPDATE subagent_runs SET messages_persisted = 1 WHERE id = ?', [id]);
+  }
+
+  isMessagesPersisted(id: string): boolean {
+    return (
+      this.queries.getOne('SELECT 1 FROM subagent_runs WHERE id = ? AND messages_persisted = 1', [id]) !== undefined
+    );
+  }
+
+  deleteSubagentRunsByParent(parentSessionId: string): void {
+    this.queries.run('DELETE FROM subagent_runs WHERE parent_session_id = ?', [parentSessionId]);
+  }
+
+  deleteSubagentRun(id: string): void {
+    this.queries.run('DELETE FROM subagent_runs WHERE id = ?', [id]);
+  }
+}

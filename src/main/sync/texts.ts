@@ -1,0 +1,10 @@
+/** Key to text: `[chinese, english]`. */
+export const syncTexts = {
+  channelPrefixFeishu: ['飞书', 'Feishu'],
+  channelPrefixDingtalk: ['钉钉', 'DingTalk'],
+  channelPrefixWecom: ['企业微信', 'WeCom'],
+  channelPrefixWeixin: ['微信', 'WeChat'],
+  channelPrefixEmail: ['邮件', 'Email'],
+  channelPrefixYavi: ['Yavi', 'Yavi'],
+  channelPrefixPenquaBee: ['Penqua Bee', 'Penqua Bee'],
+} as const;
