@@ -18,6 +18,7 @@ import { registerClipboardRequests } from './requests/clipboard';
 import { registerDialogRequests } from './requests/dialogs';
 import { registerFileWatchRequests } from './requests/fileWatch';
 import { registerShellRequests } from './requests/shellOpen';
+import { registerWebViewRequests } from './requests/webViews';
 import { registerWindowRequests } from './requests/windowFrame';
 import { createProxyPreference } from './settings/proxyPreference';
 import { watchAppConfig } from './settings/settingsWatcher';
@@ -78,6 +79,7 @@ async function initApp(shell: Shell, windowRoot: string) {
   registerFileWatchRequests(bridge);
   registerClipboardRequests(bridge, shell);
   registerShellRequests(bridge, shell);
+  registerWebViewRequests(bridge);
   registerNeutralAnswers(bridge);
 
   const systemProxy = new SystemProxy({
