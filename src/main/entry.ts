@@ -2,6 +2,7 @@ import path from 'node:path';
 import { createShell } from '@shell/index';
 import { version } from '../../package.json';
 import { APP_NAME } from './app/constants';
+import { getLanguage } from './app/i18n';
 import { start } from './app/start';
 
 const built = path.dirname(import.meta.dirname);
@@ -13,5 +14,6 @@ const shell = createShell({
   root: path.dirname(built),
   windowRoot,
   bridgeScript: path.join(built, 'bridge.js'),
+  language: getLanguage,
 });
 await start(shell, windowRoot);

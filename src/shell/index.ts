@@ -1,75 +1,91 @@
-import { readFileSync } from 'node:fs';
 import { App, type AppOptions } from './app/app';
 import { Browsers } from './browser/browsers';
+import { createClipboard } from './desktop/clipboard';
+import { readIcon } from './desktop/icon';
+import { openSystemEntry, readMasterKey } from './desktop/masterKey';
+import { openExternal, openPath, reveal } from './desktop/open';
+import { Screens } from './desktop/screens';
+import { Dialogs } from './dialogs/dialogs';
+import type { Language } from './dialogs/texts';
 import { later } from './later';
+import { createFetch } from './net/fetch';
+import { Proxies } from './net/proxies';
 import { WindowServer } from './server/server';
-import type { Off, Page, Shell, ShellWindow } from './types';
-import { BrowserWindow } from './window/window';
-import { ShellCall } from './wire';
+import type { Page, Shell } from './types';
+import { Windows } from './window/windows';
 
 export interface ShellOptions extends AppOptions {
   /** The folder with the built page of the windows. */
   windowRoot: string;
   /** The file with the built script that makes the bridge object. */
   bridgeScript: string;
+  /** The language of the dialogs, asked whenever one opens. */
+  language(): Language;
 }
 
 type Handler = (event: { sender: Page }, ...args: any[]) => unknown;
 
 /** The desktop as a Chromium browser offers it. */
 export function createShell(options: ShellOptions): Shell {
-  const windows = new Set<BrowserWindow>();
   const handlers = new Map<string, Handler>();
+  const proxies = new Proxies();
+  const screens = new Screens();
   const server = new WindowServer(options.windowRoot);
-  const browsers = new Browsers(
-    () => app.paths.userData,
-    () => server.resolverRule,
-  );
-  const app = new App(options, server, () => {
-    for (const window of windows) window.release();
-    return browsers.closeAll();
+  const browsers = new Browsers(() => ({
+    userData: app.paths.userData,
+    resolverRule: server.resolverRule,
+    direct: proxies.mode === 'direct',
+  }));
+  const app: App = new App(options, {
+    async claim(launch, launched) {
+      const claimed = await server.claim(app.paths.userData, launch, launched);
+      if (claimed) screens.restore(app.paths.userData);
+      return claimed;
+    },
+    async release() {
+      windows.release();
+      await browsers.closeAll();
+    },
+  });
+  const windows = new Windows({
+    app,
+    server,
+    browsers,
+    screens,
+    bridgeScript: options.bridgeScript,
+    answer(sender, channel, args) {
+      const handler = handlers.get(channel);
+      if (!handler) throw new Error(`No handler for "${channel}".`);
+      return handler({ sender }, ...args);
+    },
   });
 
-  const answer = (window: BrowserWindow, channel: string, args: unknown[]): unknown => {
-    if (channel === ShellCall.State) return window.refresh(args[0] === true);
-    const handler = handlers.get(channel);
-    if (!handler) throw new Error(`No handler for "${channel}".`);
-    return handler({ sender: window.page }, ...args);
-  };
-
-  const gone = (window: BrowserWindow) => {
-    windows.delete(window);
-    if (windows.size === 0) app.lastWindowClosed();
-  };
-
-  const failed = (_window: BrowserWindow, error: Error) => {
-    console.error(error.message);
-    app.fail();
-  };
-
-  const standing: Partial<Shell> = {
+  return {
     app,
-    windows: {
-      create(wanted) {
-        const bridgeScript = readFileSync(options.bridgeScript, 'utf8');
-        const window = new BrowserWindow(wanted, { server, browsers, bridgeScript, answer, gone, failed });
-        windows.add(window);
-        return window;
-      },
-      all: (): ShellWindow[] => [...windows],
-    },
-    handle(channel, handler): Off {
+    windows,
+    handle(channel, handler) {
       if (handlers.has(channel)) throw new Error(`There is a handler for "${channel}" already.`);
       handlers.set(channel, handler);
       return () => handlers.delete(channel);
     },
     scheme(name, answer) {
       const off = server.schemes.add(name, answer);
-      for (const window of windows) window.page.refreshPatterns();
+      for (const window of windows.all()) window.page.refreshPatterns();
       return off;
     },
     responseHeaders: change => server.changeHeaders(change),
+    dialogs: new Dialogs(windows, options.language, () => app.paths.downloads),
+    clipboard: createClipboard(() => windows.drawable()?.page),
+    desktop: { openExternal, openPath, reveal, icon: readIcon },
+    net: {
+      fetch: createFetch(proxies),
+      setProxyMode(mode) {
+        proxies.mode = mode;
+      },
+      resolveProxy: url => proxies.describe(url),
+    },
+    secrets: { masterKey: () => readMasterKey(() => openSystemEntry(options.name)) },
+    screen: screens,
     ...later,
   };
-  return standing as Shell;
 }

@@ -17,6 +17,7 @@ export const DIALOG = '@dialog';
 /** Calls that the shell answers itself; the "@" keeps them apart from the program's channels. */
 export const ShellCall = {
   State: '@state',
+  Screens: '@screens',
   OpenUrl: '@openUrl',
   FilePath: '@filePath',
   ListFolder: '@listFolder',
@@ -64,4 +65,33 @@ export function fillHoles(root: unknown, holes: Hole[]): void {
     if (typeof holder !== 'object' || holder === null || last === undefined || last === '__proto__') continue;
     holder[last] = undefined;
   }
+}
+
+/** What the page draws for the shell. All texts come along in the user's language. */
+export type DialogRequest = { id: number; title: string; texts: DialogTexts } & (
+  | { kind: 'message'; type: string; message: string; buttons: string[] }
+  | { kind: FileDialogKind; filters: { name: string; extensions: string[] }[]; start: string; places: Place[] }
+);
+
+export type FileDialogKind = 'file' | 'files' | 'directory' | 'save';
+
+export type DialogTexts = Record<string, string>;
+
+export interface Place {
+  name: string;
+  path: string;
+}
+
+export interface FolderEntry extends Place {
+  isFolder: boolean;
+  size: number;
+  modified: number;
+}
+
+export interface FolderListing {
+  path: string;
+  parent?: string;
+  entries: FolderEntry[];
+  /** The entry that the asked path named, when it was a file, or a new file's name. */
+  named?: string;
 }

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { Events } from '../events';
-import type { WindowServer } from '../server/server';
+import type { Launch } from '../server/handOver';
 import type { Cancel, Shell } from '../types';
 import { applicationData, downloads, temporary } from './paths';
 import { onWake } from './wake';
@@ -24,6 +24,13 @@ export interface AppOptions {
   root: string;
 }
 
+/** What the program holds while it runs. */
+export interface Holdings {
+  /** False when a running program has the user data directory and took over the launch. */
+  claim(launch: Launch, launched: (launch: Launch) => void): Promise<boolean>;
+  release(): Promise<void>;
+}
+
 /** The life of the program: one instance for each user data directory, and an end in good order. */
 export class App {
   readonly paths: Shell['app']['paths'];
@@ -33,8 +40,7 @@ export class App {
   ready = false;
   #events = new Events<AppEvents>();
   readonly on = this.#events.on;
-  #server: WindowServer;
-  #closeWindows: () => Promise<void>;
+  #holdings: Holdings;
   #becomeReady: () => void = () => undefined;
   #whenReady = new Promise<void>(resolve => {
     this.#becomeReady = resolve;
@@ -42,9 +48,8 @@ export class App {
   #failed = false;
   #next: string[] | undefined;
 
-  constructor({ name, version, root }: AppOptions, server: WindowServer, closeWindows: () => Promise<void>) {
-    this.#server = server;
-    this.#closeWindows = closeWindows;
+  constructor({ name, version, root }: AppOptions, holdings: Holdings) {
+    this.#holdings = holdings;
     this.version = version;
     const appData = applicationData();
     this.paths = {
@@ -66,9 +71,7 @@ export class App {
 
   async lock(): Promise<boolean> {
     const launch = { argv: process.argv, cwd: process.cwd() };
-    const held = await this.#server.claim(this.paths.userData, launch, ({ argv, cwd }) =>
-      this.#events.emit('secondInstance', argv, cwd),
-    );
+    const held = await this.#holdings.claim(launch, ({ argv, cwd }) => this.#events.emit('secondInstance', argv, cwd));
     if (!held) return false;
     onWake(() => this.#events.emit('resume'));
     this.ready = true;
@@ -91,7 +94,7 @@ export class App {
       process.exit(code || Number(this.#failed));
     };
     setTimeout(end, CLOSING_MS);
-    this.#closeWindows().then(end, end);
+    this.#holdings.release().then(end, end);
   }
 
   /** Ends in good order, but not with success. */

@@ -17,6 +17,8 @@ export interface BrowserSettings {
   /** Whether the profile goes with the browser. */
   passing: boolean;
   resolverRule: string | undefined;
+  /** Whether it reaches everything without a proxy. */
+  direct: boolean;
 }
 
 export interface BrowserPage {
@@ -166,6 +168,7 @@ async function launch(executable: string, settings: BrowserSettings, url: string
       ...safety,
       '--hide-crash-restore-bubble',
       '--remote-debugging-pipe',
+      ...(settings.direct ? ['--no-proxy-server'] : []),
       ...extraArguments(),
     ],
   });

@@ -1,15 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import type { Rect } from '../types';
-import { Browser, type BrowserPage } from './browser';
+import { Browser, type BrowserPage, type BrowserSettings } from './browser';
 
 /** One browser for each profile that has windows. */
 export class Browsers {
   #running = new Map<string, Promise<Browser>>();
 
-  constructor(
-    private readonly userData: () => string,
-    private readonly resolverRule: () => string | undefined,
-  ) {}
+  constructor(private readonly settings: () => Omit<BrowserSettings, 'profile' | 'passing'>) {}
 
   /** A new window that shows the address, which must be one that no other window shows. */
   async open(profile: string, url: string, bounds: Rect): Promise<BrowserPage & { browser: Browser }> {
@@ -25,12 +22,7 @@ export class Browsers {
   }
 
   #start(profile: string, url: string, bounds: Rect): Promise<Browser> {
-    const settings = {
-      userData: this.userData(),
-      profile,
-      passing: profile !== MAIN_PROFILE,
-      resolverRule: this.resolverRule(),
-    };
+    const settings = { ...this.settings(), profile, passing: profile !== MAIN_PROFILE };
     const starting = Browser.start(settings, url, bounds);
     const forget = () => {
       if (this.#running.get(profile) === starting) this.#running.delete(profile);

@@ -1,7 +1,9 @@
 import { type PageSettings, ShellCall } from '../wire';
 import { keepBrowserCommandsOut } from './commands';
+import { drawDialogs } from './dialogs';
 import { Link } from './link';
 import { keepPagesOut } from './openings';
+import { reportScreens } from './screens';
 import { reportWindowState } from './state';
 
 /** What the shell offers to the script that makes the window's bridge object. */
@@ -22,9 +24,11 @@ declare const shellPage: PageSettings;
 
 export function connect(): ShellLink {
   const link = new Link(shellPage);
+  drawDialogs(link);
   keepBrowserCommandsOut(shellPage.platform);
   keepPagesOut(url => link.invoke(ShellCall.OpenUrl, url));
   reportWindowState(() => link.invoke(ShellCall.State, document.hasFocus()));
+  reportScreens(state => link.invoke(ShellCall.Screens, state)).catch(error => console.warn(error));
 
   return {
     invoke: (channel, ...args) => link.invoke(channel, ...args),

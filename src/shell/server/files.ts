@@ -43,7 +43,7 @@ export async function sendFile(
   file: string | undefined,
   headers: (own: Record<string, string>) => Record<string, string | string[]>,
 ): Promise<void> {
-  const found = file && (await stat(file).catch(() => undefined));
+  const found = file === undefined ? undefined : await stat(file).catch(() => undefined);
   if (!file || !found?.isFile()) {
     response.writeHead(404).end();
     return;

@@ -13,6 +13,9 @@ type PageEvents = {
   navigating(e: { isMainFrame: boolean; isInPlace: boolean }): void;
 };
 
+/** What our pages may do without a question to the user. */
+const GRANTED = [{ name: 'clipboard-write', allowWithoutSanitization: true }, { name: 'window-management' }];
+
 /** What a page needs of the window around it. */
 export interface PageSurroundings {
   /** Answers a call of the page's script. */
@@ -20,8 +23,12 @@ export interface PageSurroundings {
   /** The route that serves an address of a custom scheme. */
   schemeRoute(url: string): string | undefined;
   schemePatterns(): string[];
-  /** The page's script, and the only origin that it may run under. Without it the page may go anywhere. */
-  bridge?: { script: string; origin: string };
+  /** The page's script, for windows that have one. */
+  script?: string;
+  /** The origin whose page may use what a page of ours may. */
+  origin?: string;
+  /** Whether the whole window may go to an address of the web. */
+  mayNavigate(url: string): boolean;
   /** The page asks to stay although nobody navigates: the user closes the window. Answers whether it stays. */
   closing(): boolean;
   /** The first content of the page is there. */
@@ -56,12 +63,15 @@ export class WindowPage implements Page {
     this.#session = session;
     this.#arrived = false;
     this.#listen(session);
-    const { bridge } = this.#surroundings;
+    const { script, origin } = this.#surroundings;
     const [{ frameTree }] = await Promise.all([
       session.send('Page.getFrameTree'),
       session.send('Page.enable'),
-      bridge && session.send('Page.addScriptToEvaluateOnNewDocument', { source: bridge.script }),
+      script && session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
       this.refreshPatterns(),
+      ...(origin ? GRANTED : []).map(permission =>
+        session.send('Browser.setPermission', { permission, setting: 'granted', origin }),
+      ),
     ]);
     this.#mainFrame = frameTree.frame.id;
     await this.load(url);
@@ -69,11 +79,9 @@ export class WindowPage implements Page {
 
   /** Which requests the browser shows us before it sends them. */
   async refreshPatterns(): Promise<void> {
-    const patterns: Protocol.Fetch.RequestPattern[] = this.#surroundings
-      .schemePatterns()
-      .map(urlPattern => ({ urlPattern }));
-    if (this.#surroundings.bridge) patterns.push({ urlPattern: 'http*', resourceType: 'Document' });
-    if (patterns.length) await this.#session?.send('Fetch.enable', { patterns });
+    const ofSchemes = this.#surroundings.schemePatterns().map(urlPattern => ({ urlPattern }));
+    const patterns = [...ofSchemes, { urlPattern: 'http*', resourceType: 'Document' as const }];
+    await this.#session?.send('Fetch.enable', { patterns });
   }
 
   detach(): void {
@@ -114,6 +122,26 @@ export class WindowPage implements Page {
     return result.value;
   }
 
+  /** For what a page may only do while it has the focus. */
+  async runFocused(script: string): Promise<void> {
+    const focus = (enabled: boolean) => this.#need().send('Emulation.setFocusEmulationEnabled', { enabled });
+    await focus(true);
+    try {
+      await this.run(script);
+    } finally {
+      await focus(false);
+    }
+  }
+
+  /** The path of the file that the page's script holds under this name of its window. */
+  async pathOfFile(name: string): Promise<string> {
+    const session = this.#need();
+    const { result } = await session.send('Runtime.evaluate', { expression: `window[${JSON.stringify(name)}]` });
+    if (!result.objectId) return '';
+    const { path } = await session.send('DOM.getFileInfo', { objectId: result.objectId });
+    return path;
+  }
+
   async capture(area?: Rect): Promise<Uint8Array> {
     const clip = area && { ...area, scale: 1 };
     const { data } = await this.#need().send('Page.captureScreenshot', { format: 'png', clip });
@@ -122,6 +150,10 @@ export class WindowPage implements Page {
 
   async view(_frameName: string): Promise<View> {
     throw new Error('Embedded views are not there yet.');
+  }
+
+  get linkedNow(): boolean {
+    return this.#sockets.size > 0;
   }
 
   linked(socket: WebSocket): void {
@@ -194,7 +226,7 @@ export class WindowPage implements Page {
     session.on('Page.loadEventFired', () => {
       if (!this.#arrived) return;
       // A page that cannot be talked to is not loaded yet.
-      if (this.#surroundings.bridge && this.#sockets.size === 0) this.#loadedBeforeLink = true;
+      if (this.#surroundings.script && this.#sockets.size === 0) this.#loadedBeforeLink = true;
       else this.#finishLoading();
     });
     session.on('Page.javascriptDialogOpening', dialog => this.#answerDialog(dialog));
@@ -221,15 +253,15 @@ export class WindowPage implements Page {
     session: CDPSession,
     { requestId, request, frameId }: Protocol.Fetch.RequestPausedEvent,
   ): Promise<void> {
-    const { bridge } = this.#surroundings;
     const fromPage = frameId === this.#mainFrame;
     const route = this.#surroundings.schemeRoute(request.url);
     const fail = (errorReason: Protocol.Network.ErrorReason) =>
       session.send('Fetch.failRequest', { requestId, errorReason });
     const go = () => {
       if (/^https?:/.test(request.url)) {
-        const leaves = bridge && fromPage && new URL(request.url).origin !== bridge.origin;
-        if (!leaves) return session.send('Fetch.continueRequest', { requestId });
+        if (!fromPage || this.#surroundings.mayNavigate(request.url)) {
+          return session.send('Fetch.continueRequest', { requestId });
+        }
         this.#navigatedAt = 0;
         return fail('Aborted');
       }

@@ -22,6 +22,9 @@ type WindowEvents = {
   fullScreen(on: boolean): void;
 };
 
+/** `mayNavigate` is for windows that a page has opened: they may not go everywhere. */
+export type BrowserWindowOptions = WindowOptions & { mayNavigate?(url: string): boolean };
+
 export interface WindowWorld {
   server: WindowServer;
   browsers: Browsers;
@@ -41,7 +44,7 @@ const SETTLE_MS = 200;
 export class BrowserWindow implements ShellWindow {
   readonly page: WindowPage;
   readonly frameless = false;
-  readonly options: WindowOptions;
+  readonly options: BrowserWindowOptions;
   destroyed = false;
   visible: boolean;
   focused = false;
@@ -60,7 +63,7 @@ export class BrowserWindow implements ShellWindow {
   #retreat: Off = () => undefined;
   #raising: NodeJS.Timeout | undefined;
 
-  constructor(options: WindowOptions, world: WindowWorld) {
+  constructor(options: BrowserWindowOptions, world: WindowWorld) {
     this.options = options;
     this.#world = world;
     this.#background = options.background;
@@ -73,7 +76,8 @@ export class BrowserWindow implements ShellWindow {
       answer: (_page, channel, args) => world.answer(this, channel, args),
       schemeRoute: url => world.server.schemeRoute(url),
       schemePatterns: () => world.server.schemes.patterns,
-      bridge: options.bridge ? this.#admit() : undefined,
+      ...(options.bridge && this.#admit()),
+      mayNavigate: url => this.#mayNavigate(url),
       closing: () => this.#closingAsked(),
       ready: () => this.#becomeReady(),
       reopen: () => this.#open(),
@@ -176,12 +180,19 @@ export class BrowserWindow implements ShellWindow {
     this.#windowId = windowId;
     const before = this.#geometry;
     const now = readGeometry(before, bounds);
+    if (before.minimised && !now.minimised) {
+      // On its way back to the screen a window passes through places that are none.
+      now.bounds = before.bounds;
+      now.normalBounds = before.normalBounds;
+      setTimeout(() => this.refresh(this.focused), SETTLE_MS);
+    }
     this.#geometry = now;
     if (!now.minimised) this.visible = true;
 
-    if (focused !== this.focused) {
-      this.focused = focused;
-      this.#events.emit(focused ? 'focus' : 'blur');
+    const hasFocus = focused && !now.minimised;
+    if (hasFocus !== this.focused) {
+      this.focused = hasFocus;
+      this.#events.emit(hasFocus ? 'focus' : 'blur');
     }
     if (now.bounds.width !== before.bounds.width || now.bounds.height !== before.bounds.height) {
       this.#events.emit('resize');
@@ -190,6 +201,11 @@ export class BrowserWindow implements ShellWindow {
     if (now.bounds.x !== before.bounds.x || now.bounds.y !== before.bounds.y) this.#events.emit('move');
     if (now.maximised !== before.maximised) this.#events.emit(now.maximised ? 'maximise' : 'unmaximise');
     if (now.fullScreen !== before.fullScreen) this.#events.emit('fullScreen', now.fullScreen);
+  }
+
+  #mayNavigate(url: string): boolean {
+    if (this.options.bridge) return new URL(url).origin === new URL(this.#home).origin;
+    return this.options.mayNavigate?.(url) ?? true;
   }
 
   #admit() {

@@ -1,0 +1,34 @@
+import { randomBytes } from 'node:crypto';
+
+/** One entry of the system's key store; null when the store says that there is none. */
+export interface KeyEntry {
+  getSecret(): Promise<ArrayLike<number> | null>;
+  setSecret(secret: Uint8Array): Promise<void>;
+}
+
+const KEY_BYTES = 32;
+
+/**
+ * The key that seals the program's secrets. A new one is made only when the store is sure to hold none: after an error
+ * or a refused unlock it would lock out everything sealed before.
+ */
+export async function readMasterKey(openEntry: () => Promise<KeyEntry>): Promise<Uint8Array | null> {
+  try {
+    const entry = await openEntry();
+    const kept = await entry.getSecret();
+    if (kept?.length === KEY_BYTES) return Uint8Array.from(kept);
+    if (kept) throw new Error('the entry holds something else than a key of ours');
+    const key = new Uint8Array(randomBytes(KEY_BYTES));
+    await entry.setSecret(key);
+    return key;
+  } catch (error) {
+    console.warn(`[Shell] The system's key store is not available: ${(error as Error).message}`);
+    return null;
+  }
+}
+
+export async function openSystemEntry(name: string): Promise<KeyEntry> {
+  const { AsyncEntry } = await import('@napi-rs/keyring');
+  // Without a store of secrets Linux would take the kernel's keyring, which forgets everything at the next start.
+  return new AsyncEntry(name, 'master-key', { linux: { store: 'secret-service' } });
+}

@@ -1,0 +1,73 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Rect } from '../types';
+
+export interface ScreenState {
+  workAreas: Rect[];
+  dark: boolean;
+}
+
+/**
+ * The screens and the system's colours. Only a page can ask for them, but the program wants them before there is one:
+ * so the last answer is kept.
+ */
+export class Screens {
+  #state: ScreenState = { workAreas: [], dark: false };
+  #file = '';
+
+  restore(userData: string): void {
+    this.#file = join(userData, 'shell', 'screens.json');
+    try {
+      this.#state = cleanState(JSON.parse(readFileSync(this.#file, 'utf8')));
+    } catch {
+      // The first start.
+    }
+  }
+
+  update(reported: unknown): void {
+    const state = cleanState(reported);
+    if (JSON.stringify(state) === JSON.stringify(this.#state)) return;
+    this.#state = state;
+    try {
+      writeFileSync(this.#file, JSON.stringify(state));
+    } catch (error) {
+      console.warn(`[Shell] The screens could not be noted: ${(error as Error).message}`);
+    }
+  }
+
+  workAreas = (): Rect[] => this.#state.workAreas;
+
+  get dark(): boolean {
+    return this.#state.dark;
+  }
+}
+
+function cleanState(value: any): ScreenState {
+  const isArea = (area: any) => ['x', 'y', 'width', 'height'].every(key => Number.isFinite(area?.[key]));
+  return {
+    workAreas: Array.isArray(value?.workAreas) ? value.workAreas.filter(isArea) : [],
+    dark: value?.dark === true,
+  };
+}
+
+// As much of a window as one can still take hold of.
+const GRIP = 60;
+
+/** Where a window goes that lies on none of the screens. */
+export function broughtIntoSight(bounds: Rect, areas: Rect[]): Rect | undefined {
+  const isSeen = (area: Rect) =>
+    bounds.x + bounds.width >= area.x + GRIP &&
+    bounds.x <= area.x + area.width - GRIP &&
+    bounds.y >= area.y - GRIP &&
+    bounds.y <= area.y + area.height - GRIP;
+  const first = areas[0];
+  if (!first || areas.some(isSeen)) return undefined;
+  const width = Math.min(bounds.width, first.width);
+  const height = Math.min(bounds.height, first.height);
+  return {
+    x: Math.round(first.x + (first.width - width) / 2),
+    y: Math.round(first.y + (first.height - height) / 2),
+    width,
+    height,
+  };
+}

@@ -1,0 +1,53 @@
+import { runTool } from '../desktop/run';
+import {
+  chooseProxy,
+  describeProxy,
+  type ProxyRules,
+  rulesOfEnvironment,
+  rulesOfGnome,
+  rulesOfMac,
+  rulesOfWindows,
+} from './proxyRules';
+
+const FRESH_MS = 30_000;
+const INTERNET_SETTINGS = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings';
+
+/** The proxies that the user's system is set to. */
+export class Proxies {
+  // Taken at the start: the program itself sets these variables later, for its child processes.
+  #environment = rulesOfEnvironment(process.env);
+  #system: Promise<ProxyRules | undefined> | undefined;
+  #readAt = 0;
+  mode: 'system' | 'direct' = 'system';
+
+  /** The proxy that an address is reached through in the current mode; empty for none. */
+  async find(url: string): Promise<string> {
+    if (this.mode === 'direct') return '';
+    return chooseProxy(await this.#rules(), url) ?? '';
+  }
+
+  /** What the system says of an address, whatever the mode. */
+  async describe(url: string): Promise<string> {
+    return describeProxy(chooseProxy(await this.#rules(), url));
+  }
+
+  async #rules(): Promise<ProxyRules | undefined> {
+    if (this.#environment) return this.#environment;
+    if (!this.#system || performance.now() - this.#readAt > FRESH_MS) {
+      this.#readAt = performance.now();
+      this.#system = readSystemRules();
+    }
+    return this.#system;
+  }
+}
+
+async function readSystemRules(): Promise<ProxyRules | undefined> {
+  if (process.platform === 'darwin') return read(rulesOfMac, 'scutil', '--proxy');
+  if (process.platform === 'win32') return read(rulesOfWindows, 'reg', 'query', INTERNET_SETTINGS);
+  return read(rulesOfGnome, 'gsettings', 'list-recursively', 'org.gnome.system.proxy');
+}
+
+async function read(parse: (output: string) => ProxyRules | undefined, command: string, ...args: string[]) {
+  const outcome = await runTool(command, args);
+  return outcome.ok ? parse(outcome.output) : undefined; // a system without the tool has no such settings
+}

@@ -1,0 +1,201 @@
+import type { DialogRequest, FileDialogKind, FolderEntry, FolderListing } from '../../wire';
+import { element, fill } from './elements';
+import { FileList } from './fileList';
+
+type Request = Extract<DialogRequest, { kind: FileDialogKind }>;
+
+export interface Disk {
+  list(path: string): Promise<FolderListing>;
+  createFolder(parent: string, name: string): Promise<string>;
+}
+
+/** Whether a file has one of these extensions; "*" and an empty list let all pass. */
+export function passes(name: string, extensions: string[]): boolean {
+  if (extensions.length === 0 || extensions.includes('*')) return true;
+  const lower = name.toLowerCase();
+  return extensions.some(extension => lower.endsWith(`.${extension.toLowerCase().replace(/^\./, '')}`));
+}
+
+export function fileDialog(request: Request, disk: Disk, answer: (paths: string[] | null) => void) {
+  const { kind, title, texts, filters, places } = request;
+  const language = texts.cancel === 'Cancel' ? 'en' : 'zh';
+  const saving = kind === 'save';
+  let folder: FolderListing = { path: '', entries: [] };
+  let replacing = '';
+
+  const text = (key: string, name = '') => fill(texts[key] ?? key, name);
+  const button = (label: string, onclick: () => void, settings = {}) =>
+    element('button', { type: 'button', onclick, ...settings }, label);
+
+  const list = new FileList(text('content'), kind === 'files', language, {
+    changed: () => follow(),
+    activated: entry => (entry.isFolder ? go(entry.path) : choose()),
+    left: () => folder.parent && go(folder.parent),
+  });
+  const path = element('input', { '@aria-label': text('path'), spellcheck: false, autocomplete: 'off' });
+  const name = element('input', { className: 'name', '@aria-label': text('fileName'), spellcheck: false });
+  const hidden = element('input', { type: 'checkbox', onchange: () => draw() });
+  const types = element(
+    'select',
+    { '@aria-label': text('fileType'), onchange: () => draw() },
+    ...filters.map(filter => element('option', {}, filter.name)),
+  );
+  const note = element('div', { className: 'note', '@role': 'alert' });
+  const up = button('↑', () => folder.parent && go(folder.parent), { title: text('up'), '@aria-label': text('up') });
+  const main = element('button', { className: 'main' }, '');
+  const shortcuts = places.map(place => button(place.name, () => go(place.path), { title: place.path }));
+
+  const newFolder = element('input', {
+    '@aria-label': text('newFolderName'),
+    placeholder: text('newFolderName'),
+    hidden: true,
+  });
+  const create = button(text('newFolder'), () => {
+    newFolder.hidden = !newFolder.hidden;
+    newFolder.value = '';
+    if (!newFolder.hidden) newFolder.focus();
+  });
+
+  const complain = (error: unknown) => {
+    note.textContent = error instanceof Error ? error.message : String(error);
+  };
+
+  function shown(): FolderEntry[] {
+    const extensions = filters[types.selectedIndex]?.extensions ?? [];
+    return folder.entries.filter(entry => {
+      if (entry.name.startsWith('.') && !hidden.checked) return false;
+      return entry.isFolder || (kind !== 'directory' && passes(entry.name, extensions));
+    });
+  }
+
+  function draw(): void {
+    const nothing = folder.entries.length && kind !== 'directory' ? text('noMatch') : text('empty');
+    list.show(shown(), nothing);
+    follow();
+  }
+
+  async function go(wanted: string): Promise<void> {
+    try {
+      folder = await disk.list(wanted);
+    } catch (error) {
+      complain(error);
+      return;
+    }
+    note.textContent = '';
+    path.value = folder.path;
+    up.disabled = !folder.parent;
+    for (const [i, shortcut] of shortcuts.entries()) {
+      shortcut.setAttribute('aria-current', String(places[i]!.path === folder.path));
+    }
+    draw();
+    if (!folder.named) return;
+    if (saving) name.value = folder.named;
+    list.select(folder.named);
+    if (!saving && !list.selected.length) note.textContent = text('empty');
+  }
+
+  /** Lets the main button and the name say what the selection means. */
+  function follow(): void {
+    replacing = '';
+    const [entry] = list.selected;
+    if (saving) {
+      if (entry && !entry.isFolder) name.value = entry.name;
+      main.textContent = text('save');
+    } else if (kind === 'directory') {
+      main.textContent = entry ? text('chooseNamed', entry.name) : text('choose');
+    } else {
+      main.textContent = text('open');
+      main.disabled = !entry;
+    }
+  }
+
+  function choose(): void {
+    const { selected } = list;
+    if (saving) {
+      save();
+    } else if (kind === 'directory') {
+      answer([selected[0]?.path ?? folder.path]);
+    } else if (selected.length === 1 && selected[0]!.isFolder) {
+      go(selected[0]!.path);
+    } else {
+      const files = selected.filter(entry => !entry.isFolder);
+      if (files.length) answer(files.map(entry => entry.path));
+    }
+  }
+
+  function save(): void {
+    const wanted = name.value.trim();
+    if (!wanted) {
+      name.focus();
+      return;
+    }
+    const taken = folder.entries.find(entry => entry.name === wanted);
+    if (taken?.isFolder) {
+      go(taken.path);
+    } else if (taken && replacing !== wanted) {
+      note.textContent = text('replaceQuestion', wanted);
+      main.textContent = text('replace');
+      replacing = wanted;
+    } else {
+      const separator = folder.path.includes('\\') ? '\\' : '/';
+      answer([folder.path.endsWith(separator) ? folder.path + wanted : folder.path + separator + wanted]);
+    }
+  }
+
+  async function createNamed(): Promise<void> {
+    try {
+      await go(await disk.createFolder(folder.path, newFolder.value));
+      newFolder.hidden = true;
+      list.root.focus();
+    } catch (error) {
+      complain(error);
+    }
+  }
+
+  const onEnter = (field: HTMLInputElement, act: () => void) =>
+    field.addEventListener('keydown', event => {
+      if (event.key !== 'Enter' || event.isComposing) return;
+      event.preventDefault();
+      act();
+    });
+  onEnter(path, () => go(path.value).then(() => list.root.focus()));
+  onEnter(newFolder, createNamed);
+  name.addEventListener('input', () => {
+    replacing = '';
+    main.textContent = text('save');
+  });
+
+  const form = element(
+    'form',
+    {
+      onsubmit: (event: Event) => {
+        event.preventDefault();
+        choose();
+      },
+    },
+    element('h1', { id: 'title' }, title),
+    element(
+      'div',
+      { className: 'bar' },
+      up,
+      path,
+      kind !== 'file' && kind !== 'files' && newFolder,
+      kind !== 'file' && kind !== 'files' && create,
+    ),
+    element('nav', { '@aria-label': text('places') }, ...shortcuts),
+    list.root,
+    note,
+    element(
+      'footer',
+      {},
+      element('label', {}, hidden, text('showHidden')),
+      saving ? name : element('span', { className: 'gap' }),
+      filters.length > 0 && types,
+      button(text('cancel'), () => answer(null)),
+      main,
+    ),
+  );
+  const box = element('dialog', { className: 'files', '@aria-labelledby': 'title' }, form);
+  go(request.start).then(() => (saving ? name : list.root).focus());
+  return { box, leave: () => answer(null) };
+}

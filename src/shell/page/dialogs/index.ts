@@ -1,0 +1,60 @@
+import { DIALOG, type DialogRequest, ShellCall } from '../../wire';
+import type { Link } from '../link';
+import { element } from './elements';
+import { fileDialog } from './fileDialog';
+import { messageBox } from './messageBox';
+import { STYLE } from './style';
+
+/** Draws the dialogs that the shell asks for, one above the other if need be. */
+export function drawDialogs(link: Link): void {
+  link.on(DIALOG, (request: DialogRequest) => {
+    const host = element('div');
+    const shadow = host.attachShadow({ mode: 'closed' });
+    const sheet = new CSSStyleSheet();
+    sheet.replaceSync(`:host { color-scheme: ${isDark() ? 'dark' : 'light'} }${STYLE}`);
+    shadow.adoptedStyleSheets = [sheet];
+    const before = document.activeElement;
+
+    const answer = (value: unknown) => {
+      removeEventListener('keydown', takeEscape, { capture: true });
+      host.remove();
+      if (before instanceof HTMLElement) before.focus();
+      link.invoke(ShellCall.DialogAnswer, request.id, value);
+    };
+    const { box, leave } =
+      request.kind === 'message'
+        ? messageBox(request, answer)
+        : fileDialog(
+            request,
+            {
+              list: path => link.invoke(ShellCall.ListFolder, request.id, path),
+              createFolder: (parent, name) => link.invoke(ShellCall.CreateFolder, request.id, parent, name),
+            },
+            answer,
+          );
+
+    // The page may show a dialog of its own below, which must not take these for its own.
+    const takeEscape = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.isComposing || document.activeElement !== host) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      leave();
+    };
+    addEventListener('keydown', takeEscape, { capture: true });
+    box.addEventListener('cancel', event => event.preventDefault());
+    for (const name of ['pointerdown', 'mousedown', 'focusin', 'focusout', 'keydown', 'keyup', 'click', 'wheel']) {
+      host.addEventListener(name, event => event.stopPropagation());
+    }
+
+    shadow.append(box);
+    document.documentElement.append(host);
+    box.showModal();
+  });
+}
+
+/** The page's own colours decide, not the system's. */
+function isDark(): boolean {
+  const { classList } = document.documentElement;
+  if (classList.contains('dark')) return true;
+  return !classList.contains('light') && matchMedia('(prefers-color-scheme: dark)').matches;
+}

@@ -1,0 +1,115 @@
+import { readFileSync } from 'node:fs';
+import type { App } from '../app/app';
+import type { Browsers } from '../browser/browsers';
+import { openExternal } from '../desktop/open';
+import { broughtIntoSight, type Screens } from '../desktop/screens';
+import type { WindowServer } from '../server/server';
+import type { Size, WindowOptions } from '../types';
+import { ShellCall } from '../wire';
+import type { WindowPage } from './page';
+import { BrowserWindow, type BrowserWindowOptions } from './window';
+
+type Handler = (window: BrowserWindow, args: unknown[]) => unknown;
+
+/** What a page may hand to the system. Other schemes can run programs. */
+const OPENED_BY_PAGES = /^(https?|mailto|tel):/i;
+
+export interface WindowsWorld {
+  app: App;
+  server: WindowServer;
+  browsers: Browsers;
+  screens: Screens;
+  bridgeScript: string;
+  /** Answers the calls that are not the shell's own. */
+  answer(page: WindowPage, channel: string, args: unknown[]): unknown;
+}
+
+export class Windows {
+  #world: WindowsWorld;
+  #windows = new Set<BrowserWindow>();
+  #calls = new Map<string, Handler>();
+
+  constructor(world: WindowsWorld) {
+    this.#world = world;
+    this.onCall(ShellCall.State, (window, [focused]) => window.refresh(focused === true));
+    this.onCall(ShellCall.FilePath, (window, [name]) => window.page.pathOfFile(String(name)));
+    this.onCall(ShellCall.OpenUrl, (window, [url]) => this.#openFromPage(window, String(url)));
+    this.onCall(ShellCall.Screens, (_window, [state]) => this.#screensChanged(state));
+  }
+
+  /** Answers a call that the page's half of the shell makes. */
+  onCall(name: string, handler: Handler): void {
+    this.#calls.set(name, handler);
+  }
+
+  create(options: BrowserWindowOptions): BrowserWindow {
+    const { server, browsers, bridgeScript } = this.#world;
+    if (!server.origin) throw new Error('A window needs the lock of its user data directory: call lock() first.');
+    const window = new BrowserWindow(options, {
+      server,
+      browsers,
+      bridgeScript: options.bridge ? readFileSync(bridgeScript, 'utf8') : '',
+      answer: (window, channel, args) => {
+        const own = this.#calls.get(channel);
+        return own ? own(window, args) : this.#world.answer(window.page, channel, args);
+      },
+      failed: (window, error) => this.#failed(window, error),
+      gone: window => this.#gone(window),
+    });
+    this.#windows.add(window);
+    return window;
+  }
+
+  all = (): BrowserWindow[] => [...this.#windows];
+
+  /** A window whose page can draw for the shell: the one in use, else any. */
+  drawable(owner?: unknown): BrowserWindow | undefined {
+    const able = this.all().filter(window => window.options.bridge && window.page.linkedNow);
+    return able.find(window => window === owner) ?? able.find(window => window.focused) ?? able[0];
+  }
+
+  /** Lets all pages go without a question. */
+  release(): void {
+    for (const window of this.#windows) window.release();
+  }
+
+  #gone(window: BrowserWindow): void {
+    this.#windows.delete(window);
+    for (const child of this.#windows) if (child.options.owner === window) child.destroy();
+    if (this.#windows.size === 0) this.#world.app.lastWindowClosed();
+  }
+
+  #failed(_window: BrowserWindow, error: Error): void {
+    console.error(error.message);
+    this.#world.app.fail();
+  }
+
+  #screensChanged(state: unknown): void {
+    const { screens } = this.#world;
+    screens.update(state);
+    for (const window of this.#windows) {
+      const bounds = window.minimised ? undefined : broughtIntoSight(window.bounds, screens.workAreas());
+      if (bounds) window.setBounds(bounds);
+    }
+  }
+
+  async #openFromPage(owner: BrowserWindow, url: string): Promise<void> {
+    const popup = owner.options.popup?.(url);
+    if (popup) {
+      const { title, mayNavigate } = popup;
+      this.create({ url, title, mayNavigate, owner, bounds: centredOn(owner, popup), background: '#ffffff' });
+      return;
+    }
+    if (!OPENED_BY_PAGES.test(url)) {
+      console.warn(`[Shell] A page wanted to open an address of the scheme "${url.split(':', 1)[0]}"; it was refused.`);
+      return;
+    }
+    await openExternal(url);
+  }
+}
+
+function centredOn({ bounds }: { bounds: WindowOptions['bounds'] }, { width, height }: Size) {
+  const x = Math.round(bounds.x + (bounds.width - width) / 2);
+  const y = Math.round(bounds.y + (bounds.height - height) / 2);
+  return { x, y, width, height };
+}
