@@ -1,4 +1,6 @@
+import { createApprovals } from './approvals';
 import { LiveConfig } from './config/liveConfig';
+import { writeModelCatalog } from './config/modelCatalog';
 import { takeEnvironment } from './environment';
 import { log } from './log';
 import { gatewayMethods } from './methods';
@@ -15,13 +17,15 @@ const PARENT_CHECK_MS = 1_000;
 
 export async function startGateway(port: number): Promise<void> {
   const { home, stateDir, configPath, token, variables } = takeEnvironment();
-  const config = new LiveConfig(configPath, variables);
+  const config = new LiveConfig(configPath, variables, taken => writeModelCatalog(stateDir, taken));
   const sessions = new Sessions(stateDir);
   sessions.endInterruptedRuns();
 
   const clients = new Clients();
   const raise: Services['raise'] = (event, payload) => clients.raise(event, payload);
-  const services: Services = { stateDir, config, sessions, raise, toolbox: onceOnly(() => openToolbox(home, raise)) };
+  const approvals = createApprovals({ home, raise });
+  const toolbox = onceOnly(async () => (await import('./tools')).createToolbox({ home, approvals }));
+  const services: Services = { stateDir, config, sessions, raise, approvals, toolbox };
   const runs = new Runs(services);
 
   const closeServer = await openServer({ port, token, clients, methods: gatewayMethods(services, runs) });
@@ -35,7 +39,7 @@ export async function startGateway(port: number): Promise<void> {
     log('gateway', `stopping: ${reason}`);
     setTimeout(() => process.exit(0), LONGEST_SHUTDOWN_MS).unref();
     await runs.stopAll(StopCause.Shutdown);
-    (await services.toolbox()).dispose();
+    (await toolbox()).dispose();
     unwatchConfig();
     sessions.dispose();
     closeServer();
@@ -45,7 +49,7 @@ export async function startGateway(port: number): Promise<void> {
   process.on('SIGTERM', () => stop('SIGTERM'));
   process.on('SIGINT', () => stop('SIGINT'));
   watchParent(() => stop('the parent process is gone'));
-  await services.toolbox();
+  await toolbox();
 }
 
 function onceOnly<Result>(make: () => Result): () => Result {
@@ -54,11 +58,6 @@ function onceOnly<Result>(make: () => Result): () => Result {
     made ??= { result: make() };
     return made.result;
   };
-}
-
-async function openToolbox(home: string, raise: Services['raise']) {
-  const [{ createToolbox }, { createApprovals }] = await Promise.all([import('./tools'), import('./approvals')]);
-  return createToolbox({ home, approvals: createApprovals({ home, raise }) });
 }
 
 function watchParent(gone: () => void): void {

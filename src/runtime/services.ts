@@ -1,4 +1,5 @@
 import type { RaiseEvent } from '@shared/runtime';
+import type { Approvals } from './approvals';
 import type { LiveConfig } from './config/liveConfig';
 import type { Sessions } from './sessions/sessions';
 import type { Toolbox } from './tools';
@@ -9,6 +10,7 @@ export interface Services {
   config: LiveConfig;
   sessions: Sessions;
   raise: RaiseEvent;
+  approvals: Approvals;
   /** Loaded when the port is open already. */
   toolbox(): Promise<Toolbox>;
 }

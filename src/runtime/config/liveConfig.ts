@@ -11,11 +11,11 @@ const SETTLE_MS = 100;
 export class LiveConfig {
   current: OpenClawConfig = {};
   private text = '';
-  private readonly listeners = new Set<(config: OpenClawConfig) => void>();
 
   constructor(
     private readonly path: string,
     private readonly variables: ReadonlyMap<string, string>,
+    private readonly taken: (config: OpenClawConfig) => void,
   ) {
     try {
       this.take(readFileSync(path, 'utf8'));
@@ -28,15 +28,18 @@ export class LiveConfig {
     return createHash('sha256').update(this.text).digest('hex');
   }
 
-  onChange(listener: (config: OpenClawConfig) => void): void {
-    this.listeners.add(listener);
-  }
-
   /** Takes a text that somebody else has written to the file already. */
   set(raw: string, baseHash?: string): void {
     if (raw === this.text) return;
     if (baseHash && baseHash !== this.hash) throw new Error(STALE_BASE_HASH);
     this.take(raw);
+  }
+
+  /** Holds until the next text is taken. */
+  enableSkill(id: string, enabled: boolean): void {
+    const { skills } = this.current;
+    const entries = { ...skills?.entries, [id]: { ...skills?.entries?.[id], enabled } };
+    this.current = { ...this.current, skills: { ...skills, entries } };
   }
 
   /** The file is replaced by rename, so its directory is what can be watched. */
@@ -70,6 +73,6 @@ export class LiveConfig {
     this.text = text;
     rememberSecrets(Object.values(config.models?.providers ?? {}).map(provider => provider.apiKey));
     for (const note of notes) log('config', note);
-    for (const listener of this.listeners) listener(config);
+    this.taken(config);
   }
 }

@@ -17,6 +17,8 @@ export interface ModelRequest {
   prompt: LanguageModelV3Prompt;
   tools: readonly Tool[];
   level: ModelThinkingLevel;
+  /** The tools are there for the conversation's sake only. */
+  withoutCalls?: boolean;
   stopped: AbortSignal;
 }
 
@@ -157,7 +159,7 @@ export async function callModel(request: ModelRequest, extras: Extras, answer: A
 }
 
 function optionsFor(
-  { model, prompt, tools, level, stopped }: ModelRequest,
+  { model, prompt, tools, level, withoutCalls, stopped }: ModelRequest,
   extras: Extras,
 ): LanguageModelV3CallOptions {
   const marks = model.cacheMarks && extras.cacheMarks && model.api === OpenClawApi.AnthropicMessages;
@@ -173,6 +175,7 @@ function optionsFor(
     ...callOptions(model, extras.reasoning ? level : 'off'),
     prompt: marks ? prompt.map((part, at) => (at === 0 || at === prompt.length - 1 ? marked(part) : part)) : prompt,
     tools: marks ? functions.map((tool, at) => (at === functions.length - 1 ? marked(tool) : tool)) : functions,
+    ...(withoutCalls && { toolChoice: { type: 'none' } }),
     abortSignal: stopped,
   };
 }

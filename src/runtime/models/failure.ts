@@ -10,6 +10,7 @@ import {
   type RuntimeErrorMetadata,
 } from '@shared/runtime';
 import { withoutSecrets } from '../log';
+import type { Model } from './catalog';
 
 interface FailureDetail {
   status?: number;
@@ -36,17 +37,20 @@ export class ModelFailure extends Error {
     super(withoutSecrets(message).slice(0, ERROR_MESSAGE_MAX_CHARS));
   }
 
+  /** The model that failed. */
+  model?: Pick<Model, 'provider' | 'id'>;
+
   get retried(): boolean {
     return RETRIED.has(this.reason);
   }
 
-  metadata(provider: string, model: string): RuntimeErrorMetadata {
+  get metadata(): RuntimeErrorMetadata {
     const { status, raw } = this.detail;
     const clean = raw && withoutSecrets(raw);
     return withoutEmpty({
       error: this.message,
-      provider,
-      model,
+      provider: this.model?.provider,
+      model: this.model?.id,
       failoverReason: this.reason,
       providerRuntimeFailureKind: failureKind(status),
       providerErrorType: clean && errorType(clean),

@@ -1,8 +1,8 @@
-import { existsSync } from 'node:fs';
+import { existsSync, writeFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import type { LanguageModelV3Message, LanguageModelV3Prompt } from '@ai-sdk/provider';
-import { type ImageBlock, OpenClawApi, type ToolResultMessage, type UserMessage } from '@shared/runtime';
-import type { StoredAssistantMessage, StoredMessage } from '../sessions/message';
+import { type ImageBlock, OpenClawApi, type ToolResultMessage } from '@shared/runtime';
+import type { StoredAssistantMessage, StoredMessage, StoredUserMessage } from '../sessions/message';
 import type { Model } from './catalog';
 
 type UserPart = Extract<LanguageModelV3Message, { role: 'user' }>['content'][number];
@@ -24,7 +24,8 @@ export async function toPrompt(
     if (message.role === 'user') prompt.push({ role: 'user', content: await userParts(message, model) });
     else if (message.role === 'assistant') {
       const content = assistantParts(message, model);
-      if (content.length) prompt.push({ role: 'assistant', content });
+      // A stop can leave thinking alone behind, which no provider takes for an answer.
+      if (content.some(part => part.type !== 'reasoning')) prompt.push({ role: 'assistant', content });
     } else if (message.role === 'toolResult') {
       const results = resultsFrom(messages, at);
       prompt.push(...(await resultMessages(results, model)));
@@ -34,17 +35,19 @@ export async function toPrompt(
   return prompt;
 }
 
-async function userParts({ content }: UserMessage, model: Model): Promise<UserPart[]> {
-  const parts = content.map(block =>
-    block.type === 'text' ? { type: 'text' as const, text: block.text } : imagePart(block, model),
-  );
-  return Promise.all(parts);
+async function userParts({ content, note }: StoredUserMessage, model: Model): Promise<UserPart[]> {
+  const texts = content.flatMap(block => (block.type === 'text' ? [block.text] : []));
+  const text = [...texts, ...(note ? [note] : [])].join('\n\n');
+  const images = content.filter((block): block is ImageBlock => block.type === 'image');
+  const parts = await Promise.all(images.map(image => imagePart(image, model)));
+  return text ? [{ type: 'text', text }, ...parts] : parts;
 }
 
-/** An image that a provider refused has a mark beside its file: sent again, it would end every later turn too. */
-const refusedMark = (path: string) => `${path}.refused`;
-export const isRefused = (image: ImageBlock) => existsSync(refusedMark(image.path));
-export const refusedMarkOf = (image: ImageBlock) => refusedMark(image.path);
+/** Beside an image that a provider refused: sent again, it would end every later turn too. */
+const refusedMark = (image: ImageBlock) => `${image.path}.refused`;
+
+export const isRefused = (image: ImageBlock) => existsSync(refusedMark(image));
+export const markRefused = (image: ImageBlock) => writeFileSync(refusedMark(image), '');
 
 async function imagePart(image: ImageBlock, model: Model): Promise<UserPart> {
   const line = (why: string) => ({ type: 'text' as const, text: `[Image ${image.name} at ${image.path}: ${why}]` });

@@ -17,6 +17,8 @@ export interface Extras {
   streamOptions: boolean;
 }
 
+export const ALL_EXTRAS: Extras = { reasoning: true, cacheMarks: true, streamOptions: true };
+
 interface Settings {
   baseURL: string;
   apiKey: string;

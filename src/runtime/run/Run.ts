@@ -31,6 +31,7 @@ export class Run {
   readonly ended = new Signal();
   /** What the user added while the run was going on, not yet seen by the model. */
   private steers: string[] = [];
+  private readonly steerIds = new Set<string>();
   private steering = new AbortController();
   private readonly stopping = new AbortController();
 
@@ -59,7 +60,10 @@ export class Run {
     this.stopping.abort(cause);
   }
 
-  steer(message: string): void {
+  /** The same id twice is one message. */
+  steer(id: string, message: string): void {
+    if (this.steerIds.has(id)) return;
+    this.steerIds.add(id);
     this.steers.push(message);
     this.steering.abort();
   }

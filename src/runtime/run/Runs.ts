@@ -1,8 +1,9 @@
-import type { ChatSendParams } from '@shared/runtime';
+import { type ChatSendParams, SteerRejectReason } from '@shared/runtime';
 import { log, reasonOf } from '../log';
 import type { Services } from '../services';
 import { agentIdOf } from '../sessions/sessions';
 import { Run, StopCause } from './Run';
+import { sideQuestionIn } from './sideQuestionIn';
 
 /** Run ids that are remembered so that a request sent twice stays one run. */
 const REMEMBERED = 1_000;
@@ -11,7 +12,10 @@ const REMEMBERED = 1_000;
 export class Runs {
   /** The first of each list is at work, the others wait. */
   private readonly queues = new Map<string, Run[]>();
+  private readonly aside = new Set<Run>();
   private readonly byId = new Map<string, Run>();
+  /** Sessions that somebody rearranges: their next run waits. */
+  private readonly held = new Map<string, Promise<unknown>>();
 
   constructor(private readonly services: Services) {}
 
@@ -19,8 +23,26 @@ export class Runs {
     return this.queues.has(key);
   }
 
-  active(key: string): Run | undefined {
-    return this.queues.get(key)?.[0];
+  /** Gives the active run a message of the user; a text says why not. */
+  steer(key: string, id: string, message: string): SteerRejectReason | undefined {
+    const run = this.queues.get(key)?.[0];
+    if (!run || run.state === 'ended') return SteerRejectReason.NoActiveRun;
+    if (run.state === 'waiting') return SteerRejectReason.NotStreaming;
+    if (run.state === 'compacting') return SteerRejectReason.Compacting;
+    run.steer(id, message);
+    return undefined;
+  }
+
+  /** Works on a session that no run may touch meanwhile. */
+  async hold<Result>(key: string, work: () => Promise<Result>): Promise<Result> {
+    const working = work();
+    const settled = working.catch(() => {});
+    this.held.set(key, settled);
+    try {
+      return await working;
+    } finally {
+      if (this.held.get(key) === settled) this.held.delete(key);
+    }
   }
 
   /** Resolves when the message stands in the transcript, or at once when it has to wait behind another run. */
@@ -34,6 +56,11 @@ export class Runs {
     const { sessionKey } = request;
     const run = new Run(id, sessionKey, agentIdOf(sessionKey), request, this.services.config.current);
     this.remember(run);
+    const question = sideQuestionIn(request.message);
+    if (question !== undefined) {
+      void this.answerAside(run, question);
+      return id;
+    }
     const queue = this.queues.get(sessionKey);
     if (queue) {
       queue.push(run);
@@ -45,19 +72,30 @@ export class Runs {
   }
 
   async stop(key: string, id?: string, cause: StopCause = StopCause.User): Promise<string[]> {
-    const meant = (this.queues.get(key) ?? []).filter(run => id === undefined || run.id === id);
+    const here = [...(this.queues.get(key) ?? []), ...[...this.aside].filter(run => run.sessionKey === key)];
+    const meant = here.filter(run => run.state !== 'ended' && (id === undefined || run.id === id));
     for (const run of meant) run.stop(cause);
     await Promise.all(meant.map(run => run.ended.promise));
     return meant.map(run => run.id);
   }
 
   async stopAll(cause: StopCause): Promise<void> {
-    await Promise.all([...this.queues.keys()].map(key => this.stop(key, undefined, cause)));
+    const keys = new Set([...this.queues.keys(), ...[...this.aside].map(run => run.sessionKey)]);
+    await Promise.all([...keys].map(key => this.stop(key, undefined, cause)));
+  }
+
+  private async answerAside(run: Run, question: string): Promise<void> {
+    this.aside.add(run);
+    const { answerAside } = await import('./sideQuestion');
+    await answerAside(run, question, this.services);
+    this.aside.delete(run);
+    run.state = 'ended';
+    run.ended.settle();
   }
 
   private async work(key: string, queue: Run[]): Promise<void> {
     this.queues.set(key, queue);
-    const { executeRun } = await import('./executeRun');
+    const [{ executeRun }] = await Promise.all([import('./executeRun'), this.held.get(key)]);
     for (let run = queue[0]; run; run = queue[0]) {
       await executeRun(run, this.services).catch(error => log('run', `a run broke: ${reasonOf(error)}`));
       run.state = 'ended';

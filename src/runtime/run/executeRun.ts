@@ -1,35 +1,29 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
-import type { ModelThinkingLevel } from '@shared/providers/thinkingProfiles';
-import { type ImageBlock, RunStatus } from '@shared/runtime';
-import { type AgentSettings, absolute, agentSettings } from '../config/agent';
+import { CompactionReason, FailoverReason, parseConfigSize, RunStatus } from '@shared/runtime';
 import { log, reasonOf } from '../log';
-import { findModel, type Model } from '../models/catalog';
+import { StopReason } from '../models/call';
 import { ModelFailure } from '../models/failure';
-import { thinkingLevelFor } from '../models/thinking';
 import type { Services } from '../services';
-import { PRIVATE_DIR, PRIVATE_FILE } from '../sessions/files';
-import { publicMessage, type StoredAssistantMessage, toolCallsOf, userMessage } from '../sessions/message';
-import type { Transcript } from '../sessions/transcript';
-import type { Tool } from '../tools/types';
+import {
+  hiddenMessage,
+  publicMessage,
+  type StoredAssistantMessage,
+  toolCallsOf,
+  userMessage,
+} from '../sessions/message';
 import { askModel } from './askModel';
+import { compact, overflow } from './compaction';
+import { requestTokens } from './conversation';
 import { RunEvents } from './events';
+import { CONTINUE_GOAL, MAX_CONTINUATIONS } from './goals';
+import { storeImage } from './images';
 import { type Run, StopCause } from './Run';
-import { systemPrompt } from './systemPrompt';
+import { type Scene, setScene } from './scene';
 import { runToolCalls } from './toolCalls';
 
 /** Everything that the steps of one run work with. */
-export interface Scene {
+export interface RunScene extends Scene {
   run: Run;
-  services: Services;
   events: RunEvents;
-  transcript: Transcript;
-  agent: AgentSettings;
-  cwd: string;
-  model: Model;
-  level: ModelThinkingLevel;
-  system: string;
-  tools: readonly Tool[];
 }
 
 /** The road of one run, from the user's message to its last event. */
@@ -53,76 +47,136 @@ function startTimeLimit(run: Run): NodeJS.Timeout | undefined {
   return seconds ? setTimeout(() => run.stop(StopCause.TimeLimit), seconds * 1_000) : undefined;
 }
 
-function begin(run: Run, services: Services, events: RunEvents): void {
+/** The user's message is the run's first deed: once it is written, the request is taken. */
+function begin(run: Run, { sessions, raise }: Services, events: RunEvents): void {
   run.stopped.throwIfAborted();
   run.state = 'running';
   const { sessionKey, request } = run;
   try {
-    services.sessions.transcript(sessionKey).append(userMessage(request.message, storeImages(run, services)));
-    services.sessions.change(sessionKey, { status: RunStatus.Running, updatedAt: Date.now() });
+    const images = (request.attachments ?? []).map(({ name, mimeType, data }) =>
+      storeImage(sessions.mediaDir(sessionKey), name, mimeType, Buffer.from(data, 'base64')),
+    );
+    sessions.transcript(sessionKey).append(userMessage(request.message, images));
+    sessions.change(sessionKey, { status: RunStatus.Running, updatedAt: Date.now() });
   } catch (error) {
     run.begun.fail(error as Error);
     throw error;
   }
   run.begun.settle();
-  services.raise('sessions.changed', { sessionKey, phase: 'start', runId: run.id, status: RunStatus.Running });
+  raise('sessions.changed', { sessionKey, phase: 'start', runId: run.id, status: RunStatus.Running });
   events.lifecycle('start');
 }
 
-function storeImages({ id, sessionKey, request }: Run, { sessions }: Services): ImageBlock[] {
-  const dir = sessions.mediaDir(sessionKey);
-  return (request.attachments ?? []).map(({ name, mimeType, data }, at) => {
-    mkdirSync(dir, { recursive: true, mode: PRIVATE_DIR });
-    const path = join(dir, `${id.replace(/[^\w-]/g, '').slice(0, 64)}-${at}.${mimeType.replace(/.*\/|\W.*/g, '')}`);
-    writeFileSync(path, Buffer.from(data, 'base64'), { mode: PRIVATE_FILE });
-    return { type: 'image', name, mimeType, path };
-  });
-}
-
-async function prepare(run: Run, services: Services, events: RunEvents): Promise<Scene> {
-  const { config, sessionKey, agentId, request } = run;
-  const { sessions, stateDir } = services;
-  const entry = sessions.find(sessionKey)!;
-  const agent = agentSettings(config, agentId, stateDir);
-  const chosen = entry.modelOverride ? `${entry.providerOverride}/${entry.modelOverride}` : agent.model;
-  if (!chosen) throw new Error('No model is configured.');
-  const model = findModel(config, chosen);
-  const { provider, id } = model;
-  sessions.change(sessionKey, { modelProvider: provider, model: id, contextTokens: model.contextWindow });
-
-  const cwd = request.cwd ? absolute(request.cwd) : agent.cwd;
-  mkdirSync(agent.workspace, { recursive: true });
-  const toolbox = await services.toolbox();
-  const tools = await toolbox.toolsFor({
-    sessionKey,
-    agentId,
-    config,
-    execSecurity: () => sessions.find(sessionKey)?.execSecurity,
+async function prepare(run: Run, services: Services, events: RunEvents): Promise<RunScene> {
+  const { config, sessionKey, request } = run;
+  const scene = await setScene(services, config, sessionKey, request.cwd);
+  const { provider, id, contextWindow } = scene.model;
+  const entry = services.sessions.change(sessionKey, {
+    modelProvider: provider,
+    model: id,
+    contextTokens: contextWindow,
   });
   events.showsThinking = entry.reasoningLevel !== 'off';
-  return {
-    run,
-    services,
-    events,
-    transcript: sessions.transcript(sessionKey),
-    agent,
-    cwd,
-    model,
-    level: thinkingLevelFor(model, entry.thinkingLevel),
-    system: await systemPrompt({ agent, cwd }),
-    tools,
-  };
+  return { ...scene, run, events };
 }
 
 /** Asks the model and does what it wants, until it has nothing left to do. */
-async function converse(scene: Scene): Promise<StoredAssistantMessage> {
+async function converse(scene: RunScene): Promise<StoredAssistantMessage> {
   const { run, transcript } = scene;
+  const room = new Room(scene);
+  const reasons = new ReasonsToGoOn(scene);
   for (;;) {
     for (const steer of run.takeSteers()) transcript.append(userMessage(steer));
-    const answer = await askModel(scene);
+    await room.make();
+    const answer = await room.askAgainWhenFull(() => askModel(scene));
     transcript.append(answer.message);
-    if (toolCallsOf(answer.message).length > 0) await runToolCalls(scene, answer);
+    count(scene, answer.message);
+    if (toolCallsOf(answer.message).length > 0) {
+      await runToolCalls(scene, answer);
+      continue;
+    }
+    const more = reasons.next(answer.message);
+    if (more) transcript.append(hiddenMessage(more));
     else if (!run.hasSteers) return answer.message;
+  }
+}
+
+function count({ services, sessionKey }: RunScene, { usage }: StoredAssistantMessage): void {
+  if (!usage) return;
+  const goal = services.sessions.find(sessionKey)?.goal;
+  const counted = goal?.status === 'active' && { goal: { ...goal, tokensUsed: goal.tokensUsed + usage.totalTokens } };
+  services.sessions.change(sessionKey, { totalTokens: usage.totalTokens, ...counted });
+}
+
+const MAX_CUT_ANSWERS = 3;
+const CONTINUE_CUT =
+  'Your answer was cut at the output limit. Go on exactly where it stopped, without repeating anything.';
+
+/** Why a run goes on although the model has ended its answer. */
+class ReasonsToGoOn {
+  private cuts = 0;
+  private continuations = 0;
+
+  constructor(private readonly scene: RunScene) {}
+
+  next(answer: StoredAssistantMessage): string | undefined {
+    if (answer.stopReason === StopReason.Length && this.cuts++ < MAX_CUT_ANSWERS) return CONTINUE_CUT;
+    const { services, sessionKey, tools } = this.scene;
+    const goal = services.sessions.find(sessionKey)?.goal;
+    const pursued = goal?.status === 'active' && tools.some(tool => tool.name === 'goal');
+    if (!pursued || this.continuations >= MAX_CONTINUATIONS) return undefined;
+    this.continuations++;
+    const continuationTurns = (goal.continuationTurns ?? 0) + 1;
+    services.sessions.change(sessionKey, { goal: { ...goal, continuationTurns, updatedAt: Date.now() } });
+    return CONTINUE_GOAL;
+  }
+}
+
+const FULL = 0.8;
+/** Two compactions in a row that free less than this would be followed by a third, and a fourth. */
+const WORTHWHILE = 0.2;
+
+/** Keeps the conversation small enough for the model and for the disk. */
+class Room {
+  private idleCompactions = 0;
+
+  constructor(private readonly scene: RunScene) {}
+
+  async make(): Promise<void> {
+    const { model, transcript, config } = this.scene;
+    const maxBytes = parseConfigSize(config.agents?.defaults?.compaction?.maxActiveTranscriptBytes ?? '');
+    if (requestTokens(this.scene) > model.contextWindow * FULL) await this.compact(CompactionReason.Context);
+    else if (maxBytes && transcript.bytes >= maxBytes) await this.compact(CompactionReason.Transcript);
+  }
+
+  /** The provider counts better than we do: what it finds too long is shortened and asked once more. */
+  async askAgainWhenFull<Result>(ask: () => Promise<Result>): Promise<Result> {
+    try {
+      return await ask();
+    } catch (error) {
+      if (!(error instanceof ModelFailure) || error.reason !== FailoverReason.ContextOverflow) throw error;
+      if (!(await this.compact(CompactionReason.Overflow))) throw error;
+      return await ask();
+    }
+  }
+
+  private async compact(reason: CompactionReason): Promise<boolean> {
+    const { scene } = this;
+    if (this.idleCompactions >= 2) throw overflow();
+    scene.run.state = 'compacting';
+    scene.events.compaction({ phase: 'start' });
+    let completed = false;
+    try {
+      const done = await compact(scene, reason, scene.run.stopped);
+      if (!done) return false;
+      completed = done.completed;
+      const { tokensBefore, tokensAfter } = done.checkpoint;
+      this.idleCompactions = tokensBefore - tokensAfter < tokensBefore * WORTHWHILE ? this.idleCompactions + 1 : 0;
+      return true;
+    } finally {
+      scene.run.state = 'running';
+      scene.events.compaction({ phase: 'end', completed, willRetry: false });
+    }
   }
 }
 
@@ -137,9 +191,8 @@ function outcomeOf(error: unknown, run: Run): Outcome {
     const status = cause === StopCause.TimeLimit ? RunStatus.Timeout : RunStatus.Killed;
     return { status, chat: { state: 'aborted', stopReason: cause } };
   }
-  const errorMessage = reasonOf(error);
   const metadata = error instanceof ModelFailure ? error.metadata : {};
-  return { status: RunStatus.Failed, chat: { state: 'error', errorMessage, ...metadata } };
+  return { status: RunStatus.Failed, chat: { state: 'error', ...metadata, errorMessage: reasonOf(error) } };
 }
 
 function end(run: Run, { sessions, raise }: Services, events: RunEvents, { status, chat }: Outcome): void {
@@ -147,10 +200,11 @@ function end(run: Run, { sessions, raise }: Services, events: RunEvents, { statu
   run.state = 'ended';
   run.begun.settle();
   try {
-    sessions
-      .transcript(sessionKey)
-      .closeCalls(`This call was not finished: the run ended (${chat.stopReason ?? status}).`);
-    sessions.change(sessionKey, { status, updatedAt: Date.now() });
+    sessions.transcript(sessionKey).closeCalls(`Not finished: the run was ended (${chat.stopReason ?? status}).`);
+    const goal = sessions.find(sessionKey)?.goal;
+    const outOfQuota = chat.failoverReason === FailoverReason.Billing && goal?.status === 'active';
+    const limited = outOfQuota && { goal: { ...goal, status: 'usage_limited' as const, usageLimitedAt: Date.now() } };
+    sessions.change(sessionKey, { status, updatedAt: Date.now(), ...limited });
   } catch (error) {
     log('run', `the end of a run could not be written: ${reasonOf(error)}`);
   }

@@ -1,5 +1,45 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { WORKSPACE_PROMPT_FILES } from '@shared/runtime';
 import type { AgentSettings } from '../config/agent';
+import { commandShell } from '../tools/commands/shell';
+import { cutMiddle } from '../tools/results';
 
-export async function systemPrompt({ agent, cwd }: { agent: AgentSettings; cwd: string }): Promise<string> {
-  return `You are ${agent.name}. You work in ${cwd}.`;
+const MAX_FILE_CHARS = 40_000;
+const SYSTEMS: Partial<Record<NodeJS.Platform, string>> = { darwin: 'macOS', linux: 'Linux', win32: 'Windows' };
+
+interface PromptSubject {
+  agent: AgentSettings;
+  cwd: string;
+}
+
+/** Holds nothing that changes from call to call, so that providers can keep it. */
+export async function systemPrompt({ agent, cwd }: PromptSubject): Promise<string> {
+  const files = await Promise.all(WORKSPACE_PROMPT_FILES.map(name => workspaceFile(agent.workspace, name)));
+  return [ownText(agent, cwd), ...files].filter(Boolean).join('\n\n');
+}
+
+const ownText = (
+  { name, workspace }: AgentSettings,
+  cwd: string,
+) => `You are ${name}, an agent at work on the user's own computer. Do the task with your tools until it is done, then say what came of it.
+
+- Look before you change anything: read what matters, and do as the surroundings do.
+- Change as little as the task needs. What else you notice, mention; leave it as it is.
+- Run what you changed, or check it some other way. Say plainly what failed and what you could not check.
+- Call tools that only look side by side in one answer.
+- Let a long command run, do something else, and look at it again.
+- Ask only what you cannot find out and what would change the result. Otherwise decide, and say what you assumed.
+- Answer in the user's language. Begin with the result, and keep it short.
+
+System: ${SYSTEMS[process.platform] ?? process.platform} (${process.arch}), commands run in ${commandShell().name}
+Working directory: ${cwd}
+Your workspace, for your own notes: ${workspace}`;
+
+async function workspaceFile(workspace: string, name: string): Promise<string | undefined> {
+  const path = join(workspace, name);
+  const text = (await readFile(path, 'utf8').catch(() => '')).trim();
+  return text
+    ? `<file path="${path}">\n${cutMiddle(text, MAX_FILE_CHARS / 2, MAX_FILE_CHARS / 2)}\n</file>`
+    : undefined;
 }

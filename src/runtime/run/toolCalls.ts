@@ -1,7 +1,143 @@
-import { failedResult, toolCallsOf } from '../sessions/message';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { getPlanModeBlockedToolReason } from '@shared/cowork/planMode/toolGate';
+import { type TextBlock, TOOL_UPDATE_INTERVAL_MS, TOOL_UPDATE_MAX_CHARS, type ToolCallBlock } from '@shared/runtime';
+import { reasonOf } from '../log';
+import { StopReason } from '../models/call';
+import { textBlock, toolCallsOf } from '../sessions/message';
+import { failure } from '../tools/results';
+import type { Tool, ToolContext, ToolResult } from '../tools/types';
 import type { Answer } from './askModel';
-import type { Scene } from './executeRun';
+import { inputProblem } from './checkInput';
+import type { RunScene } from './executeRun';
+import { storeImage } from './images';
 
-export async function runToolCalls({ transcript }: Scene, { message }: Answer): Promise<void> {
-  for (const call of toolCallsOf(message)) transcript.append(failedResult(call, 'no tools yet'));
+/** How long a tool may take to come back after a stop. */
+const STOP_GRACE_MS = 500;
+
+/** Runs what the model asked for: neighbouring calls that only look run together, all others in turn. */
+export async function runToolCalls(scene: RunScene, answer: Answer): Promise<void> {
+  const calls = toolCallsOf(answer.message);
+  const isSideBySide = (call?: ToolCallBlock) => toolOf(scene, call?.name)?.sideBySide === true;
+  for (let at = 0; at < calls.length; ) {
+    scene.run.stopped.throwIfAborted();
+    let end = at + 1;
+    while (isSideBySide(calls[at]) && isSideBySide(calls[end])) end++;
+    await Promise.all(calls.slice(at, end).map(call => runCall(scene, answer, call)));
+    at = end;
+  }
+  scene.run.stopped.throwIfAborted();
+}
+
+const toolOf = ({ tools }: RunScene, name?: string) => tools.find(tool => tool.name === name);
+
+async function runCall(scene: RunScene, answer: Answer, call: ToolCallBlock): Promise<void> {
+  const { run, events } = scene;
+  const blocked = run.request.readOnly && getPlanModeBlockedToolReason(call.name, call.arguments);
+  if (blocked) {
+    const words = `Not run: ${blocked}. This request may only look, not change anything. Go on without it.`;
+    keep(scene, call, failure(words));
+    return;
+  }
+  events.tool({ phase: 'start', toolCallId: call.id, name: call.name, args: call.arguments });
+  const result = refusalOf(scene, answer, call) ?? (await execute(scene, toolOf(scene, call.name)!, call));
+  const content = keep(scene, call, result);
+  events.tool({
+    phase: 'result',
+    toolCallId: call.id,
+    name: call.name,
+    args: call.arguments,
+    result: { content, ...(result.details && { details: result.details }) },
+    isError: result.isError === true,
+  });
+}
+
+function refusalOf(scene: RunScene, { message, brokenInputs }: Answer, call: ToolCallBlock): ToolResult | undefined {
+  const tool = toolOf(scene, call.name);
+  if (!tool) {
+    return failure(
+      `There is no tool "${call.name}". The tools are: ${scene.tools.map(({ name }) => name).join(', ')}.`,
+    );
+  }
+  const broken = brokenInputs.get(call.id);
+  if (broken !== undefined) {
+    const cut =
+      message.stopReason === StopReason.Length
+        ? 'was cut at the output limit; send less at a time'
+        : 'is not a JSON object';
+    return failure(`The input of ${call.name} ${cut}. It began: ${broken.slice(0, 200)}`);
+  }
+  const problem = inputProblem(tool.parameters, call.arguments);
+  return problem ? failure(`The input of ${call.name} is wrong: ${problem}.`) : undefined;
+}
+
+async function execute(scene: RunScene, tool: Tool, call: ToolCallBlock): Promise<ToolResult> {
+  const { run, sessionKey, agent, cwd, model } = scene;
+  const updates = updatesOf(scene, call);
+  const context: ToolContext = {
+    sessionKey,
+    agentId: agent.id,
+    runId: run.id,
+    toolCallId: call.id,
+    cwd,
+    stopped: run.stopped,
+    steered: run.steered,
+    seesImages: model.seesImages,
+    update: updates.take,
+  };
+  const given = tool.run(call.arguments, context).catch(error => failure(`${tool.name} failed: ${reasonOf(error)}`));
+  try {
+    return await Promise.race([given, stoppedResult(run.stopped)]);
+  } finally {
+    updates.end();
+  }
+}
+
+async function stoppedResult(stopped: AbortSignal): Promise<ToolResult> {
+  if (!stopped.aborted) await new Promise(resolve => stopped.addEventListener('abort', resolve, { once: true }));
+  await sleep(STOP_GRACE_MS, undefined, { ref: false });
+  return failure('Stopped.');
+}
+
+/** Sends on the end of what a tool has put out so far, now and then. */
+function updatesOf({ events }: RunScene, call: ToolCallBlock) {
+  let newest: string | undefined;
+  let timer: NodeJS.Timeout | undefined;
+  const send = () => {
+    timer = undefined;
+    if (newest === undefined) return;
+    const content = [textBlock(newest.slice(-TOOL_UPDATE_MAX_CHARS))];
+    newest = undefined;
+    events.tool({ phase: 'update', toolCallId: call.id, name: call.name, args: call.arguments, result: { content } });
+    timer = setTimeout(send, TOOL_UPDATE_INTERVAL_MS);
+  };
+  return {
+    take(text: string) {
+      newest = text;
+      timer ??= setTimeout(send, 0);
+    },
+    end() {
+      clearTimeout(timer);
+      newest = undefined;
+    },
+  };
+}
+
+/** Writes the result down; gives its texts for the event. */
+function keep(scene: RunScene, call: ToolCallBlock, { content, details, isError = false }: ToolResult): TextBlock[] {
+  const { services, sessionKey, transcript } = scene;
+  const blocks = content.map(part =>
+    part.type === 'text'
+      ? part
+      : storeImage(services.sessions.mediaDir(sessionKey), part.name, part.mimeType, part.data),
+  );
+  transcript.append({
+    role: 'toolResult',
+    toolCallId: call.id,
+    toolName: call.name,
+    content: blocks,
+    isError,
+    timestamp: Date.now(),
+    ...(details && { details }),
+  });
+  return blocks.filter((block): block is TextBlock => block.type === 'text');
 }

@@ -8,7 +8,15 @@ import {
   type TranscriptMessage,
 } from '@shared/runtime';
 import { isMissing, PRIVATE_FILE, replaceFile } from './files';
-import { failedResult, openCalls, publicMessage, type StoredMessage, textBlock } from './message';
+import {
+  failedResult,
+  isHidden,
+  openCalls,
+  publicMessage,
+  type StoredMessage,
+  textBlock,
+  toolCallsOf,
+} from './message';
 
 type Compaction = { type: 'compaction' } & CompactionCheckpoint;
 type Item = { type: 'message'; message: StoredMessage } | Compaction;
@@ -25,6 +33,8 @@ const INTERRUPTED = 'The agent was ended before this call had finished. Whether 
 
 /** One conversation, in memory as on disk. A message counts as said when its line is written. */
 export class Transcript {
+  private callIds?: Set<string>;
+
   private constructor(
     readonly path: string,
     private head: TranscriptHead,
@@ -85,10 +95,20 @@ export class Transcript {
 
   /** The latest messages as callers see them, oldest first. */
   history(limit: number): TranscriptMessage[] {
-    return this.items.slice(limit ? -limit : this.items.length).map(item => {
-      if (item.type === 'message') return publicMessage(item.message);
-      return { role: 'system', content: [textBlock(COMPACTION_NOTICE)], timestamp: item.createdAt };
-    });
+    const latest: TranscriptMessage[] = [];
+    for (let at = this.items.length - 1; at >= 0 && latest.length < limit; at--) {
+      const item = this.items[at]!;
+      if (item.type === 'compaction') {
+        latest.push({ role: 'system', content: [textBlock(COMPACTION_NOTICE)], timestamp: item.createdAt });
+      } else if (!isHidden(item.message)) latest.push(publicMessage(item.message));
+    }
+    return latest.reverse();
+  }
+
+  /** Some providers number their calls afresh in every answer. */
+  hasCall(id: string): boolean {
+    this.callIds ??= new Set(this.messages.flatMap(toolCallsOf).map(call => call.id));
+    return this.callIds.has(id);
   }
 
   append(message: StoredMessage): void {
@@ -102,6 +122,7 @@ export class Transcript {
     }
     this.size += Buffer.byteLength(line);
     this.items.push({ type: 'message', message });
+    for (const call of toolCallsOf(message)) this.callIds?.add(call.id);
   }
 
   /** Every call in a transcript has a result: providers refuse a conversation where one is missing. */

@@ -1,0 +1,149 @@
+import { randomUUID } from 'node:crypto';
+import { type CompactionCheckpoint, type CompactionReason, FailoverReason } from '@shared/runtime';
+import { log, reasonOf } from '../log';
+import { AnswerSoFar, callModel } from '../models/call';
+import { ModelFailure } from '../models/failure';
+import { ALL_EXTRAS } from '../models/provider';
+import { newestInstructions } from '../sessions/instructions';
+import { type StoredMessage, textOf, toolCallsOf } from '../sessions/message';
+import { conversationOf, fixedTokens, requestTokens } from './conversation';
+import type { Scene } from './scene';
+import { messageTokens, sumTokens, textTokens } from './tokens';
+
+/** Messages at the end that stay word for word. */
+const KEPT_TOKENS = 20_000;
+const MAX_SUMMARY_TOKENS = 8_000;
+/** Characters kept of each tool result that the summary is made from: first try, second try. */
+const RESULT_CHARS = [12_000, 2_000];
+
+const SUMMARY_REQUEST = `Write the hand-over for whoever continues this work without having seen the conversation above. Use these headings:
+
+Task: what the user wants, with every condition that still holds.
+Decisions: what was settled, and why.
+Files: every file that was read or changed, by its path, each with what was learnt from it or done to it, so that nobody has to read it again.
+State: what works, what failed, which commands still run.
+Next steps: in order, the first one exact.
+
+Write in the language of the conversation. Keep names, paths, numbers and error texts exact. Give only the hand-over.`;
+
+const LOST =
+  'Earlier messages were left out to make room and could not be summarised. Ask, or look again, for what is missing.';
+
+export interface Compacted {
+  checkpoint: CompactionCheckpoint;
+  /** False when no summary could be made and the oldest messages are simply gone. */
+  completed: boolean;
+}
+
+/** Puts a summary in the place of everything but the latest messages. Nothing where there is nothing to shorten. */
+export async function compact(
+  scene: Scene,
+  reason: CompactionReason,
+  stopped: AbortSignal,
+): Promise<Compacted | undefined> {
+  const { services, sessionKey, transcript, model } = scene;
+  const { messages } = transcript;
+  const room = model.contextWindow / 2 - fixedTokens(scene);
+  const summaryTokens = Math.max(500, Math.min(MAX_SUMMARY_TOKENS, Math.floor(room / 3)));
+  const kept = keptMessages(messages, Math.min(KEPT_TOKENS, model.contextWindow / 4, room - summaryTokens));
+  if (kept.length >= messages.length) return undefined;
+
+  const tokensBefore = requestTokens(scene);
+  const summary = await summarise(scene, kept, summaryTokens, stopped);
+  const checkpoint: CompactionCheckpoint = {
+    checkpointId: randomUUID(),
+    createdAt: Date.now(),
+    summary: summary ?? LOST,
+    reason,
+    tokensBefore,
+    tokensAfter: fixedTokens(scene) + sumTokens(kept) + textTokens(summary ?? LOST),
+  };
+  transcript.compact(checkpoint, kept, newestInstructions(messages) ?? transcript.instructions);
+  const { summary: _, ...latestCompactionCheckpoint } = checkpoint;
+  services.sessions.change(sessionKey, {
+    compactionCheckpointCount: transcript.checkpoints.length,
+    latestCompactionCheckpoint,
+    totalTokens: checkpoint.tokensAfter,
+  });
+  return { checkpoint, completed: summary !== undefined };
+}
+
+/** The latest messages that fit, and the request being worked on even where it is older. */
+function keptMessages(messages: readonly StoredMessage[], tokens: number): StoredMessage[] {
+  let cut = messages.length;
+  let sum = 0;
+  for (let at = messages.length - 1; at >= 0; at--) {
+    sum += messageTokens(messages[at]!);
+    if (sum > tokens) break;
+    // A result never stands without its call.
+    if (messages[at]!.role !== 'toolResult') cut = at;
+  }
+  const request = messages.findLastIndex(message => message.role === 'user' && !message.hidden);
+  const tail = messages.slice(cut);
+  return request >= 0 && request < cut ? [messages[request]!, ...tail] : tail;
+}
+
+async function summarise(scene: Scene, kept: StoredMessage[], maxTokens: number, stopped: AbortSignal) {
+  const keptOnes = new Set(kept);
+  const old = conversationOf(scene.transcript).filter(message => !keptOnes.has(message));
+  const room = Math.floor((scene.model.contextWindow * 0.8 - maxTokens) * 2.5);
+  for (const resultChars of RESULT_CHARS) {
+    try {
+      return await askForSummary(
+        scene,
+        cutMiddle(old.map(message => inWords(message, resultChars)).join('\n\n'), room),
+        maxTokens,
+        stopped,
+      );
+    } catch (error) {
+      stopped.throwIfAborted();
+      log('run', `a summary failed: ${reasonOf(error)}`);
+    }
+  }
+  return undefined;
+}
+
+async function askForSummary({ model }: Scene, conversation: string, maxTokens: number, stopped: AbortSignal) {
+  const answer = new AnswerSoFar(() => {});
+  const shorter = {
+    ...model,
+    entry: { ...model.entry, maxTokens: Math.min(maxTokens, model.entry.maxTokens ?? maxTokens) },
+  };
+  const text = `${conversation}\n\n---\n\n${SUMMARY_REQUEST}`;
+  await callModel(
+    {
+      model: shorter,
+      prompt: [{ role: 'user', content: [{ type: 'text', text }] }],
+      tools: [],
+      level: 'off',
+      stopped,
+    },
+    ALL_EXTRAS,
+    answer,
+  );
+  const summary = answer.text.trim();
+  if (!summary) throw new ModelFailure('The summary was empty.', FailoverReason.Server);
+  return summary;
+}
+
+function inWords(message: StoredMessage, resultChars: number): string {
+  const text = textOf(message);
+  if (message.role === 'toolResult') return `Result of ${message.toolName}:\n${cutMiddle(text, resultChars)}`;
+  if (message.role !== 'assistant') return `User:\n${text}`;
+  const calls = toolCallsOf(message).map(
+    call => `[${call.name} ${cutMiddle(JSON.stringify(call.arguments), resultChars)}]`,
+  );
+  return ['Agent:', text, ...calls].filter(Boolean).join('\n');
+}
+
+function cutMiddle(text: string, chars: number): string {
+  if (text.length <= chars) return text;
+  const half = Math.floor(chars / 2);
+  return `${text.slice(0, half)}\n[… left out …]\n${text.slice(-half)}`;
+}
+
+export const overflow = () =>
+  new ModelFailure(
+    'The context length is exceeded: even shortened, this conversation does not fit the model. Start a new one or choose a model with a larger window.',
+    FailoverReason.ContextOverflow,
+  );

@@ -1,0 +1,51 @@
+import { randomUUID } from 'node:crypto';
+import type { CoworkGoal } from '@shared/cowork/records';
+import type { OpenClawGoalAction } from '@shared/runtime';
+
+/** How often a run goes on by itself because its goal is not reached. */
+export const MAX_CONTINUATIONS = 10;
+
+export const CONTINUE_GOAL =
+  'The goal is not reached yet. Go on with the next step. Call the goal tool when it is complete, or when you are blocked and need the user.';
+
+/** What an action makes of a session's goal; undefined where none is left. */
+export function changeGoal(
+  goal: CoworkGoal | undefined,
+  action: OpenClawGoalAction,
+  text: string,
+  now: number,
+): CoworkGoal | undefined {
+  if (action === 'status') return goal;
+  if (action === 'start' || action === 'create' || (action === 'set' && !goal)) {
+    if (!text.trim()) throw new Error('text must name the objective');
+    return {
+      id: randomUUID(),
+      objective: text.trim(),
+      status: 'active',
+      createdAt: now,
+      updatedAt: now,
+      tokensUsed: 0,
+    };
+  }
+  if (!goal) throw new Error('no goal is set');
+
+  const note = text.trim() ? { lastStatusNote: text.trim() } : {};
+  const changed = { ...goal, ...note, updatedAt: now };
+  switch (action) {
+    case 'set':
+      if (!text.trim()) throw new Error('text must name the objective');
+      return { ...goal, objective: text.trim(), updatedAt: now };
+    case 'pause':
+      return { ...changed, status: 'paused', pausedAt: now };
+    case 'resume':
+      return { ...changed, status: 'active' };
+    case 'complete':
+    case 'done':
+      return { ...changed, status: 'complete', completedAt: now };
+    case 'block':
+    case 'blocked':
+      return { ...changed, status: 'blocked', blockedAt: now };
+    case 'clear':
+      return undefined;
+  }
+}

@@ -1,0 +1,80 @@
+import { mkdirSync } from 'node:fs';
+import type { ModelThinkingLevel } from '@shared/providers/thinkingProfiles';
+import type { OpenClawConfig } from '@shared/runtime';
+import { type AgentSettings, absolute, agentSettings } from '../config/agent';
+import { findModel, type Model } from '../models/catalog';
+import { thinkingLevelFor } from '../models/thinking';
+import type { Services } from '../services';
+import { agentIdOf } from '../sessions/sessions';
+import type { Transcript } from '../sessions/transcript';
+import type { Tool } from '../tools/types';
+import { changeGoal } from './goals';
+import { systemPrompt } from './systemPrompt';
+
+/** What every call of a model about one session needs. */
+export interface Scene {
+  services: Services;
+  config: OpenClawConfig;
+  sessionKey: string;
+  transcript: Transcript;
+  agent: AgentSettings;
+  cwd: string;
+  model: Model;
+  level: ModelThinkingLevel;
+  system: string;
+  tools: readonly Tool[];
+}
+
+export async function setScene(
+  services: Services,
+  config: OpenClawConfig,
+  sessionKey: string,
+  ownCwd?: string,
+): Promise<Scene> {
+  const { sessions, stateDir } = services;
+  const agentId = agentIdOf(sessionKey);
+  const agent = agentSettings(config, agentId, stateDir);
+  const model = modelOf(services, config, sessionKey, agent);
+  const cwd = ownCwd ? absolute(ownCwd) : agent.cwd;
+  mkdirSync(cwd, { recursive: true });
+
+  return {
+    services,
+    config,
+    sessionKey,
+    transcript: sessions.transcript(sessionKey),
+    agent,
+    cwd,
+    model,
+    level: thinkingLevelFor(model, sessions.find(sessionKey)?.thinkingLevel),
+    system: await systemPrompt({ agent, cwd }),
+    tools: await toolsOf(services, config, sessionKey, agentId),
+  };
+}
+
+async function toolsOf({ sessions, toolbox }: Services, config: OpenClawConfig, sessionKey: string, agentId: string) {
+  const goal = () => sessions.find(sessionKey)?.goal;
+  const settleGoal = (outcome: 'complete' | 'blocked', note: string) => {
+    sessions.change(sessionKey, { goal: changeGoal(goal(), outcome, note, Date.now()) });
+  };
+  return (await toolbox()).toolsFor({
+    sessionKey,
+    agentId,
+    config,
+    execSecurity: () => sessions.find(sessionKey)?.execSecurity,
+    ...(goal()?.status === 'active' && { settleGoal }),
+  });
+}
+
+/** The session's own choice, else the agent's, else the default. */
+export function modelOf(
+  { sessions }: Pick<Services, 'sessions'>,
+  config: OpenClawConfig,
+  sessionKey: string,
+  agent: Pick<AgentSettings, 'model'>,
+): Model {
+  const entry = sessions.find(sessionKey);
+  const chosen = entry?.modelOverride ? `${entry.providerOverride}/${entry.modelOverride}` : agent.model;
+  if (!chosen) throw new Error('No model is configured. Choose one in the settings.');
+  return findModel(config, chosen);
+}

@@ -1,0 +1,45 @@
+import { reasonOf } from '../log';
+import { AnswerSoFar, callModel } from '../models/call';
+import { toPrompt } from '../models/prompt';
+import { ALL_EXTRAS } from '../models/provider';
+import type { Services } from '../services';
+import { failedResult, openCalls, userMessage } from '../sessions/message';
+import { conversationOf } from './conversation';
+import type { Run } from './Run';
+import { setScene } from './scene';
+
+/** One answer over the session as it stands. No tool runs, nothing is written, and a stop leaves no word. */
+export async function answerAside(run: Run, question: string, services: Services): Promise<void> {
+  const { id: runId, sessionKey, agentId, stopped } = run;
+  run.begun.settle();
+  const say = (text: string, isError?: true) => {
+    if (stopped.aborted) return;
+    const result = { kind: 'btw' as const, runId, sessionKey, agentId, question, text, ts: Date.now() };
+    services.raise('chat.side_result', { ...result, ...(isError && { isError }) });
+  };
+  try {
+    say(await ask(run, question, services));
+  } catch (error) {
+    say(reasonOf(error), true);
+  }
+}
+
+async function ask(
+  { config, sessionKey, request, stopped }: Run,
+  question: string,
+  services: Services,
+): Promise<string> {
+  const { model, system, tools, level, transcript } = await setScene(services, config, sessionKey, request.cwd);
+  const conversation = conversationOf(transcript);
+  const messages = [
+    ...conversation,
+    ...openCalls(conversation).map(call => failedResult(call, 'Still running.')),
+    userMessage(
+      `A question aside, while the work goes on. Answer it briefly from what you know; use no tools.\n\n${question}`,
+    ),
+  ];
+  const answer = new AnswerSoFar(() => {});
+  const prompt = await toPrompt(system, messages, model);
+  await callModel({ model, prompt, tools, level, withoutCalls: true, stopped }, ALL_EXTRAS, answer);
+  return answer.text.trim();
+}

@@ -1,0 +1,41 @@
+import { hasText } from '@shared/cowork/text';
+import type { OpenClawConfig, SessionEntry, SessionRow, SessionsListParams } from '@shared/runtime';
+
+const refOf = (provider?: string, model?: string) => (provider && model ? `${provider}/${model}` : model);
+
+/** A session as callers see it. Models go out as full references: ids may hold slashes themselves. */
+export function toRow(key: string, entry: SessionEntry, hasActiveRun: boolean, config: OpenClawConfig): SessionRow {
+  const provider = config.models?.providers?.[entry.modelProvider ?? ''];
+  const window = provider?.models.find(model => model.id === entry.model)?.contextWindow;
+  return {
+    key,
+    sessionId: entry.sessionId,
+    updatedAt: entry.updatedAt,
+    status: entry.status,
+    hasActiveRun,
+    totalTokens: entry.totalTokens,
+    contextTokens: window ?? entry.contextTokens,
+    compactionCheckpointCount: entry.compactionCheckpointCount ?? 0,
+    latestCompactionCheckpoint: entry.latestCompactionCheckpoint,
+    model: refOf(entry.modelProvider, entry.model),
+    modelProvider: entry.modelProvider,
+    modelOverride: refOf(entry.providerOverride, entry.modelOverride) ?? null,
+    providerOverride: entry.providerOverride ?? null,
+    thinkingLevel: entry.thinkingLevel,
+    goal: entry.goal ?? null,
+    origin: entry.origin,
+  };
+}
+
+const DEFAULT_LIMIT = 50;
+
+/** Latest first; a search puts the session with exactly that key before all others. */
+export function selectRows(rows: SessionRow[], { limit, activeMinutes, search }: SessionsListParams): SessionRow[] {
+  const since = activeMinutes === undefined ? 0 : Date.now() - activeMinutes * 60_000;
+  const wanted = hasText(search) ? search.trim().toLowerCase() : '';
+  const isExact = (row: SessionRow) => (wanted && row.key.toLowerCase() === wanted ? 1 : 0);
+  return rows
+    .filter(row => (row.updatedAt >= since || row.hasActiveRun) && row.key.toLowerCase().includes(wanted))
+    .sort((a, b) => isExact(b) - isExact(a) || b.updatedAt - a.updatedAt)
+    .slice(0, limit ?? DEFAULT_LIMIT);
+}
