@@ -2,6 +2,13 @@ import type { Shell } from '@shell/types';
 import type { MainBridge } from './types';
 import type { WebConsoleRpcRegistry } from './webConsoleRegistry';
 
+export {
+  IPC_UPDATE_CONTENT_MAX_CHARS,
+  sanitizeCoworkMessageForIpc,
+  sanitizeIpcPayload,
+  sanitizePermissionRequestForIpc,
+  truncateIpcString,
+} from './boundedPayload';
 export type { MainBridge, RequestHandler } from './types';
 export { publishWebConsoleEvent, setWebConsoleEventPublisher } from './webConsoleEvents';
 

@@ -1,0 +1,37 @@
+import { isRecord } from '../json';
+import { parseFrontmatter } from './frontmatter';
+
+export interface SkillDefinition {
+  name: string;
+  description: string;
+  isOfficial: boolean;
+  version?: string;
+  /** The instructions. */
+  prompt: string;
+}
+
+/** What a `SKILL.md` says of its skill; the folder's name stands in for a missing one. */
+export function readSkillDefinition(raw: string, folderName: string): SkillDefinition {
+  const { frontmatter, body } = parseFrontmatter(raw);
+  const prompt = body.trim();
+  const name = String(frontmatter.name || folderName).trim() || folderName;
+  const version = readSkillVersion(frontmatter);
+  return {
+    name,
+    description: String(frontmatter.description || firstParagraph(prompt) || name).trim(),
+    isOfficial: [frontmatter.official, frontmatter.isOfficial].some(value => value === true || value === 'true'),
+    ...(version && { version }),
+    prompt,
+  };
+}
+
+/** Empty when the front matter gives none. */
+export function readSkillVersion(frontmatter: Record<string, unknown>): string {
+  const version = frontmatter.version ?? (isRecord(frontmatter.metadata) ? frontmatter.metadata.version : undefined);
+  return typeof version === 'string' || typeof version === 'number' ? String(version) : '';
+}
+
+function firstParagraph(markdown: string): string {
+  const withoutHeadings = markdown.replace(/^#.*$/gm, '').trim();
+  return withoutHeadings.split(/\n\s*\n/, 1)[0]!.replace(/\s+/g, ' ');
+}
