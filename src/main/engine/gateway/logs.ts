@@ -81,7 +81,8 @@ export class GatewayLog {
 
   write(source: 'stdout' | 'stderr', chunk: string, now = new Date()): void {
     this.pruneIfNeeded(now);
-    this.streamFor(getGatewayLogPath(this.logsDir, now)).write(`[${now.toISOString()}] [${source}] ${chunk}\n`);
+    const lineEnd = chunk.endsWith('\n') ? '' : '\n';
+    this.streamFor(getGatewayLogPath(this.logsDir, now)).write(`[${now.toISOString()}] [${source}] ${chunk}${lineEnd}`);
   }
 
   pruneIfNeeded(now = new Date()): void {

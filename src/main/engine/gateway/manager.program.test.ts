@@ -3,31 +3,26 @@ import net from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
 import type { OpenClawEngineStatus } from '@shared/openclawEngine/records';
+import { listGatewayPids } from '@support/gatewayProcesses';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { OpenClawEngineManager } from './manager';
-
-const GATEWAY = `
-import http from 'node:http';
-const port = Number(process.argv.at(-1));
-http.createServer((request, response) => response.end('{"ok":true}'))
-  .listen(port, '127.0.0.1', () => console.log('[gateway] listening on 127.0.0.1:' + port));
-process.on('SIGTERM', () => process.exit(0));
-`;
 
 let directory: string;
 let manager: OpenClawEngineManager;
 let statuses: OpenClawEngineStatus[];
 
-function installRuntime(program = GATEWAY) {
-  const root = path.join(directory, 'vendor', 'openclaw-runtime', 'current');
-  fs.mkdirSync(root, { recursive: true });
-  fs.writeFileSync(path.join(root, 'package.json'), JSON.stringify({ version: '1.2.3', type: 'module' }));
-  fs.writeFileSync(path.join(root, 'openclaw.mjs'), program);
+const runtimeRoot = () => path.join(directory, 'dravik');
+
+/** The real runtime; a program of one line takes its place where a failure cannot be had from it. */
+function installRuntime(program?: string) {
+  if (!program) return fs.symlinkSync(path.resolve('vendor/openclaw-runtime/current'), runtimeRoot());
+  fs.mkdirSync(runtimeRoot());
+  fs.writeFileSync(path.join(runtimeRoot(), 'openclaw.mjs'), program);
 }
 
 function createManager() {
   manager = new OpenClawEngineManager({
-    place: { packaged: false, app: directory, resources: directory, userData: path.join(directory, 'data') },
+    place: { packaged: true, app: directory, resources: directory, userData: path.join(directory, 'data') },
     extensions: { prepareRuntime() {} },
     buildGatewayEnv: async () => ({ PATH: process.env.PATH! }),
     disconnectGatewayClient() {},
@@ -36,22 +31,7 @@ function createManager() {
   manager.onStatus(status => statuses.push(status));
 }
 
-/** Process id of the gateway that listens now. */
-const pids = () => {
-  const root = path.join(directory, 'vendor');
-  return fs
-    .readdirSync('/proc')
-    .filter(name => /^\d+$/.test(name))
-    .filter(pid => {
-      try {
-        return fs.readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(root);
-      } catch {
-        return false;
-      }
-    })
-    .map(Number);
-};
-
+const pids = () => listGatewayPids(directory);
 const phase = () => manager.getStatus().phase;
 
 beforeEach(() => {
@@ -68,7 +48,7 @@ afterEach(async () => {
 test('starts one gateway for all who ask, says so and stops it again', async () => {
   installRuntime();
   createManager();
-  expect(manager.getStatus()).toMatchObject({ phase: 'ready', version: '1.2.3', gatewayPort: null });
+  expect(manager.getStatus()).toMatchObject({ phase: 'ready', gatewayPort: null });
 
   const [first, second] = await Promise.all([manager.startGateway('a'), manager.startGateway('b')]);
 
@@ -84,7 +64,7 @@ test('starts one gateway for all who ask, says so and stops it again', async () 
   });
   expect(pids()).toHaveLength(1);
   const connection = manager.getGatewayConnectionInfo();
-  expect(connection).toMatchObject({ version: '1.2.3', port: first.gatewayPort, generation: 1 });
+  expect(connection).toMatchObject({ version: first.version, port: first.gatewayPort, generation: 1 });
   expect(connection.token).toMatch(/^[0-9a-f]{48}$/);
 
   const before = pids();
@@ -97,7 +77,7 @@ test('starts one gateway for all who ask, says so and stops it again', async () 
     phase: 'ready',
     message: 'OpenClaw runtime is ready. Gateway is stopped.',
   });
-  expect(fs.readFileSync(manager.getGatewayLogPath(), 'utf8')).toContain('[stdout] [gateway] listening');
+  expect(fs.readFileSync(manager.getGatewayLogPath(), 'utf8')).toMatch(/\[stdout\] \S+ \[gateway\] listening/);
 });
 
 test('brings a killed gateway back', async () => {
@@ -143,11 +123,13 @@ test('three restarts during a start end in one gateway', async () => {
 });
 
 test('does not try again on a configuration that the gateway refuses', async () => {
-  installRuntime(`console.error('config validation failed: Unexpected token }'); process.exit(1);`);
+  installRuntime();
   createManager();
+  fs.writeFileSync(manager.getConfigPath(), '{ "gateway": {} } }');
   const status = await manager.startGateway();
   expect(status).toMatchObject({ phase: 'error', canRetry: true });
   expect(status.message).toContain('openclaw.json is invalid');
+  expect(fs.readFileSync(manager.getConfigPath(), 'utf8')).toBe('{ "gateway": {} } }');
 });
 
 test('remembers that the heap was used up', async () => {
@@ -176,10 +158,10 @@ test('names what is missing', async () => {
   createManager();
   const missing = await manager.startGateway();
   expect(missing).toMatchObject({ phase: 'not_installed', version: null, canRetry: true });
-  expect(missing.message).toContain(path.join(directory, 'vendor'));
+  expect(missing.message).toContain(runtimeRoot());
 
-  installRuntime();
-  fs.rmSync(path.join(directory, 'vendor/openclaw-runtime/current/openclaw.mjs'));
+  installRuntime('// to be removed');
+  fs.rmSync(path.join(runtimeRoot(), 'openclaw.mjs'));
   expect((await manager.startGateway()).message).toContain('runtime_entry_missing');
 });
 
