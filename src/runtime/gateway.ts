@@ -24,7 +24,8 @@ export async function startGateway(port: number): Promise<void> {
   const clients = new Clients();
   const raise: Services['raise'] = (event, payload) => clients.raise(event, payload);
   const approvals = createApprovals({ home, raise });
-  const toolbox = onceOnly(async () => (await import('./tools')).createToolbox({ home, approvals }));
+  const mcpServers = config.current.mcp?.servers;
+  const toolbox = onceOnly(async () => (await import('./tools')).createToolbox({ home, approvals, mcpServers }));
   const services: Services = { stateDir, config, sessions, raise, approvals, toolbox };
   const runs = new Runs(services);
 

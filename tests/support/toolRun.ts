@@ -10,6 +10,7 @@ import {
   type ToolResult,
   type ToolRun,
 } from '@runtime/tools';
+import type { McpServerConfig } from '@shared/runtime';
 
 export interface ToolRunInTest {
   /** The run's directory; fresh and real. */
@@ -30,12 +31,15 @@ export interface ToolRunInTest {
 }
 
 /** The runtime's own tools over a fresh directory, without a gateway around them. */
-export async function startToolRun(run: Partial<ToolRun> = {}): Promise<ToolRunInTest> {
+export async function startToolRun(
+  run: Partial<ToolRun> = {},
+  mcpServers: Record<string, McpServerConfig> = {},
+): Promise<ToolRunInTest> {
   const root = await realpath(await mkdtemp(join(tmpdir(), 'tools-')));
   const events: ToolRunInTest['events'] = [];
   const home = join(root, 'home');
   const approvals = createApprovals({ home, raise: (event, payload) => void events.push({ event, payload }) });
-  const toolbox = createToolbox({ home, approvals });
+  const toolbox = createToolbox({ home, approvals, mcpServers });
   const context = { sessionKey: 'agent:main:test', agentId: 'main' };
   const tools = await toolbox.toolsFor({ ...context, config: {}, execSecurity: () => undefined, ...run });
   const updates: string[] = [];

@@ -1,7 +1,13 @@
 import { join } from 'node:path';
-import { ASK_USER_PLUGIN_ID, MEDIA_GENERATION_PLUGIN_ID, type OpenClawConfig } from '@shared/runtime';
+import {
+  ASK_USER_PLUGIN_ID,
+  type McpServerConfig,
+  MEDIA_GENERATION_PLUGIN_ID,
+  type OpenClawConfig,
+} from '@shared/runtime';
 import type { Approvals } from '../approvals';
 import { log, reasonOf } from '../log';
+import { startMcpServers } from '../mcp';
 import { Commands } from './commands/Commands';
 import { createExecTool } from './commands/exec';
 import { createProcessTool } from './commands/process';
@@ -27,6 +33,8 @@ export interface ToolboxDeps {
   /** `OPENCLAW_HOME`: the output of commands lies below it. */
   home: string;
   approvals: Approvals;
+  /** Those of the configuration that the gateway began with. */
+  mcpServers?: Record<string, McpServerConfig>;
 }
 
 export interface ToolRun {
@@ -51,9 +59,10 @@ export interface Toolbox {
 
 const DEFAULT_IMAGE_MB = 5;
 
-export function createToolbox({ home, approvals }: ToolboxDeps): Toolbox {
+export function createToolbox({ home, approvals, mcpServers }: ToolboxDeps): Toolbox {
   const seen = new SeenFiles();
   const commands = new Commands(join(home, 'commands'));
+  const mcp = startMcpServers(mcpServers);
   commands.clearLeftovers().then(
     ended => ended && log('tools', `ended ${ended} commands that an earlier gateway left behind`),
     error => log('tools', `looking for commands left behind failed: ${reasonOf(error)}`),
@@ -80,6 +89,7 @@ export function createToolbox({ home, approvals }: ToolboxDeps): Toolbox {
         ...(ask ? [createAskUserQuestionTool(ask)] : []),
         ...(settleGoal ? [createGoalTool(settleGoal)] : []),
         ...(media ? createMediaTools(media) : []),
+        ...(await mcp.tools()),
       ];
       return tools.filter(tool => !denied.has(tool.name)).map(tool => guarded(tool, guard));
     },
@@ -89,6 +99,7 @@ export function createToolbox({ home, approvals }: ToolboxDeps): Toolbox {
     },
     dispose() {
       commands.dispose();
+      mcp.dispose();
     },
   };
 }

@@ -1,0 +1,93 @@
+import type { ChildProcess } from 'node:child_process';
+import { deserializeMessage, serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js';
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
+import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js';
+import type { McpServerConfig } from '@shared/runtime';
+import spawn from 'cross-spawn';
+import { killGroup } from '../tools/commands/processes';
+
+const MAX_MESSAGE_BYTES = 32 * 1024 * 1024;
+/** Some servers print a greeting first; one that prints no messages at all speaks something else. */
+const MAX_NONSENSE_LINES = 1_000;
+const LINE_FEED = 10;
+
+/**
+ * A server as a child process that reads and writes a message a line. It has a process group of its own, so that it
+ * ends with all its launchers and helpers, and it is ended when it floods.
+ */
+export class StdioTransport implements Transport {
+  onclose?: () => void;
+  onerror?: (error: Error) => void;
+  onmessage?: (message: JSONRPCMessage) => void;
+  /** The end of what the server said beside its messages; often the reason for its end. */
+  lastWords = '';
+  private child?: ChildProcess;
+  private pending: Buffer[] = [];
+  private pendingBytes = 0;
+  private nonsense = 0;
+
+  constructor(private readonly config: McpServerConfig) {}
+
+  start(): Promise<void> {
+    const { command = '', args = [], env } = this.config;
+    const child = spawn(command, args, {
+      env: { ...process.env, ...env },
+      stdio: ['pipe', 'pipe', 'pipe'],
+      detached: process.platform !== 'win32',
+      windowsHide: true,
+    });
+    this.child = child;
+    child.stdout!.on('data', chunk => this.take(chunk));
+    child.stderr!.on('data', chunk => {
+      this.lastWords = (this.lastWords + chunk).slice(-500);
+    });
+    // A write to a server that has just ended; its end is reported anyway.
+    child.stdin!.on('error', () => {});
+    child.once('exit', () => this.onclose?.());
+    return new Promise((resolve, reject) => {
+      child.once('spawn', resolve);
+      child.once('error', reject);
+    });
+  }
+
+  async send(message: JSONRPCMessage): Promise<void> {
+    this.child?.stdin?.write(serializeMessage(message));
+  }
+
+  async close(): Promise<void> {
+    if (this.child?.pid) killGroup(this.child.pid);
+  }
+
+  private take(chunk: Buffer): void {
+    let from = 0;
+    for (let end = chunk.indexOf(LINE_FEED); end >= 0; end = chunk.indexOf(LINE_FEED, from)) {
+      this.hear(Buffer.concat([...this.pending, chunk.subarray(from, end)]).toString());
+      this.pending = [];
+      this.pendingBytes = 0;
+      from = end + 1;
+    }
+    if (from === chunk.length) return;
+    this.pending.push(chunk.subarray(from));
+    this.pendingBytes += chunk.length - from;
+    if (this.pendingBytes > MAX_MESSAGE_BYTES) this.giveUp('it sent a message without end');
+  }
+
+  private hear(line: string): void {
+    if (!line.startsWith('{')) {
+      if (++this.nonsense === MAX_NONSENSE_LINES) this.giveUp('it does not speak the protocol');
+      return;
+    }
+    try {
+      this.onmessage?.(deserializeMessage(line));
+    } catch (error) {
+      this.onerror?.(error as Error);
+    }
+  }
+
+  private giveUp(reason: string): void {
+    this.lastWords = reason;
+    this.pending = [];
+    this.child?.stdout?.removeAllListeners('data').destroy();
+    void this.close();
+  }
+}

@@ -1,0 +1,67 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { McpServerConfig } from '@shared/runtime';
+import { log, reasonOf } from '../log';
+import { failure } from '../tools/results';
+import type { Tool } from '../tools/types';
+import type { McpServer } from './McpServer';
+import { toolName } from './toolNames';
+
+/** How long a run waits for servers that are still starting. */
+const WAIT_MS = 5_000;
+const MAX_DESCRIPTION_CHARS = 4_000;
+
+export interface McpServers {
+  /** The tools of all servers that are there within a few seconds; later ones join the next run. */
+  tools(): Promise<Tool[]>;
+  dispose(): void;
+}
+
+/** Starts the servers side by side; none waits for another, and nobody for them. */
+export function startMcpServers(configs: Record<string, McpServerConfig> = {}): McpServers {
+  const keys = Object.keys(configs);
+  let servers: McpServer[] = [];
+  let disposed = false;
+
+  async function start(): Promise<void> {
+    const { McpServer } = await import('./McpServer');
+    if (disposed) return;
+    servers = keys.map(key => new McpServer(key, configs[key]!));
+    await Promise.all(servers.map(connect));
+  }
+  const started = keys.length ? start() : Promise.resolve();
+
+  return {
+    async tools() {
+      for (const server of servers) if (server.wantsAnotherTry) void connect(server);
+      await Promise.race([started, sleep(WAIT_MS, undefined, { ref: false })]);
+      return toolsOf(servers);
+    },
+    dispose() {
+      disposed = true;
+      for (const server of servers) server.dispose();
+    },
+  };
+}
+
+const connect = (server: McpServer) =>
+  server.connect().catch(error => log('mcp', `${server.key} is not available: ${reasonOf(error)}`));
+
+function toolsOf(servers: McpServer[]): Tool[] {
+  const taken = new Set<string>();
+  return servers.flatMap(server =>
+    server.tools.map(({ name, description = '', inputSchema }) => {
+      const ownName = toolName(server.key, name, taken);
+      taken.add(ownName);
+      return {
+        name: ownName,
+        description: description.slice(0, MAX_DESCRIPTION_CHARS),
+        parameters: inputSchema,
+        run: (input, { stopped }) =>
+          server.call(name, input, stopped).catch(error => {
+            if (stopped.aborted) throw error;
+            return failure(`The server ${server.key} failed: ${reasonOf(error)}`);
+          }),
+      } satisfies Tool;
+    }),
+  );
+}

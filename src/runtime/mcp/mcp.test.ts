@@ -1,0 +1,121 @@
+import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
+import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
+import type { McpServerConfig } from '@shared/runtime';
+import { startToolRun } from '@support/toolRun';
+import { afterEach, expect, it } from 'vitest';
+import { type McpServers, startMcpServers } from '.';
+import { toolName } from './toolNames';
+
+const server = (way: string, env?: Record<string, string>): McpServerConfig => ({
+  command: process.execPath,
+  args: [fileURLToPath(new URL('../../../tests/support/mcpServer.mjs', import.meta.url)), way],
+  env,
+});
+
+let servers: McpServers;
+afterEach(() => servers?.dispose());
+
+async function call(name: string, input: object = {}, stopped = new AbortController().signal) {
+  const tool = (await servers.tools()).find(candidate => candidate.name === name);
+  const result = await tool!.run(input, { stopped } as any);
+  return { ...result, text: result.content.map(block => (block.type === 'text' ? block.text : block.name)).join('\n') };
+}
+
+const alive = (pid: number) => {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+};
+
+it('offers and calls the tools of a server', async () => {
+  servers = startMcpServers({ mine: server('well', { GIVEN: 'yes' }) });
+  const tools = await servers.tools();
+  expect(tools[0]).toMatchObject({
+    name: 'mine__add',
+    description: 'Adds.',
+    parameters: { type: 'object', required: ['a', 'b'] },
+  });
+  const long = tools.find(tool => tool.name.startsWith('mine__with_a_dot_and_long'))!.name;
+  expect(long).toMatch(/^[A-Za-z0-9_-]{64}$/);
+  expect((await call(long)).text).toBe('found');
+
+  expect((await call('mine__add', { a: 2, b: 3 })).text).toBe('5');
+  expect(await call('mine__add', { a: 'two' })).toMatchObject({ isError: true });
+  const shown = await call('mine__show');
+  expect(shown.content[0]).toEqual({ type: 'image', name: 'image-1', mimeType: 'image/png', data: Buffer.alloc(3) });
+  expect(shown.text).toBe('image-1\nfile:///a\ninside');
+  expect((await call('mine__environment')).text).toMatch(/^\d+ yes$/);
+});
+
+it('brings a dead server back at the next call, cancels on a stop and ends the process at the end', async () => {
+  servers = startMcpServers({ mine: server('well') });
+  expect(await call('mine__crash')).toMatchObject({ isError: true });
+  expect((await call('mine__add', { a: 1, b: 1 })).text).toBe('2');
+
+  const directory = mkdtempSync(join(tmpdir(), 'mcp-'));
+  const file = join(directory, 'cancelled');
+  const stop = new AbortController();
+  const waiting = call('mine__wait', { file }, stop.signal);
+  setTimeout(() => stop.abort(), 100);
+  await expect(waiting).rejects.toThrow();
+  await expect.poll(() => existsSync(file)).toBe(true);
+  rmSync(directory, { recursive: true });
+
+  const pid = Number.parseInt((await call('mine__environment')).text, 10);
+  servers.dispose();
+  await expect.poll(() => alive(pid)).toBe(false);
+});
+
+it('loses nothing but the tools of a server that hangs, floods, babbles or dies', async () => {
+  const started = Date.now();
+  const run = await startToolRun(
+    {},
+    {
+      bad1: server('hangs'),
+      bad2: server('floods'),
+      bad3: server('babbles'),
+      bad4: server('dies'),
+      good: server('well'),
+    },
+  );
+  expect(Date.now() - started).toBeLessThan(7_000);
+  const names = run.tools.map(tool => tool.name).filter(name => name.includes('__'));
+  expect(names).toContain('good__add');
+  expect(names.every(name => name.startsWith('good__'))).toBe(true);
+  await run.end();
+});
+
+it('speaks to a server over HTTP', async () => {
+  const secret = randomUUID();
+  const http = createServer(async (request, response) => {
+    if (request.headers['x-key'] !== secret) return void response.writeHead(401).end();
+    const mcp = new McpServer({ name: 'remote', version: '1' });
+    mcp.registerTool('ping', {}, () => ({ content: [{ type: 'text', text: 'pong' }] }));
+    const transport = new StreamableHTTPServerTransport({ sessionIdGenerator: undefined });
+    await mcp.connect(transport);
+    await transport.handleRequest(request, response);
+  });
+  await once(http.listen(0, '127.0.0.1'), 'listening');
+  const url = `http://127.0.0.1:${(http.address() as AddressInfo).port}/mcp`;
+  servers = startMcpServers({ far: { url, headers: { 'x-key': secret }, transport: 'streamable-http' } });
+  expect((await call('far__ping')).text).toBe('pong');
+  http.closeAllConnections();
+  http.close();
+});
+
+it('keeps names apart that a model could not tell apart', () => {
+  const first = toolName('a', 'b.c', new Set());
+  const second = toolName('a', 'b_c', new Set([first]));
+  expect(first).toBe('a__b_c');
+  expect(second).toMatch(/^a__b_c_[0-9a-f]{8}$/);
+});

@@ -1,0 +1,45 @@
+// A small MCP server over stdio: `node mcpServer.mjs [well|hangs|floods|babbles|dies]`.
+import { writeFileSync } from 'node:fs';
+import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
+import { StdioServerTransport } from '@modelcontextprotocol/sdk/server/stdio.js';
+import { z } from 'zod';
+
+const text = words => ({ content: [{ type: 'text', text: words }] });
+
+const ways = {
+  async well() {
+    const server = new McpServer({ name: 'test', version: '1' });
+    server.registerTool('add', { description: 'Adds.', inputSchema: { a: z.number(), b: z.number() } }, ({ a, b }) =>
+      text(String(a + b)),
+    );
+    server.registerTool('show', { inputSchema: {} }, () => ({
+      content: [
+        { type: 'image', mimeType: 'image/png', data: 'AAAA' },
+        { type: 'resource', resource: { uri: 'file:///a', text: 'inside' } },
+      ],
+    }));
+    server.registerTool('environment', { inputSchema: {} }, () => text(`${process.pid} ${process.env.GIVEN}`));
+    server.registerTool('crash', { inputSchema: {} }, () => process.exit(1));
+    server.registerTool('wait', { inputSchema: { file: z.string() } }, async ({ file }, { signal }) => {
+      signal.addEventListener('abort', () => writeFileSync(file, 'cancelled'));
+      return new Promise(() => {});
+    });
+    server.registerTool(`with.a.dot_and_${'long_'.repeat(12)}name`, { inputSchema: {} }, () => text('found'));
+    await server.connect(new StdioServerTransport());
+  },
+  hangs: () => process.stdin.resume(),
+  floods: () => {
+    const flood = () => {
+      while (process.stdout.write('{'.repeat(65_536)));
+    };
+    process.stdout.on('drain', flood);
+    flood();
+  },
+  babbles: () => setInterval(() => process.stdout.write('listening on port 8080\n'.repeat(500)), 10),
+  dies: () => {
+    process.stderr.write('no key given\n');
+    process.exit(1);
+  },
+};
+
+await ways[process.argv[2] ?? 'well']();
