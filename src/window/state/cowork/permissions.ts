@@ -1,0 +1,22 @@
+import type { PayloadAction } from '@reduxjs/toolkit';
+import type { CoworkPendingPermission } from '@shared/cowork/records';
+import type { CoworkState } from './state';
+
+export const permissionActions = {
+  /** A reloaded window asks for what waits, so the same request may come twice. */
+  enqueuePendingPermission(state: CoworkState, { payload }: PayloadAction<CoworkPendingPermission>) {
+    if (state.pendingPermissions.some(({ requestId }) => requestId === payload.requestId)) return;
+    state.pendingPermissions.push(payload);
+  },
+
+  /** Without a request id, the one on screen goes. */
+  dequeuePendingPermission(state: CoworkState, { payload }: PayloadAction<{ requestId?: string } | undefined>) {
+    const requestId = payload?.requestId;
+    if (requestId === undefined) state.pendingPermissions.shift();
+    else state.pendingPermissions = state.pendingPermissions.filter(request => request.requestId !== requestId);
+  },
+
+  clearPendingPermissions(state: CoworkState) {
+    state.pendingPermissions = [];
+  },
+};

@@ -1,0 +1,11 @@
+import type { CoworkState } from './state';
+
+export function markSessionRead(state: CoworkState, sessionId: string): void {
+  state.unreadSessionIds = state.unreadSessionIds.filter(id => id !== sessionId);
+}
+
+/** What happens on screen is seen. */
+export function markSessionUnread(state: CoworkState, sessionId: string): void {
+  if (sessionId === state.currentSessionId || state.unreadSessionIds.includes(sessionId)) return;
+  state.unreadSessionIds.push(sessionId);
+}

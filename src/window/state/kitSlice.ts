@@ -1,0 +1,38 @@
+import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+
+export interface InstalledKitRecord {
+  id: string;
+  [field: string]: any;
+}
+
+export interface KitState {
+  installedKits: Record<string, InstalledKitRecord>;
+  marketplaceKits: any[];
+  /** Chosen for the next turn. */
+  activeKitIds: string[];
+}
+
+const initialState: KitState = { installedKits: {}, marketplaceKits: [], activeKitIds: [] };
+
+export const kitSlice = createSlice({
+  name: 'kit',
+  initialState,
+  reducers: {
+    setInstalledKits(state, { payload }: PayloadAction<KitState['installedKits']>) {
+      state.installedKits = payload;
+    },
+    setMarketplaceKits(state, { payload }: PayloadAction<any[]>) {
+      state.marketplaceKits = payload;
+    },
+    toggleActiveKit(state, { payload }: PayloadAction<string>) {
+      const others = state.activeKitIds.filter(id => id !== payload);
+      state.activeKitIds = others.length < state.activeKitIds.length ? others : [...others, payload];
+    },
+    setActiveKitIds(state, { payload }: PayloadAction<string[]>) {
+      state.activeKitIds = payload;
+    },
+    clearActiveKits(state) {
+      state.activeKitIds = [];
+    },
+  },
+});

@@ -1,0 +1,83 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { asrQuotaSlice } from './asrQuotaSlice';
+import { coworkSlice } from './cowork';
+import { DEFAULT_IM_CONFIG, getMaxImInstances, imSlice } from './imSlice';
+import { type ScheduledTaskRun, scheduledTaskSlice } from './scheduledTaskSlice';
+import { skillSlice } from './skillSlice';
+import type { store as Store } from './store';
+
+let store: typeof Store;
+beforeEach(async () => {
+  vi.resetModules();
+  store = (await import('./store')).store;
+});
+
+test('actions of the same name reach only their own slice', () => {
+  store.dispatch(coworkSlice.actions.setConfig({ workingDirectory: '/work' }));
+  expect(store.getState().im.config).toEqual(DEFAULT_IM_CONFIG);
+  store.dispatch(
+    imSlice.actions.setConfig({ ...DEFAULT_IM_CONFIG, settings: { systemPrompt: 'x', skillsEnabled: false } }),
+  );
+  expect(store.getState().cowork.config).toEqual({ workingDirectory: '/work' });
+});
+
+test('scheduled tasks and their runs', () => {
+  const { actions } = scheduledTaskSlice;
+  const run = (id: string, taskId = 'a'): ScheduledTaskRun => ({ id, taskId });
+  const state = () => store.getState().scheduledTask;
+  store.dispatch(
+    actions.setTasks([
+      { id: 'a', state: { runningAtMs: 5 } },
+      { id: 'b', state: {} },
+    ]),
+  );
+  store.dispatch(actions.markTaskRunning('a'));
+  expect(state().tasks[0]?.state.runningAtMs).toBe(5);
+  store.dispatch(actions.appendRuns({ taskId: 'a', runs: [run('1')], hasMore: true }));
+  store.dispatch(actions.appendRuns({ taskId: 'a', runs: [run('1'), run('2')], hasMore: false }));
+  store.dispatch(actions.addOrUpdateRun(run('3', 'b')));
+  store.dispatch(actions.setAllRuns({ runs: [run('1'), run('3', 'b')], hasMore: false }));
+  store.dispatch(actions.selectTask('a'));
+  expect(state().runs.a?.map(({ id }) => id)).toEqual(['1', '2']);
+  store.dispatch(actions.removeTask('a'));
+  expect(state()).toMatchObject({ viewMode: 'list', selectedTaskId: null, allRuns: [run('3', 'b')] });
+  expect(Object.keys(state().runs)).toEqual(['b']);
+
+  store.dispatch(actions.setTaskListError('offline'));
+  store.dispatch(actions.setTaskListStatus('error'));
+  expect(state().taskListError).toBe('offline');
+  store.dispatch(actions.setTaskListStatus('loading'));
+  expect(state().taskListError).toBeNull();
+});
+
+test('skills that are gone are no longer chosen', () => {
+  const { actions } = skillSlice;
+  const skill = (id: string) => ({ id }) as Parameters<typeof actions.addSkill>[0];
+  for (const id of ['a', 'b', 'a', 'c']) store.dispatch(actions.toggleActiveSkill(id));
+  store.dispatch(actions.setSkills([skill('b')]));
+  expect(store.getState().skill.activeSkillIds).toEqual(['b']);
+});
+
+test('the instances of an IM platform', () => {
+  const { actions } = imSlice;
+  const instance = { instanceId: '1', instanceName: 'one', enabled: true, appKey: 'k' };
+  store.dispatch(actions.addDingTalkInstance(instance));
+  store.dispatch(actions.setDingTalkInstanceConfig({ instanceId: '1', config: { enabled: false } }));
+  store.dispatch(actions.setWeixinConfig({ enabled: true }));
+  const { config } = store.getState().im;
+  expect(config.dingtalk.instances).toEqual([{ ...instance, enabled: false }]);
+  expect([config.feishu.instances, config.weixin.dmPolicy]).toEqual([[], 'open']);
+  store.dispatch(actions.removeDingTalkInstance('1'));
+  expect(store.getState().im.config.dingtalk.instances).toEqual([]);
+  expect(['yavi', 'qq', 'email', 'weixin'].map(getMaxImInstances)).toEqual([3, 5, 20, 0]);
+});
+
+test('a new day renews the speech quota', () => {
+  const { actions } = asrQuotaSlice;
+  const state = () => store.getState().asrQuota;
+  store.dispatch(actions.markAsrQuotaExhausted({ dayKey: '2027-01-01', errorCode: 41404 }));
+  store.dispatch(actions.ensureAsrQuotaFreshForDay('2027-01-01'));
+  expect(state().status).toBe('exhausted');
+  store.dispatch(actions.ensureAsrQuotaFreshForDay('2027-01-02'));
+  expect(state()).toEqual({ dayKey: '2027-01-02', status: 'available' });
+});

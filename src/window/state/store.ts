@@ -1,0 +1,32 @@
+import { configureStore } from '@reduxjs/toolkit';
+import { useDispatch, useSelector } from 'react-redux';
+import { agentSlice } from './agentSlice';
+import { asrQuotaSlice } from './asrQuotaSlice';
+import { authSlice } from './authSlice';
+import { coworkSlice } from './cowork';
+import { imSlice } from './imSlice';
+import { kitSlice } from './kitSlice';
+import { mcpSlice } from './mcpSlice';
+import { quickActionSlice } from './quickActionSlice';
+import { scheduledTaskSlice } from './scheduledTaskSlice';
+import { skillSlice } from './skillSlice';
+
+/** All view state that screens share. Nothing of it outlives the page. */
+export const store = configureStore({
+  reducer: {
+    cowork: coworkSlice.reducer,
+    skill: skillSlice.reducer,
+    mcp: mcpSlice.reducer,
+    im: imSlice.reducer,
+    quickAction: quickActionSlice.reducer,
+    scheduledTask: scheduledTaskSlice.reducer,
+    agent: agentSlice.reducer,
+    asrQuota: asrQuotaSlice.reducer,
+    auth: authSlice.reducer,
+    kit: kitSlice.reducer,
+  },
+});
+
+export type RootState = ReturnType<typeof store.getState>;
+export const useAppSelector = useSelector.withTypes<RootState>();
+export const useAppDispatch = useDispatch.withTypes<typeof store.dispatch>();
