@@ -1,0 +1,181 @@
+import { failure } from '@main/app/requests/failure';
+import type { MainBridge } from '@main/bridge';
+import {
+  AgentId,
+  type AgentLegacyIdentityCleanupResult,
+  AgentLegacyIdentityCleanupStatus,
+} from '@shared/agents/constants';
+import { AgentIpcChannel } from '@shared/cowork/channels';
+import type { CreateAgentRequest, UpdateAgentRequest } from '@shared/cowork/records';
+import type { CoworkStore } from '../store/coworkStore';
+import type { AgentManager } from './agentManager';
+
+type PlatformAgentBindings = Record<string, string>;
+
+/** What the requests change beyond the agents themselves. */
+export interface AgentHandlerDeps {
+  getAgentManager(): AgentManager;
+  getCoworkStore(): CoworkStore;
+  getCoworkEngineRouter(): {
+    stopSession(sessionId: string): unknown;
+    onSessionDeleted(sessionId: string): unknown;
+  };
+  /** Throws or gives nothing while there is no IM. */
+  getIMGatewayManager(): {
+    getIMStore(): {
+      getIMSettings(): { platformAgentBindings?: PlatformAgentBindings };
+      setIMSettings(settings: { platformAgentBindings: PlatformAgentBindings }): void;
+      deleteSessionMappingByCoworkSessionId(sessionId: string): unknown;
+    } | null;
+  } | null;
+  refreshImSessionWorkingDirectoriesForAgent(agentId: string): unknown;
+  /** The model of an agent that chose none; empty when there is none. */
+  resolveDefaultAgentModelRef(): string;
+  syncOpenClawConfig(options: {
+    reason: string;
+    restartGatewayIfRunning?: boolean;
+  }): Promise<{ success: boolean; error?: string }>;
+  resolveAgentWorkspacePath(agentId: string): string;
+  cleanupLegacyAgentsMdIdentityBlockInWorkspace(
+    workspace: string,
+  ): AgentLegacyIdentityCleanupResult | Promise<AgentLegacyIdentityCleanupResult>;
+}
+
+/** Answers the window's requests about agents, and keeps runtime, sessions and IM in step with each change. */
+export function registerAgentHandlers({ registerHandler }: MainBridge, deps: AgentHandlerDeps): void {
+  const agents = () => deps.getAgentManager();
+
+  function handle(channel: string, otherwise: string, answer: (...args: any[]) => object | Promise<object>) {
+    registerHandler(channel, async (_event, ...args) => {
+      try {
+        return { success: true, ...(await answer(...args)) };
+      } catch (error) {
+        return failure(error, otherwise);
+      }
+    });
+  }
+
+  /** Starts an apply and does not wait for it: the change stands whatever becomes of it. */
+  function applyConfig(reason: string, restartGatewayIfRunning = false, change = reason): void {
+    const log = (error: unknown) => console.error(`[OpenClaw] config sync after ${change} failed:`, error);
+    try {
+      deps.syncOpenClawConfig({ reason, restartGatewayIfRunning }).catch(log);
+    } catch (error) {
+      log(error);
+    }
+  }
+
+  handle(AgentIpcChannel.List, 'Failed to list agents', () => ({ agents: agents().listAgents() }));
+  handle(AgentIpcChannel.Get, 'Failed to get agent', (id: string) => ({ agent: agents().getAgent(id) }));
+  handle(AgentIpcChannel.Presets, 'Failed to get presets', () => ({ presets: agents().getPresetAgents() }));
+  handle(AgentIpcChannel.PresetTemplates, 'Failed to get preset templates', () => ({
+    presets: agents().getAllPresetAgents(),
+  }));
+  handle(AgentIpcChannel.Reorder, 'Failed to reorder agents', (ids: string[]) => ({
+    agents: agents().reorderAgents(ids),
+  }));
+
+  handle(AgentIpcChannel.Create, 'Failed to create agent', (request: CreateAgentRequest) => {
+    const agent = agents().createAgent(request, deps.resolveDefaultAgentModelRef());
+    applyConfig('agent-created');
+    return { agent };
+  });
+
+  handle(AgentIpcChannel.AddPreset, 'Failed to add preset agent', (presetId: string) => {
+    const agent = agents().addPresetAgent(presetId, deps.resolveDefaultAgentModelRef());
+    applyConfig('agent-preset-added');
+    return { agent };
+  });
+
+  handle(AgentIpcChannel.Update, 'Failed to update agent', (id: string, updates: UpdateAgentRequest) => {
+    const before = agents().getAgent(id);
+    const agent = agents().updateAgent(id, updates);
+    const moved =
+      updates.workingDirectory !== undefined && before?.workingDirectory.trim() !== agent?.workingDirectory.trim();
+    if (moved) deps.refreshImSessionWorkingDirectoriesForAgent(id);
+
+    const concernsRuntime = Object.keys(updates).some(field => field !== 'pinned' && field !== 'sortOrder');
+    if (concernsRuntime) {
+      applyConfig(moved ? 'agent-working-directory-updated' : 'agent-updated', moved, 'agent update');
+    }
+    return { agent };
+  });
+
+  handle(AgentIpcChannel.Delete, 'Failed to delete agent', async (id: string) => {
+    const exists = id !== AgentId.Main && agents().getAgent(id) !== null;
+    const sessionIds = exists ? deps.getCoworkStore().listSessionIdsByAgent(id) : [];
+    for (const sessionId of sessionIds) await deps.getCoworkEngineRouter().stopSession(sessionId);
+
+    const deleted = agents().deleteAgent(id);
+    removeAgentBindings(deps, id);
+    if (deleted) for (const sessionId of sessionIds) forgetSession(deps, sessionId);
+    applyConfig('agent-deleted');
+    return { deleted, deletedSessionIds: deleted ? sessionIds : [] };
+  });
+
+  registerHandler(AgentIpcChannel.CleanupLegacyIdentityBlock, async (_event, id: string) => {
+    try {
+      return { success: true, result: await cleanupLegacyIdentityBlockForAgent(id, deps) };
+    } catch (error) {
+      const result = failedCleanup(error);
+      logCleanup(id, result);
+      return { success: false, result, error: result.error };
+    }
+  });
+}
+
+/** Removes an outdated description of the agent from its `AGENTS.md`, once the runtime's files are up to date. */
+export async function cleanupLegacyIdentityBlockForAgent(
+  agentId: string,
+  deps: AgentHandlerDeps,
+): Promise<AgentLegacyIdentityCleanupResult> {
+  if (agentId !== AgentId.Main && !deps.getAgentManager().getAgent(agentId)) {
+    return failedCleanup(`Agent ${agentId} not found`);
+  }
+  const applied = await deps.syncOpenClawConfig({ reason: 'agent-identity-cleanup-prereq' });
+  if (!applied.success) return failedCleanup(applied.error || 'OpenClaw config sync failed before cleanup.');
+
+  const result = await deps.cleanupLegacyAgentsMdIdentityBlockInWorkspace(deps.resolveAgentWorkspacePath(agentId));
+  logCleanup(agentId, result);
+  return result;
+}
+
+function failedCleanup(error: unknown) {
+  return {
+    status: AgentLegacyIdentityCleanupStatus.Failed,
+    error: error instanceof Error ? error.message : String(error),
+  };
+}
+
+function logCleanup(agentId: string, result: AgentLegacyIdentityCleanupResult): void {
+  if (result.status === 'cleaned') {
+    console.log(`[OpenClaw] Cleaned legacy AGENTS.md identity block for agent ${agentId}; backup=${result.backupPath}`);
+  } else if (result.status === 'failed') {
+    console.warn(`[OpenClaw] Failed to clean legacy AGENTS.md identity block for agent ${agentId}: ${result.error}`);
+  }
+}
+
+function removeAgentBindings(deps: AgentHandlerDeps, agentId: string): void {
+  try {
+    const store = deps.getIMGatewayManager()?.getIMStore();
+    const bindings = Object.entries(store?.getIMSettings().platformAgentBindings ?? {});
+    const kept = bindings.filter(([, boundAgentId]) => boundAgentId !== agentId);
+    if (kept.length < bindings.length) store?.setIMSettings({ platformAgentBindings: Object.fromEntries(kept) });
+  } catch {
+    // Without IM there is nothing to unbind.
+  }
+}
+
+function forgetSession(deps: AgentHandlerDeps, sessionId: string): void {
+  const steps = [
+    () => deps.getIMGatewayManager()?.getIMStore()?.deleteSessionMappingByCoworkSessionId(sessionId),
+    () => deps.getCoworkEngineRouter().onSessionDeleted(sessionId),
+  ];
+  for (const step of steps) {
+    try {
+      step();
+    } catch {
+      // The session is gone; whoever did not know it has nothing to forget.
+    }
+  }
+}

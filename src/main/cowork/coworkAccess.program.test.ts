@@ -1,0 +1,99 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { createProtector, SqliteStore } from '@main/storage';
+import Database from 'better-sqlite3';
+import { build } from 'esbuild';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { createCoworkAccess } from './coworkAccess';
+
+let folder: string;
+let store: SqliteStore | undefined;
+
+beforeEach(() => {
+  folder = fs.mkdtempSync(path.join(os.tmpdir(), 'cowork-'));
+});
+afterEach(() => {
+  store?.close();
+  store = undefined;
+  fs.rmSync(folder, { recursive: true, force: true });
+});
+
+async function openCowork() {
+  const protector = createProtector(null);
+  store = await SqliteStore.create(folder, protector, folder);
+  return createCoworkAccess(store, protector, { app: process.cwd(), home: folder });
+}
+
+/** Writes an answer word by word, as a run does, and tells each word that it has written. */
+const STREAMING_RUN = `
+  import { createProtector, SqliteStore } from '@main/storage';
+  import { createCoworkAccess } from '@main/cowork/coworkAccess';
+  const folder = process.argv[2]!;
+  const store = await SqliteStore.create(folder, createProtector(null), folder);
+  const cowork = createCoworkAccess(store, createProtector(null), { app: folder, home: folder }).getCoworkStore();
+  const { id } = cowork.createSession('Talk', folder);
+  cowork.updateSession(id, { status: 'running' });
+  const answer = cowork.addMessage(id, { type: 'assistant', content: '', metadata: { isStreaming: true, model: 'm' } });
+  let content = '';
+  setInterval(() => {
+    content += 'word ';
+    cowork.updateMessage(id, answer.id, { content });
+    process.stdout.write('.');
+  }, 1);
+`;
+
+it('finds the answer of a killed run as it was last written, and its session at rest', async () => {
+  const program = path.join(folder, 'run.mjs');
+  await build({
+    stdin: { contents: STREAMING_RUN, resolveDir: process.cwd(), loader: 'ts' },
+    outfile: program,
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    packages: 'external',
+  });
+  fs.symlinkSync(path.resolve('node_modules'), path.join(folder, 'node_modules'));
+  const run = spawn(process.execPath, [program, folder], { stdio: ['ignore', 'pipe', 'inherit'] });
+  let written = 0;
+  run.stdout.on('data', dots => {
+    written += dots.length;
+    if (written > 20) run.kill('SIGKILL');
+  });
+  await once(run, 'close');
+
+  const cowork = (await openCowork()).getCoworkStore();
+  const [session] = cowork.listSessions();
+  const [answer] = cowork.getSessionMessages(session!.id);
+  expect(session?.status).toBe('idle');
+  expect(answer?.metadata).toEqual({ isStreaming: false, model: 'm', isFinal: true });
+  expect(answer!.content.split('word ').length - 1).toBeGreaterThanOrEqual(written);
+});
+
+it('lists and forks the sessions of a database from before forks and goals', async () => {
+  const old = new Database(path.join(folder, 'crubelai.sqlite'));
+  old.exec(`
+    CREATE TABLE cowork_sessions (id TEXT PRIMARY KEY, title TEXT NOT NULL, claude_session_id TEXT, status TEXT NOT NULL,
+      pinned INTEGER NOT NULL DEFAULT 0, cwd TEXT NOT NULL, system_prompt TEXT NOT NULL, execution_mode TEXT,
+      created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL);
+    CREATE TABLE cowork_messages (id TEXT PRIMARY KEY, session_id TEXT NOT NULL, type TEXT NOT NULL,
+      content TEXT NOT NULL, metadata TEXT, created_at INTEGER NOT NULL, sequence INTEGER);
+    INSERT INTO cowork_sessions VALUES ('s', 'Old talk', NULL, 'running', 0, '/w', '', NULL, 1, 1);
+    INSERT INTO cowork_messages VALUES ('m', 's', 'user', 'hello', NULL, 1, 1);`);
+  old.close();
+  const cowork = (await openCowork()).getCoworkStore();
+  expect(cowork.listSessions()).toMatchObject([{ id: 's', title: 'Old talk', status: 'idle', updatedAt: 1 }]);
+  expect(cowork.forkSession({ sourceSessionId: 's' })).toMatchObject({ title: 'Old talk (fork)', totalMessages: 1 });
+});
+
+it('works where the agent does, else where the settings say', async () => {
+  const access = await openCowork();
+  access.getCoworkStore().createAgent({ name: 'Scout', workingDirectory: ' /scout ' });
+  const places = ['scout', 'unknown', undefined].map(id => access.resolveAgentDefaultWorkingDirectory(id));
+  const project = path.join(folder, 'crubelai', 'project');
+  expect(places).toEqual(['/scout', project, project]);
+  expect(access.getCoworkStore()).toBe(access.getCoworkStore());
+  expect(access.getCoworkStore().getConfig().systemPrompt).toContain('## Working Directory');
+});
