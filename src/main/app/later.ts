@@ -1,4 +1,6 @@
+import path from 'node:path';
 import type { MainBridge } from '../bridge';
+import type { AgentHandlerDeps } from '../cowork';
 import type { StoreRequestDeps } from './settings/storeRequests';
 import type { EngineSettings } from './settings/types';
 
@@ -16,6 +18,18 @@ export const noNotifications: StoreRequestDeps['notifications'] = {
   clearAllCompletions() {},
   closeWaitingNotifications() {},
 };
+
+export function agentsWithoutEngine(userData: string): Omit<AgentHandlerDeps, 'getAgentManager' | 'getCoworkStore'> {
+  return {
+    getCoworkEngineRouter: () => ({ stopSession() {}, onSessionDeleted() {} }),
+    getIMGatewayManager: () => null,
+    refreshImSessionWorkingDirectoriesForAgent() {},
+    resolveDefaultAgentModelRef: () => '',
+    syncOpenClawConfig: async () => ({ success: true }),
+    resolveAgentWorkspacePath: id => path.join(userData, 'openclaw', 'state', `workspace-${id}`),
+    cleanupLegacyAgentsMdIdentityBlockInWorkspace: () => ({ status: 'skipped', reason: 'no-legacy-block' }),
+  };
+}
 
 export function ignoreDeepLink(_link: string) {}
 

@@ -3,12 +3,13 @@ import path from 'node:path';
 import type { Shell } from '@shell/types';
 import { createMainBridge } from '../bridge';
 import { WebConsoleRpcRegistry } from '../bridge/webConsoleRegistry';
+import { createCoworkAccess, registerAgentHandlers } from '../cowork';
 import { CoworkLog } from '../engine/environment/coworkLog';
 import { SystemProxy } from '../engine/environment/systemProxy';
 import { createProtector, initStore, SqliteBackupManager } from '../storage';
 import { endInOrder } from './ending';
 import { createLocalFileProtocolResponse } from './files/localFileScheme';
-import { ignoreDeepLink, noEngine, noNotifications, registerNeutralAnswers } from './later';
+import { agentsWithoutEngine, ignoreDeepLink, noEngine, noNotifications, registerNeutralAnswers } from './later';
 import { configureUserDataPath, receiveLaunches } from './launch';
 import { createLifecycle } from './lifecycle';
 import { registerLogExport } from './log/logExport';
@@ -81,6 +82,9 @@ async function initApp(shell: Shell, windowRoot: string) {
   registerShellRequests(bridge, shell);
   registerWebViewRequests(bridge);
   registerNeutralAnswers(bridge);
+
+  const cowork = createCoworkAccess(store, protector, shell.app.paths);
+  registerAgentHandlers(bridge, { ...cowork, ...agentsWithoutEngine(userData) });
 
   const systemProxy = new SystemProxy({
     isReady: () => shell.app.ready,
