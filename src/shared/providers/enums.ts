@@ -1,5 +1,7 @@
 import type { ValueOf } from '../valueOf';
 
+export { OpenClawApi } from '../runtime/config';
+
 /** The keys under which the user's provider settings are stored. Custom providers have keys of their own. */
 export const ProviderName = {
   OpenAI: 'openai',
@@ -57,17 +59,6 @@ export const OpenClawProviderId = {
   Crubel: 'crubel',
 } as const;
 export type OpenClawProviderId = ValueOf<typeof OpenClawProviderId>;
-
-/** The agent runtime's names of the API protocols. */
-export const OpenClawApi = {
-  AnthropicMessages: 'anthropic-messages',
-  OpenAICompletions: 'openai-completions',
-  OpenAIResponses: 'openai-responses',
-  OpenAICodexResponses: 'openai-codex-responses',
-  OpenAIChatGPTResponses: 'openai-chatgpt-responses',
-  GoogleGenerativeAI: 'google-generative-ai',
-} as const;
-export type OpenClawApi = ValueOf<typeof OpenClawApi>;
 
 /** The request format that a provider speaks, as the settings name it. */
 export const ApiFormat = { OpenAI: 'openai', Anthropic: 'anthropic', Gemini: 'gemini' } as const;

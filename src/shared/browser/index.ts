@@ -1,0 +1,3 @@
+export { normalizeBrowserHostnameList, normalizeBrowserHostnamePolicyList } from './hostnames';
+export { normalizeBrowserCdpUrl, normalizeBrowserStringList, normalizeBrowserWebAccessConfig } from './normalize';
+export * from './webAccess';

@@ -1,0 +1,76 @@
+import { isRecord } from '../json';
+import { parseUrl } from '../url';
+import { isValueOf } from '../valueOf';
+import { distinctTexts, normalizeBrowserHostnameList } from './hostnames';
+import {
+  BrowserNetworkMode,
+  BrowserProfileMode,
+  BrowserSnapshotMode,
+  type BrowserWebAccessConfig,
+  type BrowserWebFetchConfig,
+  defaultBrowserWebAccessConfig as defaults,
+} from './webAccess';
+
+/**
+ * The stored settings, completed. Equal settings give equal JSON text, by which a change that needs a restart of the
+ * gateway is recognised: the order of the fields is fixed, and optional ones are left out rather than empty.
+ */
+export function normalizeBrowserWebAccessConfig(value: unknown): BrowserWebAccessConfig {
+  const stored = isRecord(value) ? value : {};
+  const extraArgs = normalizeBrowserStringList(stored.extraArgs);
+  return {
+    browserEnabled: storedOr(stored.browserEnabled, defaults.browserEnabled),
+    profileMode: isValueOf(BrowserProfileMode, stored.profileMode) ? stored.profileMode : defaults.profileMode,
+    networkMode: isValueOf(BrowserNetworkMode, stored.networkMode) ? stored.networkMode : defaults.networkMode,
+    followGlobalProxy: storedOr(stored.followGlobalProxy, defaults.followGlobalProxy),
+    allowedHostnames: normalizeBrowserHostnameList(stored.allowedHostnames),
+    blockedHostnames: normalizeBrowserHostnameList(stored.blockedHostnames),
+    snapshotMode: isValueOf(BrowserSnapshotMode, stored.snapshotMode) ? stored.snapshotMode : defaults.snapshotMode,
+    evaluateEnabled: storedOr(stored.evaluateEnabled, defaults.evaluateEnabled),
+    ...optional('executablePath', optionalText(stored.executablePath)),
+    ...optional('cdpUrl', normalizeBrowserCdpUrl(stored.cdpUrl)),
+    ...optional('headless', optionalTrue(stored.headless)),
+    ...optional('attachOnly', optionalTrue(stored.attachOnly)),
+    ...optional('remoteCdpTimeoutMs', optionalNumber(stored.remoteCdpTimeoutMs)),
+    ...optional('remoteCdpHandshakeTimeoutMs', optionalNumber(stored.remoteCdpHandshakeTimeoutMs)),
+    ...optional('extraArgs', extraArgs.length > 0 ? extraArgs : undefined),
+    webFetch: normalizeWebFetch(stored.webFetch),
+  };
+}
+
+export function normalizeBrowserStringList(value: unknown): string[] {
+  return distinctTexts(value, text => text.trim());
+}
+
+/** The address as the user wrote it, when it can be one of a browser's DevTools endpoint. */
+export function normalizeBrowserCdpUrl(value: unknown): string | undefined {
+  const text = optionalText(value);
+  const protocol = text && parseUrl(text)?.protocol;
+  return protocol && ['http:', 'https:', 'ws:', 'wss:'].includes(protocol) ? text : undefined;
+}
+
+function normalizeWebFetch(value: unknown): BrowserWebFetchConfig {
+  const stored = isRecord(value) ? value : {};
+  return {
+    enabled: storedOr(stored.enabled, defaults.webFetch.enabled),
+    followGlobalProxy: storedOr(stored.followGlobalProxy, defaults.webFetch.followGlobalProxy),
+    ...optional('timeoutSeconds', optionalNumber(stored.timeoutSeconds)),
+    ...optional('maxRedirects', optionalNumber(stored.maxRedirects)),
+    ...optional('maxChars', optionalNumber(stored.maxChars)),
+    ...optional('userAgent', optionalText(stored.userAgent)),
+    readability: storedOr(stored.readability, defaults.webFetch.readability),
+    ...optional('allowRfc2544BenchmarkRange', optionalTrue(stored.allowRfc2544BenchmarkRange)),
+  };
+}
+
+const storedOr = (value: unknown, fallback: boolean) => (value ?? fallback) as boolean;
+
+const optional = <Name extends string, Value>(name: Name, value: Value | undefined) =>
+  (value === undefined ? {} : { [name]: value }) as { [Key in Name]?: Value };
+
+const optionalText = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined;
+
+const optionalNumber = (value: unknown) =>
+  typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : undefined;
+
+const optionalTrue = (value: unknown): true | undefined => (value === true ? true : undefined);
