@@ -1,4 +1,5 @@
 import { OpenClawGatewayFailureKind } from '../../openclawEngine/records';
+import { OpenClawTranscriptSafetyErrorCode } from '../../openclawEngine/transcriptSafety';
 import { CoworkErrorI18nKey } from './keys';
 
 /** The account server's codes and wording for a used-up daily quota, monthly credits or credit quota. */
@@ -57,7 +58,7 @@ const ERROR_RULES: readonly [RegExp, string][] = [
   ],
   [/could not process pdf/i, 'coworkErrorCouldNotProcessPdf'],
   [/model.*not.*(found|exist)/i, 'coworkErrorModelNotFound'],
-  [/OPENCLAW_ACTIVE_TRANSCRIPT_OVERSIZED/i, CoworkErrorI18nKey.TranscriptOversized],
+  [anyOf(OpenClawTranscriptSafetyErrorCode.ActiveTranscriptOversized), CoworkErrorI18nKey.TranscriptOversized],
   [
     anyOf(`gatewayFailureKind=${OpenClawGatewayFailureKind.HeapOutOfMemory}`, 'JavaScript heap out of memory'),
     CoworkErrorI18nKey.GatewayHeapOutOfMemory,

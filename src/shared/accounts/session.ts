@@ -1,0 +1,56 @@
+import type { ValueOf } from '../valueOf';
+
+export const AuthSessionStatus = {
+  Authenticated: 'authenticated',
+  /** The refresh token was refused: the user must sign in again. */
+  Expired: 'expired',
+  /** There are tokens, but the service cannot be reached. */
+  TemporarilyUnavailable: 'temporarily_unavailable',
+  Unauthenticated: 'unauthenticated',
+} as const;
+export type AuthSessionStatus = ValueOf<typeof AuthSessionStatus>;
+
+export const AuthSubscriptionStatus = { Active: 'active', Free: 'free' } as const;
+export type AuthSubscriptionStatus = ValueOf<typeof AuthSubscriptionStatus>;
+
+export const AuthSessionChangeReason = { RefreshRejected: 'refresh_rejected', UserLogout: 'user_logout' } as const;
+export type AuthSessionChangeReason = ValueOf<typeof AuthSessionChangeReason>;
+
+export const AuthRefreshOutcome = {
+  /** Nothing to refresh, or the tokens were cleared meanwhile. */
+  NoTokens: 'no_tokens',
+  Success: 'success',
+  TerminalFailure: 'terminal_failure',
+  /** A later attempt may succeed. */
+  TransientFailure: 'transient_failure',
+} as const;
+export type AuthRefreshOutcome = ValueOf<typeof AuthRefreshOutcome>;
+
+export const AuthRefreshFailureKind = {
+  Http: 'http_error',
+  /** A success status without a usable token. */
+  InvalidResponse: 'invalid_response',
+  Network: 'network',
+  Rejected: 'rejected',
+  Timeout: 'timeout',
+} as const;
+export type AuthRefreshFailureKind = ValueOf<typeof AuthRefreshFailureKind>;
+
+/** Who asked for a refresh. */
+export const AuthRefreshReason = {
+  CompatProxy: 'compat-proxy',
+  Manual: 'manual',
+  OpenClawProxy: 'openclaw-proxy',
+  /** An authenticated request was answered with status 401. */
+  Passive: 'passive',
+  /** Ahead of expiry. */
+  Proactive: 'proactive',
+} as const;
+export type AuthRefreshReason = ValueOf<typeof AuthRefreshReason>;
+
+export const AuthLifecycleEventType = {
+  Restore: 'auth_restore',
+  TerminalExpired: 'auth_terminal_expired',
+  TokenRefresh: 'token_refresh',
+} as const;
+export type AuthLifecycleEventType = ValueOf<typeof AuthLifecycleEventType>;

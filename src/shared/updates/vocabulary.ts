@@ -1,0 +1,32 @@
+import type { ValueOf } from '../valueOf';
+
+export const AppUpdateStatus = {
+  Idle: 'idle',
+  Checking: 'checking',
+  /** A newer version was found and is not downloaded yet. */
+  Available: 'available',
+  Downloading: 'downloading',
+  /** A verified installer waits. */
+  Ready: 'ready',
+  Installing: 'installing',
+  Error: 'error',
+} as const;
+export type AppUpdateStatus = ValueOf<typeof AppUpdateStatus>;
+
+/** Who started the check. Installers are kept apart by it. */
+export const AppUpdateSource = { Auto: 'auto', Manual: 'manual' } as const;
+export type AppUpdateSource = ValueOf<typeof AppUpdateSource>;
+
+/** Stand in the update state's error message; the window has texts of its own for them. */
+export const APP_UPDATE_ELEVATION_DECLINED_ERROR = 'update-elevation-declined';
+export const APP_UPDATE_URL_UNTRUSTED_ERROR = 'update-url-untrusted';
+export const APP_UPDATE_FILE_INVALID_ERROR = 'update-file-invalid';
+
+/** At most one automatic check in this time, however often the heartbeat offers one. */
+export const APP_UPDATE_POLL_INTERVAL_MS = 2 * 60 * 60_000;
+export const APP_UPDATE_HEARTBEAT_INTERVAL_MS = 30 * 60_000;
+
+/** Such an address is a page to open in a browser, not an installer. */
+export function isManualDownloadUrl(url: string): boolean {
+  return url.includes('#') || url.endsWith('/download-list');
+}
