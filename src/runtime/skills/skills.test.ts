@@ -1,0 +1,50 @@
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { skillStatus, skillTexts } from '.';
+
+let root: string;
+const put = (directory: string, text: string) => {
+  mkdirSync(join(root, directory), { recursive: true });
+  writeFileSync(join(root, directory, 'SKILL.md'), text);
+};
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), 'skills-'));
+});
+afterEach(() => rmSync(root, { recursive: true }));
+
+it('offers what is on, for the agent, as it stands now', async () => {
+  put('own/pdf', '---\nname: PDF\ndescription: Reads PDFs.\n---\nUse pdftotext.');
+  put('own/off', 'Is off.');
+  put('own/foreign', 'Not for this agent.');
+  put('own/pdf/examples/nested', 'A part of the skill, not one of its own.');
+  put('elsewhere/linked', 'Linked.');
+  symlinkSync(join(root, 'elsewhere/linked'), join(root, 'own/linked'));
+  symlinkSync(root, join(root, 'own/circle'));
+  const load = { extraDirs: [join(root, 'own'), join(root, 'missing')] };
+  const config = { skills: { load, entries: { off: { enabled: false }, pdf: { enabled: true } } } };
+
+  const { prompt, note } = await skillTexts(config, ['pdf', 'off', 'linked'], ['off', 'unknown']);
+  const offered = [...prompt!.matchAll(/<id>(.*?)<\/id><name>(.*?)<\/name><description>(.*?)</g)];
+  expect(offered.map(match => match.slice(1))).toEqual([
+    ['linked', 'linked', 'Linked.'],
+    ['pdf', 'PDF', 'Reads PDFs.'],
+  ]);
+  expect(prompt).toContain(`<location>${join(root, 'own/pdf/SKILL.md')}</location>`);
+  expect(note).toMatch(/\n- off: .*own\/off\/SKILL\.md$/);
+
+  const status = await skillStatus(config);
+  expect(status.map(({ skillKey, disabled }) => [skillKey, disabled]).sort()).toEqual([
+    ['foreign', false],
+    ['linked', false],
+    ['off', true],
+    ['pdf', false],
+  ]);
+  put('own/pdf', '---\nname: Better PDF\n---\nUse it.');
+  expect((await skillTexts(config, ['pdf'])).prompt).toContain('<name>Better PDF</name>');
+});
+
+it('says nothing where there is none', async () => {
+  expect(await skillTexts({}, undefined)).toEqual({ prompt: undefined, note: undefined });
+});
