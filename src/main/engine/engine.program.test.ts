@@ -159,6 +159,10 @@ test('a new key restarts an idle gateway at once, a working one after its work',
   activeSessions = [];
   expect((await engine.ensureOpenClawRunningForCowork()).phase).toBe('running');
   expect(generation()).toBe(3);
+
+  activeSessions = ['endless'];
+  await engine.syncOpenClawConfig({ reason: 'waited', restartGatewayIfRunning: true, ignoreActiveWork: true });
+  expect(generation()).toBe(4);
 });
 
 test('a key stored during the start is not lost', async () => {
