@@ -28,6 +28,7 @@ import type { Services } from './services';
 import { selectRows, toRow } from './sessions/rows';
 import { agentIdOf } from './sessions/sessions';
 import { settingsIn } from './sessions/settings';
+import { skillStatus } from './skills';
 
 type Table = {
   [Method in GatewayMethod]: (params: Params, client: Client) => AnswerOf<Method> | Promise<AnswerOf<Method>>;
@@ -139,7 +140,7 @@ export function gatewayMethods(services: Services, runs: Runs): Methods {
       return { resolved: false };
     },
 
-    'skills.status': () => ({ skills: [] }),
+    'skills.status': async () => ({ skills: await skillStatus(config.current) }),
     'skills.update': params => {
       config.enableSkill(requiredText(params, 'skillKey'), requiredFlag(params, 'enabled'));
       return {};

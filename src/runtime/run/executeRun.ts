@@ -10,6 +10,7 @@ import {
   toolCallsOf,
   userMessage,
 } from '../sessions/message';
+import { requestedSkillsNote } from '../skills';
 import { askModel } from './askModel';
 import { compact, overflow } from './compaction';
 import { requestTokens } from './conversation';
@@ -70,6 +71,8 @@ function begin(run: Run, { sessions, raise }: Services, events: RunEvents): void
 async function prepare(run: Run, services: Services, events: RunEvents): Promise<RunScene> {
   const { config, sessionKey, request } = run;
   const scene = await setScene(services, config, sessionKey, request.cwd);
+  const note = await requestedSkillsNote(config, request.skillIds ?? []);
+  if (note) scene.transcript.append(hiddenMessage(note));
   const { provider, id, contextWindow } = scene.model;
   const entry = services.sessions.change(sessionKey, {
     modelProvider: provider,

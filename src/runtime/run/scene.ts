@@ -7,6 +7,7 @@ import { thinkingLevelFor } from '../models/thinking';
 import type { Services } from '../services';
 import { agentIdOf } from '../sessions/sessions';
 import type { Transcript } from '../sessions/transcript';
+import { skillsPrompt } from '../skills';
 import type { Tool } from '../tools/types';
 import { changeGoal } from './goals';
 import { systemPrompt } from './systemPrompt';
@@ -47,7 +48,7 @@ export async function setScene(
     cwd,
     model,
     level: thinkingLevelFor(model, sessions.find(sessionKey)?.thinkingLevel),
-    system: await systemPrompt({ agent, cwd }),
+    system: await systemPrompt({ agent, cwd, skills: await skillsPrompt(config, agent.skills) }),
     tools: await toolsOf(services, config, sessionKey, agentId),
   };
 }

@@ -11,12 +11,14 @@ const SYSTEMS: Partial<Record<NodeJS.Platform, string>> = { darwin: 'macOS', lin
 interface PromptSubject {
   agent: AgentSettings;
   cwd: string;
+  /** What the agent is told of its skills. */
+  skills: string | null;
 }
 
 /** Holds nothing that changes from call to call, so that providers can keep it. */
-export async function systemPrompt({ agent, cwd }: PromptSubject): Promise<string> {
+export async function systemPrompt({ agent, cwd, skills }: PromptSubject): Promise<string> {
   const files = await Promise.all(WORKSPACE_PROMPT_FILES.map(name => workspaceFile(agent.workspace, name)));
-  return [ownText(agent, cwd), ...files].filter(Boolean).join('\n\n');
+  return [ownText(agent, cwd), ...files, skills].filter(Boolean).join('\n\n');
 }
 
 const ownText = (

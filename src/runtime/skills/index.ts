@@ -1,41 +1,29 @@
 import type { OpenClawConfig, SkillStatusEntry } from '@shared/runtime';
 import { buildSkillRoutingPrompt } from '@shared/skills/routingPrompt';
-import { type FoundSkill, findSkills } from './findSkills';
-
-export interface SkillTexts {
-  /** Its part of the system prompt. */
-  prompt?: string;
-  /** Goes before the request when the user has named skills for it. */
-  note?: string;
-}
+import { findSkills } from './findSkills';
 
 const isOff = (config: OpenClawConfig, id: string) => config.skills?.entries?.[id]?.enabled === false;
-const rootsOf = (config: OpenClawConfig) => config.skills?.load?.extraDirs ?? [];
+const allSkills = (config: OpenClawConfig) => findSkills(config.skills?.load?.extraDirs ?? []);
 
-/** What one run is told of skills; they are looked up afresh each time. */
-export async function skillTexts(
-  config: OpenClawConfig,
-  agentSkills: readonly string[] | undefined,
-  requested: readonly string[] = [],
-): Promise<SkillTexts> {
-  const all = await findSkills(rootsOf(config));
-  const offered = all.filter(({ id }) => !isOff(config, id) && (!agentSkills || agentSkills.includes(id)));
-  return {
-    prompt: buildSkillRoutingPrompt(offered) ?? undefined,
-    // What the user asks for by name counts even where it is not offered.
-    note: requestedNote(all.filter(({ id }) => requested.includes(id))),
-  };
+/** The part of the system prompt that offers an agent its skills; looked up afresh for each run. */
+export async function skillsPrompt(config: OpenClawConfig, agentSkills?: readonly string[]): Promise<string | null> {
+  const skills = await allSkills(config);
+  return buildSkillRoutingPrompt(
+    skills.filter(({ id }) => !isOff(config, id) && (!agentSkills || agentSkills.includes(id))),
+  );
 }
 
-function requestedNote(skills: FoundSkill[]): string | undefined {
-  if (!skills.length) return undefined;
+/** Goes with a request for which the user has named skills; they count even where they are not offered. */
+export async function requestedSkillsNote(config: OpenClawConfig, ids: readonly string[]): Promise<string | null> {
+  const skills = ids.length ? (await allSkills(config)).filter(({ id }) => ids.includes(id)) : [];
+  if (!skills.length) return null;
   const lines = skills.map(({ name, skillPath }) => `- ${name}: ${skillPath}`);
   return `The user wants these skills used. Read them before anything else:\n${lines.join('\n')}`;
 }
 
 /** The answer of `skills.status`. */
 export async function skillStatus(config: OpenClawConfig): Promise<SkillStatusEntry[]> {
-  const skills = await findSkills(rootsOf(config));
+  const skills = await allSkills(config);
   return skills.map(({ id, directory, name, description }) => ({
     skillKey: id,
     baseDir: directory,

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { skillStatus, skillTexts } from '.';
+import { requestedSkillsNote, skillStatus, skillsPrompt } from '.';
 
 let root: string;
 const put = (directory: string, text: string) => {
@@ -25,14 +25,14 @@ it('offers what is on, for the agent, as it stands now', async () => {
   const load = { extraDirs: [join(root, 'own'), join(root, 'missing')] };
   const config = { skills: { load, entries: { off: { enabled: false }, pdf: { enabled: true } } } };
 
-  const { prompt, note } = await skillTexts(config, ['pdf', 'off', 'linked'], ['off', 'unknown']);
+  const prompt = await skillsPrompt(config, ['pdf', 'off', 'linked']);
   const offered = [...prompt!.matchAll(/<id>(.*?)<\/id><name>(.*?)<\/name><description>(.*?)</g)];
   expect(offered.map(match => match.slice(1))).toEqual([
     ['linked', 'linked', 'Linked.'],
     ['pdf', 'PDF', 'Reads PDFs.'],
   ]);
   expect(prompt).toContain(`<location>${join(root, 'own/pdf/SKILL.md')}</location>`);
-  expect(note).toMatch(/\n- off: .*own\/off\/SKILL\.md$/);
+  expect(await requestedSkillsNote(config, ['off', 'unknown'])).toMatch(/\n- off: .*own\/off\/SKILL\.md$/);
 
   const status = await skillStatus(config);
   expect(status.map(({ skillKey, disabled }) => [skillKey, disabled]).sort()).toEqual([
@@ -42,9 +42,10 @@ it('offers what is on, for the agent, as it stands now', async () => {
     ['pdf', false],
   ]);
   put('own/pdf', '---\nname: Better PDF\n---\nUse it.');
-  expect((await skillTexts(config, ['pdf'])).prompt).toContain('<name>Better PDF</name>');
+  expect(await skillsPrompt(config, ['pdf'])).toContain('<name>Better PDF</name>');
 });
 
 it('says nothing where there is none', async () => {
-  expect(await skillTexts({}, undefined)).toEqual({ prompt: undefined, note: undefined });
+  expect(await skillsPrompt({})).toBeNull();
+  expect(await requestedSkillsNote({}, ['pdf'])).toBeNull();
 });
