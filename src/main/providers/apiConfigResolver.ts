@@ -3,6 +3,7 @@ import { ProviderAuthType, ProviderName } from '@shared/providers';
 import { gwDiagTs } from '../engine/localTime';
 import type { CoworkOpenAICompatProxy } from './compatProxy';
 import {
+  getServerProxyBaseURL,
   type ProviderMatch,
   resolveEndpoint,
   resolveMatchedProvider,
@@ -147,6 +148,11 @@ export class ApiConfigResolver {
       authType: config.authType,
       displayName: config.displayName?.trim() || undefined,
     }));
+  }
+
+  /** Where the models of the user's account answer; null while nobody is signed in. */
+  getServerProxyBaseURL(): string | null {
+    return getServerProxyBaseURL(this.accounts);
   }
 
   private accessTo(provider: StoredProvider): Omit<EnabledProviderConfig, 'providerName' | 'models'> | undefined {

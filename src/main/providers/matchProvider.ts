@@ -126,6 +126,12 @@ export function resolveEndpoint(provider: StoredProvider): { baseURL: string; ap
   return { baseURL: baseUrl, apiFormat: normalizeRequestFormat(effectiveFormat) };
 }
 
+/** Where the models of the user's account answer; null while nobody is signed in. */
+export function getServerProxyBaseURL(accounts: AccountAccess): string | null {
+  const serverBaseUrl = accounts.getAccessToken() && accounts.getServerBaseUrl();
+  return serverBaseUrl ? `${serverBaseUrl}/api/proxy/v1` : null;
+}
+
 /** The same model from the user's account, while somebody is signed in. */
 function tryCrubelaiServerFallback(
   id: string,
@@ -134,10 +140,9 @@ function tryCrubelaiServerFallback(
 ): ProviderMatch | undefined {
   const modelId = id.trim();
   const accessToken = accounts.getAccessToken();
-  const serverBaseUrl = accounts.getServerBaseUrl();
-  if (!accessToken || !serverBaseUrl || !modelId) return undefined;
+  const baseURL = getServerProxyBaseURL(accounts);
+  if (!accessToken || !baseURL || !modelId) return undefined;
   const cached = serverModels.getServerModelMetadata(modelId);
-  const baseURL = `${serverBaseUrl}/api/proxy/v1`;
   const apiFormat = cached?.apiFormat ? normalizeRequestFormat(cached.apiFormat) : 'openai';
   console.debug('[ClaudeSettings] crubelai-server provider resolved:', {
     baseURL,

@@ -1,0 +1,134 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { readFileBeforeWrite, readFileOrEmpty } from '../files';
+import {
+  appendBlocksToContent,
+  fingerprint,
+  lineText,
+  type MemoryEntry,
+  type MemorySegment,
+  makeEntrySegment,
+  parseMemorySegments,
+  segmentsToContent,
+  serializeEntryLines,
+} from './segments';
+
+const LOG = '[OpenClawMemory]';
+const short = (text: string, chars = 40) => text.slice(0, chars);
+
+export function parseMemoryMd(text: string): MemoryEntry[] {
+  const entries = new Map<string, MemoryEntry>();
+  for (const { entry } of parseMemorySegments(text).segments) {
+    if (entry && !entries.has(entry.id)) entries.set(entry.id, entry);
+  }
+  return [...entries.values()];
+}
+
+export const readMemoryEntries = (file: string) => parseMemoryMd(readFileOrEmpty(file));
+
+export function searchMemoryEntries(file: string, query: string): MemoryEntry[] {
+  const wanted = query.trim().toLowerCase();
+  const entries = readMemoryEntries(file);
+  if (!wanted) return entries;
+  const found = entries.filter(({ text, section }) => `${text}\n${section ?? ''}`.toLowerCase().includes(wanted));
+  console.info(`${LOG} searchMemoryEntries: ${found.length} matches`);
+  return found;
+}
+
+export function addMemoryEntry(file: string, text: string): MemoryEntry {
+  const lines = serializeEntryLines(text);
+  const current = readFileBeforeWrite(file);
+  const { segments, trailingSection } = parseMemorySegments(current);
+  const added = makeEntrySegment(lines, trailingSection).entry!;
+  const same = segments.find(({ entry }) => entry?.id === added.id)?.entry;
+  if (same) {
+    console.info(`${LOG} addMemoryEntry: duplicate skipped`, short(added.id, 8));
+    return same;
+  }
+  writeMemory(file, current, appendBlocksToContent(current, [lines]));
+  console.info(`${LOG} addMemoryEntry: added`, short(added.id, 8));
+  return added;
+}
+
+/** Null when no entry has the id. The answered entry has a new id. */
+export function updateMemoryEntry(file: string, id: string, newText: string): MemoryEntry | null {
+  const lines = serializeEntryLines(newText);
+  const current = readFileBeforeWrite(file);
+  const { segments } = parseMemorySegments(current);
+  const index = segments.findIndex(({ entry }) => entry?.id === id);
+  const old = segments[index]?.entry;
+  if (!old) {
+    console.info(`${LOG} updateMemoryEntry: entry not found`);
+    return null;
+  }
+  const updated = makeEntrySegment(lines, old.section);
+  if (updated.entry!.text === old.text) return updated.entry!;
+  writeMemory(file, current, segmentsToContent(segments.with(index, updated)));
+  console.info(`${LOG} updateMemoryEntry: updated`, short(id, 8));
+  return updated.entry!;
+}
+
+export function deleteMemoryEntry(file: string, id: string): boolean {
+  const current = readFileBeforeWrite(file);
+  const { segments } = parseMemorySegments(current);
+  const index = segments.findIndex(({ entry }) => entry?.id === id);
+  if (index === -1) {
+    console.info(`${LOG} deleteMemoryEntry: entry not found`);
+    return false;
+  }
+  const [before, after] = [segments[index - 1], segments[index + 1]];
+  if (isVerbatim(before) && isVerbatim(after) && !before.lines.at(-1)!.trim() && !after.lines[0]!.trim()) {
+    before.lines.pop();
+  }
+  writeMemory(file, current, segmentsToContent(segments.toSpliced(index, 1)));
+  console.info(`${LOG} deleteMemoryEntry: removed`, short(id, 8));
+  return true;
+}
+
+const isVerbatim = (segment: MemorySegment | undefined): segment is MemorySegment => segment?.kind === 'verbatim';
+
+export function writeMemoryFileRaw(file: string, text: string) {
+  writeMemory(file, readFileBeforeWrite(file), text === '' || text.endsWith('\n') ? text : `${text}\n`);
+  console.info(`${LOG} writeMemoryFileRaw: wrote ${text.length} characters to ${file}`);
+}
+
+/** Adds what the file does not say yet, in any of its lines. Gives the number of new entries. */
+export function appendMemoryTexts(file: string, texts: string[]): number {
+  const current = readFileBeforeWrite(file);
+  const known = collectExistingFingerprints(parseMemorySegments(current).segments);
+  const blocks: string[][] = [];
+  for (const text of texts) {
+    if (!text.trim()) continue;
+    const lines = serializeEntryLines(text);
+    const id = makeEntrySegment(lines).entry?.id;
+    if (!id || known.has(id)) continue;
+    known.add(id);
+    blocks.push(lines);
+  }
+  if (blocks.length) writeMemory(file, current, appendBlocksToContent(current, blocks));
+  return blocks.length;
+}
+
+function collectExistingFingerprints(segments: MemorySegment[]): Set<string> {
+  const entries = segments.filter(({ kind }) => kind === 'entry');
+  const lines = entries.flatMap(segment => segment.lines.map(lineText)).filter(Boolean);
+  return new Set([...entries.flatMap(({ entry }) => entry?.id ?? []), ...lines.map(fingerprint)]);
+}
+
+function writeMemory(file: string, current: string, next: string) {
+  fs.mkdirSync(path.dirname(file), { recursive: true });
+  ensureBackup(file, current);
+  fs.writeFileSync(file, next);
+}
+
+/** Keeps the file as it stood before the program first changed it. */
+function ensureBackup(file: string, current: string) {
+  const backup = `${file}.bak`;
+  if (!current.trim() || fs.existsSync(backup)) return;
+  try {
+    fs.writeFileSync(backup, current);
+    console.info(`${LOG} ensureBackup: snapshot saved to ${backup}`);
+  } catch (error) {
+    console.warn(`${LOG} ensureBackup: failed —`, error);
+  }
+}

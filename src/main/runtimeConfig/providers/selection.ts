@@ -1,0 +1,156 @@
+import {
+  AuthType,
+  MODEL_RUNTIME_PROFILES,
+  type ModelRuntimeProfile,
+  ModelRuntimeProfileSource,
+  OpenClawApi,
+  OpenClawProviderId,
+  ProviderName,
+  ProviderRegistry,
+  resolveModelRuntimeProfile,
+} from '@shared/providers';
+import type { OpenClawModelEntry, OpenClawProviderConfig } from '@shared/runtime';
+import { apiKeyVariable, envPlaceholder, type LocalProxies, resolveDescriptor, usesOAuth } from './descriptors';
+import { isDashScopeUrl, rewriteDashScopeAnthropicToOpenAI, shouldUseEnvProxyForProviderBaseUrl } from './endpoints';
+import { resolveModelMaxTokensForOpenClaw } from './maxTokens';
+import type { OpenClawModelCatalog } from './modelCatalog';
+
+const OPENCLAW_CRUBELAI_MODEL_TIMEOUT_SECONDS = 600;
+
+/** One model of one provider, as the settings or the account's model list name it. */
+export interface ProviderSelectionOptions {
+  providerName?: string;
+  baseURL?: string;
+  modelId: string;
+  modelName?: string;
+  apiType?: string;
+  authType?: string;
+  supportsImage?: boolean;
+  supportsVideo?: boolean;
+  supportsThinking?: boolean;
+  contextWindow?: number;
+  maxTokens?: number;
+  /** What the account service declares for its model. */
+  runtimeProfile?: string;
+}
+
+/** The same model as the runtime is told of it. */
+export interface ProviderSelection {
+  providerId: string;
+  legacyModelId: string;
+  sessionModelId: string;
+  /** `<provider id>/<model id>`. */
+  primaryModel: string;
+  runtimeProfile?: ModelRuntimeProfile;
+  /** Set when the model-compatibility plug-in has to serve the model. */
+  compatibilityOwnerProfile?: ModelRuntimeProfile;
+  /** Holds exactly this model. */
+  providerConfig: OpenClawProviderConfig & { models: [OpenClawModelEntry] };
+}
+
+export interface SelectionSurroundings {
+  proxies: LocalProxies;
+  catalog: Pick<OpenClawModelCatalog, 'resolveOpenClawCatalogModelMaxTokens'>;
+}
+
+export const isCustomProviderName = (name: string) => name === ProviderName.Custom || name.startsWith('custom_');
+
+function sourceOf(providerName: string): ModelRuntimeProfileSource {
+  if (providerName === ProviderName.CrubelaiServer) return ModelRuntimeProfileSource.Server;
+  return isCustomProviderName(providerName) ? ModelRuntimeProfileSource.Custom : ModelRuntimeProfileSource.BuiltIn;
+}
+
+/** The order of the keys is part of the file's form: equal settings give equal bytes. */
+export function buildProviderSelection(
+  options: ProviderSelectionOptions,
+  { proxies, catalog }: SelectionSurroundings,
+): ProviderSelection {
+  const { modelId, apiType } = options;
+  const providerName = options.providerName ?? '';
+  const configuredUrl = options.baseURL ?? '';
+  const descriptor = resolveDescriptor(providerName, options.authType);
+  const { providerId, modelDefaults } = descriptor;
+
+  const api = descriptor.resolveApi(apiType, configuredUrl);
+  const ownUrl = descriptor.resolveBaseUrl(configuredUrl, proxies);
+  const speaksOtherFormat = api === OpenClawApi.OpenAICompletions && apiType === 'anthropic' && isDashScopeUrl(ownUrl);
+  const baseUrl = speaksOtherFormat ? rewriteDashScopeAnthropicToOpenAI(ownUrl) : ownUrl;
+
+  const source = sourceOf(providerName);
+  const runtimeProfile = resolveModelRuntimeProfile({
+    source,
+    providerId,
+    modelId,
+    api,
+    serverRuntimeProfile: options.runtimeProfile,
+  });
+  const profile = runtimeProfile && MODEL_RUNTIME_PROFILES[runtimeProfile];
+  const seesImages = ProviderRegistry.resolveModelSupportsImage(providerName, modelId, options.supportsImage);
+  const seesVideo = ProviderRegistry.resolveModelSupportsVideo(providerName, modelId, options.supportsVideo);
+  const thinks = ProviderRegistry.resolveModelSupportsThinking(providerName, modelId, options.supportsThinking);
+  const contextWindow =
+    profile?.contextWindow ??
+    ProviderRegistry.resolveModelContextWindow(providerName, modelId, options.contextWindow) ??
+    modelDefaults?.contextWindow;
+
+  const model: OpenClawModelEntry = {
+    id: modelId,
+    name: options.modelName || modelId,
+    api,
+    input: profile
+      ? [...profile.input]
+      : ['text', ...(seesImages ? ['image' as const] : []), ...(seesVideo ? ['video' as const] : [])],
+    reasoning:
+      profile?.reasoning ?? (thinks || (descriptor.resolveModelReasoning?.(modelId) ?? modelDefaults?.reasoning)),
+    thinkingLevelMap: profile && { ...profile.thinkingLevelMap },
+    compat: profile && {
+      ...profile.compat,
+      supportedReasoningEfforts: [...profile.compat.supportedReasoningEfforts],
+    },
+    cost: modelDefaults?.cost,
+    contextWindow,
+    maxTokens: resolveModelMaxTokensForOpenClaw({
+      api,
+      providerId,
+      modelId,
+      contextWindow,
+      known: profile?.maxTokens ?? ProviderRegistry.resolveModelMaxTokens(providerName, modelId, options.maxTokens),
+      providerDefault: modelDefaults?.maxTokens,
+      catalog,
+    }),
+  };
+  const apiKey = descriptor.resolveApiKey
+    ? descriptor.resolveApiKey(proxies)
+    : envPlaceholder(apiKeyVariable(providerName));
+
+  return {
+    providerId,
+    legacyModelId: modelId,
+    sessionModelId: modelId,
+    primaryModel: `${providerId}/${modelId}`,
+    runtimeProfile,
+    compatibilityOwnerProfile: source === ModelRuntimeProfileSource.BuiltIn ? undefined : runtimeProfile,
+    providerConfig: {
+      baseUrl,
+      api,
+      apiKey,
+      auth: usesOAuth(providerName, options.authType) ? AuthType.OAuth : AuthType.ApiKey,
+      timeoutSeconds:
+        providerId === OpenClawProviderId.CrubelaiServer ? OPENCLAW_CRUBELAI_MODEL_TIMEOUT_SECONDS : undefined,
+      request: shouldUseEnvProxyForProviderBaseUrl(baseUrl) ? { proxy: { mode: 'env-proxy' } } : undefined,
+      models: [withoutAbsent(model)],
+    },
+  };
+}
+
+/** Absent members are left out: two entries of one model are merged, and an absent value must not cover a known one. */
+function withoutAbsent<Entry extends object>(entry: Entry): Entry {
+  return Object.fromEntries(Object.entries(entry).filter(([, value]) => value !== undefined)) as Entry;
+}
+
+/** Adds a model to a provider; one of the same id takes what is new and keeps the rest. */
+export function upsertProviderModel(provider: OpenClawProviderConfig, model: OpenClawModelEntry) {
+  const index = provider.models.findIndex(({ id }) => id === model.id);
+  if (index === -1) provider.models.push(model);
+  else provider.models[index] = { ...provider.models[index], ...model };
+}

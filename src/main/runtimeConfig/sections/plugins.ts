@@ -1,0 +1,109 @@
+import { isRecord } from '@shared/json';
+import {
+  ASK_USER_PLUGIN_ID,
+  MEDIA_GENERATION_PLUGIN_ID,
+  OPENCLAW_MODEL_COMPAT_PLUGIN_ID,
+  type OpenClawConfig,
+  type OpenClawProviderConfig,
+} from '@shared/runtime';
+import type { ModelCompatibility } from '../compatibility/ownership';
+import { envPlaceholder } from '../providers/descriptors';
+import { isDashScopeUrl } from '../providers/endpoints';
+import type { ConfigSources } from '../types';
+import type { UserSecrets } from '../userSecrets';
+
+const BUNDLED_BROWSER_PLUGIN_ID = 'browser';
+const OPENCLAW_MEMORY_CORE_PLUGIN_ID = 'memory-core';
+const MEDIA_REQUEST_TIMEOUT_MS = 150_000;
+
+/** Names of plug-ins that are known under another one today; the runtime refuses entries that it cannot find. */
+const STALE_PLUGIN_IDS = ['dingtalk', 'openclaw-yavi-channel', 'sorvex-email', 'qwen-portal-auth', 'openclaw-qqbot'];
+
+type PluginEntries = Record<string, { enabled?: boolean; config?: Record<string, unknown> }>;
+
+export interface PluginFacts {
+  /** The section as the file holds it: the runtime adds members of its own. */
+  existing: Record<string, unknown>;
+  providers: Record<string, OpenClawProviderConfig>;
+  compatibility: ModelCompatibility;
+  secrets: UserSecrets;
+}
+
+export function buildPluginsSection(
+  sources: ConfigSources,
+  facts: PluginFacts,
+): NonNullable<OpenClawConfig['plugins']> {
+  const { existing } = facts;
+  const { extensions } = sources;
+  const paths = [extensions.findBundledExtensionsDir(), extensions.findThirdPartyExtensionsDir()];
+  const found = paths.filter(directory => directory !== null);
+  return {
+    ...existing,
+    ...(found.length && { load: { paths: found } }),
+    allow: buildAllowList(sources, facts),
+    deny: [],
+    slots: { ...(isRecord(existing.slots) ? existing.slots : {}), memory: OPENCLAW_MEMORY_CORE_PLUGIN_ID },
+    entries: buildEntries(sources, facts),
+  };
+}
+
+function buildEntries(sources: ConfigSources, { existing, providers, compatibility, secrets }: PluginFacts) {
+  const { extensions } = sources;
+  const entries = keepKnown(existing.entries);
+  const enable = (id: string, config?: Record<string, unknown>) => {
+    entries[id] = { enabled: true, ...(config && { config }) };
+  };
+
+  enable(BUNDLED_BROWSER_PLUGIN_ID);
+  entries.qqbot = { enabled: false };
+  if (extensions.hasBundledOpenClawExtension(ASK_USER_PLUGIN_ID)) {
+    enable(ASK_USER_PLUGIN_ID, callbackConfig(sources.getAskUserCallbackUrl()));
+  }
+  if (extensions.hasBundledOpenClawExtension(MEDIA_GENERATION_PLUGIN_ID)) {
+    const callback = callbackConfig(sources.getMediaCallbackUrl());
+    enable(MEDIA_GENERATION_PLUGIN_ID, callback && { ...callback, requestTimeoutMs: MEDIA_REQUEST_TIMEOUT_MS });
+  }
+  if (compatibility.required) {
+    enable(OPENCLAW_MODEL_COMPAT_PLUGIN_ID, { modelProfiles: compatibility.modelProfiles });
+  }
+  const qwenPortal = extensions.resolveOpenClawExtensionPluginId('qwen-portal-auth');
+  if (qwenPortal && Object.values(providers).some(({ baseUrl }) => isDashScopeUrl(baseUrl))) enable(qwenPortal);
+  if (extensions.hasRuntimeBundledOpenClawExtension('xai')) enable('xai');
+  for (const { pluginId, enabled, config } of sources.getUserPlugins()) {
+    const hasConfig = config && Object.keys(config).length > 0;
+    entries[pluginId] = { enabled, ...(hasConfig && { config: secrets.conceal(config, 'plugin', pluginId) }) };
+  }
+  // Its probe at start-up waits for a process that never answers.
+  entries.acpx = { enabled: false };
+
+  const { config } = entries[OPENCLAW_MEMORY_CORE_PLUGIN_ID] ?? {};
+  enable(OPENCLAW_MEMORY_CORE_PLUGIN_ID, { ...config, dreaming: buildDreaming(sources.getCoworkConfig()) });
+  return entries;
+}
+
+function keepKnown(existing: unknown): PluginEntries {
+  const dropped = [...STALE_PLUGIN_IDS, OPENCLAW_MODEL_COMPAT_PLUGIN_ID];
+  const entries = Object.entries(isRecord(existing) ? existing : {});
+  return Object.fromEntries(entries.filter(([id]) => !dropped.includes(id))) as PluginEntries;
+}
+
+const callbackConfig = (callbackUrl: string | null) =>
+  callbackUrl ? { callbackUrl, secret: envPlaceholder('CRUBEL_MCP_BRIDGE_SECRET') } : undefined;
+
+function buildDreaming({ dreamingEnabled, dreamingFrequency }: ReturnType<ConfigSources['getCoworkConfig']>) {
+  return dreamingEnabled ? { enabled: true, frequency: dreamingFrequency || '0 3 * * *' } : { enabled: false };
+}
+
+/** While it holds anything, only what it names is loaded. */
+function buildAllowList(sources: ConfigSources, { existing, compatibility }: PluginFacts): string[] {
+  const kept = Array.isArray(existing.allow) ? existing.allow : [];
+  const allowed = new Set<string>([
+    ...kept.filter(id => typeof id === 'string' && id && id !== OPENCLAW_MODEL_COMPAT_PLUGIN_ID),
+    BUNDLED_BROWSER_PLUGIN_ID,
+    OPENCLAW_MEMORY_CORE_PLUGIN_ID,
+    ...(sources.extensions.hasRuntimeBundledOpenClawExtension('xai') ? ['xai'] : []),
+    ...(compatibility.required ? [OPENCLAW_MODEL_COMPAT_PLUGIN_ID] : []),
+    ...sources.getUserPlugins().flatMap(({ pluginId, enabled }) => (enabled ? [pluginId] : [])),
+  ]);
+  return [...allowed].sort();
+}

@@ -1,0 +1,68 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { AgentId } from '@shared/agents/constants';
+import type { CoworkAgent } from '@shared/cowork/records';
+import { atomicWriteFile, readFileBeforeWrite } from '../files';
+import { type AgentsMdSources, syncAgentsMd } from './agentsMd';
+import { repairHeartbeatFile } from './heartbeat';
+import { getAgentWorkspacePath, getMainAgentWorkspacePath, resolveMemoryFilePath } from './paths';
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+/** Brings every agent's standing instructions up to date. Gives what went wrong with the main agent's, if anything. */
+export function syncWorkspaces(
+  stateDir: string,
+  agents: CoworkAgent[],
+  mainSystemPrompt: string,
+  sources: AgentsMdSources,
+): string | undefined {
+  const mainWorkspace = getMainAgentWorkspacePath(stateDir);
+  const warning = syncMainAgentsMd(mainWorkspace, mainSystemPrompt, sources);
+  try {
+    if (repairHeartbeatFile(mainWorkspace)) {
+      console.info('[OpenClawConfigSync] Repaired legacy HEARTBEAT.md in main workspace');
+    }
+  } catch (error) {
+    console.warn('[OpenClawConfigSync] Failed to repair HEARTBEAT.md in main workspace:', messageOf(error));
+  }
+  for (const agent of agents) {
+    if (!agent.enabled || agent.id === AgentId.Main) continue;
+    try {
+      syncAgentWorkspace(getAgentWorkspacePath(stateDir, agent.id), agent, sources);
+    } catch (error) {
+      console.warn('[OpenClawConfigSync] Failed to sync workspace for agent', agent.id, messageOf(error));
+    }
+  }
+  return warning;
+}
+
+function syncMainAgentsMd(workspace: string, systemPrompt: string, sources: AgentsMdSources): string | undefined {
+  try {
+    syncAgentsMd(workspace, systemPrompt, sources);
+    return undefined;
+  } catch (error) {
+    console.error('[OpenClawConfigSync] Failed to sync AGENTS.md:', messageOf(error));
+    return messageOf(error);
+  }
+}
+
+function syncAgentWorkspace(workspace: string, agent: CoworkAgent, sources: AgentsMdSources) {
+  fs.mkdirSync(path.join(workspace, 'memory'), { recursive: true });
+  if (repairHeartbeatFile(workspace)) {
+    console.info('[OpenClawConfigSync] Repaired legacy HEARTBEAT.md for agent', agent.id);
+  }
+  syncFileIfChanged(path.join(workspace, 'SOUL.md'), agent.systemPrompt);
+  syncFileIfChanged(path.join(workspace, 'IDENTITY.md'), agent.identity);
+  syncAgentsMd(workspace, agent.systemPrompt, sources);
+  syncFileIfChanged(resolveMemoryFilePath(workspace), '');
+}
+
+/** An empty text creates a missing file, but never empties one: the agent may have written there itself. */
+function syncFileIfChanged(file: string, text: string) {
+  const content = text.trim() && `${text.trim()}\n`;
+  if (!content) {
+    if (!fs.existsSync(file)) fs.writeFileSync(file, '');
+    return;
+  }
+  if (readFileBeforeWrite(file) !== content) atomicWriteFile(file, content);
+}

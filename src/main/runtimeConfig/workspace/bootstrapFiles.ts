@@ -1,0 +1,24 @@
+import fs from 'node:fs';
+import { readFileBeforeWrite } from '../files';
+import { resolveBootstrapFilePath } from './paths';
+
+const DEFAULT_IDENTITY = `You are the agent of Kelvra Vorlo Code.
+You work on the user's own machine, as a careful colleague would: look first, then act, then say what you did.
+Answer in the language the user writes in.
+`;
+
+export function writeBootstrapFile(workspace: string, name: string, text: string) {
+  const file = resolveBootstrapFilePath(workspace, name);
+  fs.mkdirSync(workspace, { recursive: true });
+  fs.writeFileSync(file, text);
+  console.info(`[OpenClawMemory] writeBootstrapFile: wrote ${name}, ${text.length} characters`, file);
+}
+
+/** Gives an agent a name to start with; what the user wrote stays. */
+export function ensureDefaultIdentity(workspace: string) {
+  const file = resolveBootstrapFilePath(workspace, 'IDENTITY.md');
+  if (readFileBeforeWrite(file).trim()) return;
+  fs.mkdirSync(workspace, { recursive: true });
+  fs.writeFileSync(file, DEFAULT_IDENTITY);
+  console.info('[OpenClawMemory] ensureDefaultIdentity: wrote default IDENTITY.md to', file);
+}
