@@ -6,6 +6,7 @@ import type { GatewayClientConstructor, GatewayClientLike } from '@shared/runtim
 import { listGatewayPids } from '@support/gatewayProcesses';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createEngine, type Engine } from '.';
+import { SystemProxy } from './environment/systemProxy';
 import type { OpenClawConfigSyncResult } from './types';
 
 const KEY = 'sk-not-for-the-file';
@@ -78,22 +79,19 @@ beforeEach(() => {
   sent.length = 0;
   const stored = new Map<string, unknown>();
   engine = createEngine({
-    shell: {
-      app: {
-        packaged: true,
-        ready: true,
-        paths: {
-          app: directory,
-          resources: directory,
-          userData: directory,
-          appData: directory,
-          temp: directory,
-          downloads: directory,
-          home: directory,
-        },
+    app: {
+      packaged: true,
+      paths: {
+        app: directory,
+        resources: directory,
+        userData: directory,
+        appData: directory,
+        temp: directory,
+        downloads: directory,
+        home: directory,
       },
-      net: { resolveProxy: async () => 'DIRECT' },
     },
+    systemProxy: new SystemProxy({ isReady: () => true, resolveProxy: async () => 'DIRECT' }),
     bridge: {
       registerHandler(channel, handler) {
         request[channel] = handler as (typeof request)[string];

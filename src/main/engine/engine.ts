@@ -11,7 +11,7 @@ import type { Shell } from '@shell/types';
 import { ConfigApply } from './apply/configApply';
 import { Bootstrap, type BootstrapDeps, type OpenClawBootstrapOptions } from './bootstrap';
 import { AgentEnvironment } from './environment/agentEnvironment';
-import { SystemProxy } from './environment/systemProxy';
+import type { SystemProxy } from './environment/systemProxy';
 import { OpenClawEngineManager } from './gateway/manager';
 import { GatewayLink } from './gatewayLink';
 import { RuntimeExtensions } from './installation/extensions';
@@ -28,7 +28,8 @@ import type {
 export interface EngineDeps
   extends Pick<BootstrapDeps, 'ensureDefaultIdentity' | 'waitForPendingTokenRefresh'>,
     Omit<McpRuntimeDeps, 'bridge'> {
-  shell: { app: Pick<Shell['app'], 'paths' | 'packaged' | 'ready'>; net: Pick<Shell['net'], 'resolveProxy'> };
+  app: Pick<Shell['app'], 'paths' | 'packaged'>;
+  systemProxy: SystemProxy;
   bridge: MainBridge;
   /** Makes the writer of `openclaw.json`; called once, when the first configuration is written. */
   createConfigSync(inputs: ConfigSyncInputs): OpenClawConfigSync;
@@ -37,7 +38,6 @@ export interface EngineDeps
 
 /** The agent runtime in the hands of the rest of the program. */
 export class Engine {
-  readonly systemProxy: SystemProxy;
   readonly environment: AgentEnvironment;
   readonly extensions: RuntimeExtensions;
 
@@ -50,11 +50,9 @@ export class Engine {
   private configSync: OpenClawConfigSync | null = null;
 
   constructor(private readonly deps: EngineDeps) {
-    const { app, net } = deps.shell;
-    const { paths, packaged } = app;
+    const { paths, packaged } = deps.app;
     const place = { packaged, app: paths.app, resources: paths.resources, userData: paths.userData };
-    this.systemProxy = new SystemProxy({ isReady: () => app.ready, resolveProxy: url => net.resolveProxy(url) });
-    this.environment = new AgentEnvironment({ ...deps, place, systemProxy: this.systemProxy });
+    this.environment = new AgentEnvironment({ ...deps, place });
     this.extensions = new RuntimeExtensions(place);
     this.mcp = new McpRuntime(deps);
     this.manager = new OpenClawEngineManager({

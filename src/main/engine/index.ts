@@ -2,6 +2,8 @@ import { Engine, type EngineDeps } from './engine';
 import { registerEngineRequests, type Settings } from './requests';
 
 export type { Engine, EngineDeps } from './engine';
+export { SystemProxy } from './environment/systemProxy';
+export { RuntimeModelRefs } from './modelRefs';
 export type * from './types';
 
 /** Builds the engine and answers the windows' requests about it. Nothing starts before the bootstrap. */

@@ -1,16 +1,14 @@
 import type { ResolvedMcpServer } from '@main/mcp';
+import type { OpenClawConfigImpact } from '@main/runtimeConfig/configImpact';
 import type { OpenClawEngineStatus } from '@shared/openclawEngine/records';
 import type { GatewayClientLike } from '@shared/runtime';
-
-/** What a change of the settings asks of a running gateway. */
-export type ConfigImpact = 'none' | 'sync' | 'restart';
 
 export interface OpenClawConfigSyncResult {
   ok: boolean;
   /** The file or the managed session store changed. */
   changed: boolean;
   bindingsChanged?: boolean;
-  restartImpact?: ConfigImpact;
+  restartImpact?: OpenClawConfigImpact;
   error?: string;
 }
 
@@ -56,7 +54,7 @@ export interface OpenClawConfigApplyOptions {
   /** Restarts a running gateway even when nothing changed. */
   restartGatewayIfRunning?: boolean;
   /** `restart` restarts it when the written configuration changed. */
-  expectedImpact?: ConfigImpact;
+  expectedImpact?: OpenClawConfigImpact;
   /** Restarts even under a running turn: the restart has waited for it as long as it may. */
   ignoreActiveWork?: boolean;
 }

@@ -1,0 +1,83 @@
+import type { ApiConfigResolver } from '@main/providers';
+import {
+  type ProviderModelCatalog,
+  parsePrimaryModelRef,
+  resolveQualifiedAgentModelRef,
+} from '@main/runtimeConfig/agentModelRefs';
+import type { SelectionSurroundings } from '@main/runtimeConfig/providers/selection';
+import { buildRuntimeModels, resolveDefaultSelection } from '@main/runtimeConfig/sections/models';
+import { isRecord } from '@shared/json';
+import { ProviderName } from '@shared/providers';
+import { readJsonFile } from './files';
+
+export interface RuntimeModelRefsDeps {
+  apiConfig: ApiConfigResolver;
+  surroundings: SelectionSurroundings;
+  getConfigPath(): string;
+  getSession(sessionId: string): { modelOverride: string; agentId: string } | null;
+  getAgent(agentId: string): { model: string } | null;
+}
+
+const idsOf = (models: unknown): string[] =>
+  Array.isArray(models)
+    ? models.map(model => (typeof model?.id === 'string' ? model.id.trim() : '')).filter(Boolean)
+    : [];
+
+/**
+ * Names models as the runtime's configuration does: `<provider>/<model>`. Reads the settings at every call, by the
+ * same rules as the writer, so a name given to the runtime is one that the file declares.
+ */
+export class RuntimeModelRefs {
+  constructor(private readonly deps: RuntimeModelRefsDeps) {}
+
+  /** The model of agents that name none; empty when the settings have none. */
+  resolveDefaultAgentModelRef(): string {
+    return resolveDefaultSelection(this.deps.apiConfig, this.deps.surroundings)?.primaryModel ?? '';
+  }
+
+  buildAvailableOpenClawProviders(): ProviderModelCatalog {
+    const { providers } = buildRuntimeModels(this.deps.apiConfig, this.deps.surroundings);
+    return Object.fromEntries(Object.entries(providers).map(([id, { models }]) => [id, idsOf(models)]));
+  }
+
+  /** The full name of a model; what cannot be told stays as it is. */
+  normalizeOpenClawModelRef(reference: string): string {
+    const agentModel = reference.trim();
+    if (!agentModel) return '';
+    const found = resolveQualifiedAgentModelRef({
+      agentModel,
+      availableProviders: this.buildAvailableOpenClawProviders(),
+    });
+    return found.status === 'qualified' ? found.primaryModel : agentModel;
+  }
+
+  /** Whether the written file lists these models of the account. A missing or damaged file lists none. */
+  openClawConfigHasServerModels(modelIds: string[]): boolean {
+    const wanted = modelIds.map(id => id.trim()).filter(Boolean);
+    if (!wanted.length) return true;
+    const config = readJsonFile(this.deps.getConfigPath());
+    if (!isRecord(config)) {
+      console.debug('[Auth:getModels] OpenClaw config inspection failed; scheduling model sync.');
+      return false;
+    }
+    const written = new Set(idsOf((config as any).models?.providers?.[ProviderName.CrubelaiServer]?.models));
+    return wanted.every(id => written.has(id));
+  }
+
+  /** Whether a reference means a model of the user's account. */
+  isCrubelaiServerModelRef(reference: string): boolean {
+    const modelId = reference.trim();
+    const parsed = parsePrimaryModelRef(modelId);
+    if (parsed) return parsed.providerId === ProviderName.CrubelaiServer;
+    return modelId !== '' && this.deps.apiConfig.serverModels.getServerModelMetadata(modelId) !== null;
+  }
+
+  /** Whether a session's run has used up some of the account's quota. */
+  shouldRefreshServerQuotaForSession(sessionId: string): boolean {
+    const session = this.deps.getSession(sessionId);
+    const agent = session?.agentId ? this.deps.getAgent(session.agentId) : null;
+    const chosen = session?.modelOverride.trim() || agent?.model.trim();
+    if (chosen) return this.isCrubelaiServerModelRef(chosen);
+    return this.deps.apiConfig.resolveCurrentApiConfig().providerMetadata?.providerName === ProviderName.CrubelaiServer;
+  }
+}
