@@ -3,6 +3,7 @@ import type { WebSocket } from 'ws';
 import { Events } from '../events';
 import { isEmptyPage } from '../server/server';
 import type { Page, Rect, View } from '../types';
+import { Views } from '../view/views';
 import { type CallMessage, fillHoles } from '../wire';
 import { errorCode } from './errorCodes';
 
@@ -51,6 +52,7 @@ export class WindowPage implements Page {
   #sockets = new Set<WebSocket>();
   #loadedBeforeLink = false;
   #navigatedAt = 0;
+  #views: Views | undefined;
   /** Whether the empty page has given way to the one that the window is for. */
   #arrived = false;
 
@@ -80,12 +82,15 @@ export class WindowPage implements Page {
   /** Which requests the browser shows us before it sends them. */
   async refreshPatterns(): Promise<void> {
     const ofSchemes = this.#surroundings.schemePatterns().map(urlPattern => ({ urlPattern }));
-    const patterns = [...ofSchemes, { urlPattern: 'http*', resourceType: 'Document' as const }];
+    const documents = { urlPattern: 'http*', resourceType: 'Document' as const };
+    const patterns: Protocol.Fetch.RequestPattern[] = [...ofSchemes, documents];
+    if (this.#views) patterns.push({ ...documents, requestStage: 'Response' });
     await this.#session?.send('Fetch.enable', { patterns });
   }
 
   detach(): void {
     this.#session = undefined;
+    this.#views = undefined;
   }
 
   send(channel: string, payload?: unknown): void {
@@ -148,8 +153,13 @@ export class WindowPage implements Page {
     return Buffer.from(data, 'base64');
   }
 
-  async view(_frameName: string): Promise<View> {
-    throw new Error('Embedded views are not there yet.');
+  async view(frameName: string, { guestScript }: { guestScript?: string } = {}): Promise<View> {
+    if (!this.#views) {
+      const session = this.#need();
+      this.#views = new Views({ session, capture: area => this.capture(area), run: script => this.run(script) });
+      await this.refreshPatterns();
+    }
+    return this.#views.open(frameName, guestScript);
   }
 
   get linkedNow(): boolean {
@@ -249,10 +259,10 @@ export class WindowPage implements Page {
     this.#tell('Page.handleJavaScriptDialog', { accept });
   }
 
-  async #direct(
-    session: CDPSession,
-    { requestId, request, frameId }: Protocol.Fetch.RequestPausedEvent,
-  ): Promise<void> {
+  async #direct(session: CDPSession, paused: Protocol.Fetch.RequestPausedEvent): Promise<void> {
+    const { requestId, request, frameId } = paused;
+    const isAnswered = paused.responseStatusCode !== undefined || paused.responseErrorReason !== undefined;
+    if (isAnswered && this.#views?.admit(paused)) return;
     const fromPage = frameId === this.#mainFrame;
     const route = this.#surroundings.schemeRoute(request.url);
     const fail = (errorReason: Protocol.Network.ErrorReason) =>

@@ -11,7 +11,7 @@ export function drawDialogs(link: Link): void {
     const host = element('div');
     const shadow = host.attachShadow({ mode: 'closed' });
     const sheet = new CSSStyleSheet();
-    sheet.replaceSync(`:host { color-scheme: ${isDark() ? 'dark' : 'light'} }${STYLE}`);
+    sheet.replaceSync(`${STYLE}:host { color-scheme: ${isDark() ? 'dark' : 'light'} }`);
     shadow.adoptedStyleSheets = [sheet];
     const before = document.activeElement;
 

@@ -53,12 +53,13 @@ footer { display: flex; gap: 8px; justify-content: flex-end; align-items: center
 .files nav button { display: block; width: 100%; text-align: start; border-color: transparent; margin-top: 4px; padding: 4px 8px;
   overflow: hidden; text-overflow: ellipsis; white-space: nowrap }
 .files nav button[aria-current=true] { background: var(--hover); font-weight: 600 }
-.files [role=listbox] { overflow: auto; padding: 6px; border: 1px solid var(--border); border-width: 1px 0 0 1px; outline-offset: -3px }
+.files [role=listbox] { overflow: auto; padding: 6px; border: 1px solid var(--border); border-width: 1px 0 0 1px }
+.files [role=listbox]:focus-visible { outline-width: 1px; outline-offset: -2px }
 .files [role=option] { display: grid; grid-template-columns: 20px 1fr 84px 124px; gap: 8px; align-items: center; padding: 3px 8px;
   border-radius: 7px; cursor: default; content-visibility: auto; contain-intrinsic-height: 28px }
 .files [role=option]:hover { background: var(--hover) }
 .files [role=option][aria-selected=true] { background: color-mix(in srgb, var(--accent) 22%, transparent) }
-.files [role=option].current { box-shadow: inset 0 0 0 1px var(--accent) }
+.files [role=listbox]:focus-visible .current { box-shadow: inset 0 0 0 1px var(--accent) }
 .files [role=option] span { overflow: hidden; text-overflow: ellipsis; white-space: nowrap }
 .files [role=option] .quiet { color: var(--quiet); font-size: 12px; text-align: end }
 .files [role=option] svg { width: 18px; height: 18px; color: var(--quiet) }

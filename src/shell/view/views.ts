@@ -1,0 +1,73 @@
+import type { CDPSession, Protocol } from 'puppeteer-core';
+import type { View } from '../types';
+import { keepCookies } from './cookies';
+import { type Embedder, FrameView } from './view';
+
+/** The views of one page, and the sessions of its frames. */
+export class Views {
+  #embedder: Embedder;
+  #views = new Map<string, FrameView>();
+  #sessions = new Map<string, CDPSession>();
+  #attached: Promise<void> | undefined;
+
+  constructor(embedder: Embedder) {
+    this.#embedder = embedder;
+  }
+
+  async open(name: string, guestScript: string | undefined): Promise<View> {
+    this.#attached ??= this.#attach();
+    await this.#attached;
+    const frameId = await this.#findFrame(name);
+    const known = this.#views.get(frameId);
+    if (known) return known;
+    const view = new FrameView(frameId, name, this.#embedder, guestScript);
+    this.#views.set(frameId, view);
+    const session = this.#sessions.get(frameId);
+    if (session) await view.enter(session);
+    return view;
+  }
+
+  /** For requests of frames that have no session of their own yet. */
+  admit(paused: Protocol.Fetch.RequestPausedEvent): boolean {
+    return this.#views.get(paused.frameId)?.admit(this.#embedder.session, paused) ?? false;
+  }
+
+  async #attach(): Promise<void> {
+    const { session } = this.#embedder;
+    session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      const own = session.connection()?.session(sessionId);
+      if (own) this.#meet(targetInfo.targetId, own);
+    });
+    session.on('Page.frameDetached', ({ frameId, reason }) => {
+      if (reason === 'remove') this.#views.delete(frameId);
+    });
+    await keepCookies(session, frameId => this.#views.has(frameId));
+    await session.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'iframe' }],
+    });
+  }
+
+  /** A frame has got a session. It stands still until it is told to run. */
+  #meet(frameId: string, session: CDPSession): void {
+    this.#sessions.set(frameId, session);
+    // Sent in one go, so that the guest script is there before the page's first one.
+    this.#views
+      .get(frameId)
+      ?.enter(session)
+      .catch(() => undefined);
+    session.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
+  }
+
+  async #findFrame(name: string): Promise<string> {
+    const { session } = this.#embedder;
+    const expression = `document.getElementsByName(${JSON.stringify(name)})[0]`;
+    const { result } = await session.send('Runtime.evaluate', { expression });
+    if (!result.objectId) throw new Error(`The page has no frame "${name}".`);
+    const { node } = await session.send('DOM.describeNode', { objectId: result.objectId });
+    if (!node.frameId) throw new Error(`"${name}" is no frame.`);
+    return node.frameId;
+  }
+}
