@@ -10,9 +10,10 @@ test.each([
 
 test('the order in which secrets were collected does not matter', () => {
   const names = new Set(['A', 'B']);
-  const picked = [
+  const collected: Record<string, string>[] = [
     { B: '2', C: '3', A: '1' },
     { A: '1', B: '2' },
-  ].map(env => pickReferencedSecretEnvVars(env, names));
+  ];
+  const picked = collected.map(env => pickReferencedSecretEnvVars(env, names));
   expect(JSON.stringify(picked[0])).toBe(JSON.stringify(picked[1]));
 });
