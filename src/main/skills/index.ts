@@ -1,0 +1,1 @@
+export { SkillManager } from './skillManager';

@@ -1,0 +1,74 @@
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { compareVersions } from './skillDirs';
+import { SkillManager } from './skillManager';
+
+let root: string;
+let stored: Record<string, unknown>;
+let kitInstalled: boolean;
+
+beforeEach(() => {
+  root = fs.mkdtempSync(path.join(os.tmpdir(), 'skills-'));
+  stored = {};
+  kitInstalled = false;
+});
+afterEach(() => fs.rmSync(root, { recursive: true }));
+
+const manager = () =>
+  new SkillManager({
+    getStore: () => ({
+      get: key => stored[key],
+      set: (key, value) => {
+        stored[key] = value;
+      },
+    }),
+    userData: root,
+    bundledRoot: path.join(root, 'bundled'),
+    isComputerUseKitInstalled: () => kitInstalled,
+  });
+
+function write(file: string, text: string) {
+  fs.mkdirSync(path.dirname(path.join(root, file)), { recursive: true });
+  fs.writeFileSync(path.join(root, file), text);
+}
+
+it('lists what is installed, in the order the program gives, the user’s copy first', () => {
+  write('bundled/skills.config.json', '{"defaults":{"writer":{"order":0},"reader":{"order":1,"enabled":false}}}');
+  write('bundled/writer/SKILL.md', '---\nname: Writer\n---\nold');
+  write('bundled/reader/SKILL.md', 'Reads things.');
+  write('SKILLs/writer/SKILL.md', '---\nname: My writer\nversion: 2\n---\nnew');
+  write('SKILLs/broken yaml/SKILL.md', '---\nname: [\n---\ntext');
+  write('SKILLs/no skill/readme.md', '');
+  fs.symlinkSync(path.join(root, 'nowhere'), path.join(root, 'SKILLs/dangling'));
+
+  const skills = manager().listSkills();
+  expect(skills.map(({ id, name, enabled, isBuiltIn, version }) => [id, name, enabled, isBuiltIn, version])).toEqual([
+    ['writer', 'My writer', true, true, '2'],
+    ['reader', 'reader', false, true, undefined],
+    ['broken yaml', 'broken yaml', true, false, undefined],
+  ]);
+});
+
+it('remembers what the user switched, also as earlier versions kept it', () => {
+  write('SKILLs/a/SKILL.md', 'a');
+  stored.skills_state = [{ id: 'a', enabled: false, name: 'a' }];
+  expect(manager().listSkillStates()).toEqual([{ id: 'a', enabled: false }]);
+  expect(stored.skills_state).toEqual({ a: { enabled: false } });
+  expect(manager().setSkillEnabled('a', true)[0]?.enabled).toBe(true);
+});
+
+it('hides the computer-use skill until its kit is installed', () => {
+  write('SKILLs/computer-use/SKILL.md', 'x');
+  expect(manager().listSkills()).toEqual([]);
+  kitInstalled = true;
+  expect(manager().listSkills()).toHaveLength(1);
+});
+
+it.each([
+  ['1.2', '1.2.0', 0],
+  ['1.10', '1.9', 1],
+  ['2.0.0-beta', '2.0.0', 0],
+  ['0.9', '1', -1],
+])('compares version %s with %s', (a, b, expected) => expect(compareVersions(a, b)).toBe(expected));
