@@ -17,6 +17,8 @@ const CONSOLE_LEVELS = { log: 'info', info: 'info', warn: 'warn', error: 'error'
 
 let directory = '';
 let current = { path: '', size: 0 };
+/** What a line says of its time, made once a second. */
+let clock = { second: 0, text: '', file: '' };
 
 export function getLogFilePath(now = new Date()): string {
   return path.join(directory, `main-${now.toISOString().slice(0, 10)}.log`);
@@ -25,6 +27,7 @@ export function getLogFilePath(now = new Date()): string {
 /** Sends every line of the process console to the day's log file too. Comes before any other output. */
 export function initLogger(logDirectory: string) {
   directory = logDirectory;
+  clock.second = 0;
   fs.mkdirSync(directory, { recursive: true });
   captureConsole();
   for (const { filePath, age } of mainLogFiles()) {
@@ -71,11 +74,13 @@ function captureConsole() {
 }
 
 function writeLine(level: Level, text: string) {
-  const now = new Date();
-  const line = `[${localTime(now)}] [${level}] ${text}\n`;
+  const now = Date.now();
+  const second = Math.floor(now / 1000);
+  if (second !== clock.second) clock = { second, text: localTime(new Date(now)), file: getLogFilePath(new Date(now)) };
+  const line = `[${clock.text}.${`${now % 1000}`.padStart(3, '0')}] [${level}] ${text}\n`;
   try {
-    makeRoom(getLogFilePath(now), Buffer.byteLength(line));
-    fs.appendFileSync(current.path, line);
+    makeRoom(clock.file, Buffer.byteLength(line));
+    fs.appendFileSync(clock.file, line);
   } catch {
     // A full disk or a lost directory: the line has reached the terminal, and the program goes on.
   }
@@ -99,8 +104,7 @@ function render(value: unknown): string {
 }
 
 function localTime(date: Date): string {
-  const pad = (value: number, length = 2) => `${value}`.padStart(length, '0');
+  const pad = (value: number) => `${value}`.padStart(2, '0');
   const day = `${date.getFullYear()}-${pad(date.getMonth() + 1)}-${pad(date.getDate())}`;
-  const time = `${pad(date.getHours())}:${pad(date.getMinutes())}:${pad(date.getSeconds())}`;
-  return `${day} ${time}.${pad(date.getMilliseconds(), 3)}`;
+  return `${day} ${pad(date.getHours())}:${pad(date.getMinutes())}:${pad(date.getSeconds())}`;
 }
