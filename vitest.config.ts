@@ -7,6 +7,7 @@ const resolve = { tsconfigPaths: true };
 export default defineConfig({
   resolve,
   test: {
+    silent: 'passed-only',
     projects: [
       {
         resolve,
