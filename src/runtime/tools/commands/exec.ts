@@ -31,7 +31,7 @@ export function createExecTool(commands: Commands, policy: ExecPolicy): Tool {
   return {
     name: RuntimeTool.Exec,
     description:
-      `Runs a ${commandShell().name} command. It has no terminal and no input, so use flags that answer questions. ` +
+      `Runs a ${commandShell().name} command, each afresh in the working directory, without terminal or input. ` +
       `After waitSeconds (${WAIT_SECONDS} if not given) a command that still runs goes on, and you get its sessionId ` +
       'for process. Start servers and watchers with background.',
     parameters: {

@@ -7,7 +7,6 @@ import { type Callback, callWorkbench } from './callback';
 const TIMEOUT_MS = 150_000;
 
 const text = { type: 'string' };
-const texts = { type: 'array', items: text };
 const file = { type: 'string', description: 'Path or URL' };
 const files = { type: 'array', items: text, description: 'Paths or URLs' };
 
@@ -42,8 +41,6 @@ const declarations = [
       firstFrame: file,
       lastFrame: file,
       referenceImages: files,
-      images: files,
-      imageRoles: texts,
       videos: files,
       aspectRatio: { type: 'string', description: '"16:9"' },
       resolution: { type: 'string', description: '"720p"' },
