@@ -24,7 +24,6 @@ it('asks the user, waits for approvals and keeps its secrets to itself', async (
   });
   await once(workbench.listen(0, '127.0.0.1'), 'listening');
   const callbackUrl = `http://127.0.0.1:${(workbench.address() as AddressInfo).port}/askuser`;
-  // biome-ignore lint/suspicious/noTemplateCurlyInString: the runtime fills it in
   const secret = '${CRUBEL_APIKEY_TEST}';
   runtime = await startRuntime(
     [
