@@ -1,0 +1,17 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { startRuntime } from '@support/runtime';
+import { expect, it } from 'vitest';
+
+const SAMPLE = path.join(import.meta.dirname, '../../../tests/support/openclaw.sample.json');
+
+it('the runtime works with a configuration as it is written', async () => {
+  const config = JSON.parse(fs.readFileSync(SAMPLE, 'utf8'));
+  const runtime = await startRuntime(['Here I am.'], { config });
+  try {
+    expect(await runtime.run('Are you there?')).toMatchObject({ state: 'final' });
+    expect(runtime.output).toContain('[gateway]');
+  } finally {
+    await runtime.stop();
+  }
+});
