@@ -25,6 +25,8 @@ export class GatewayProcess {
   readonly recentOutput: string[] = [];
   /** Settles when `onExit` has run. */
   readonly ended: Promise<void>;
+  /** Aborted when the gateway first speaks for itself, which it does once it listens. */
+  readonly announced: AbortSignal;
   failure: OpenClawGatewayFailure | null = null;
   healthySince: number | null = null;
   /** We asked it to end, so its end is no crash. */
@@ -42,9 +44,12 @@ export class GatewayProcess {
       detached: process.platform !== 'win32',
       windowsHide: true,
     });
+    const announcement = new AbortController();
+    this.announced = announcement.signal;
     for (const source of ['stdout', 'stderr'] as const) {
       this.child[source]!.setEncoding('utf8').on('data', (chunk: string) => {
         this.remember(source, chunk);
+        if (chunk.includes('[gateway]')) announcement.abort();
         launch.onOutput(this, source, chunk);
       });
     }

@@ -214,6 +214,7 @@ export class GatewaySupervisor {
         console.warn('[OpenClaw] waitForGatewayReady: gateway process is gone (exited early), giving up');
         return false;
       }
+      const hadAnnounced = gateway.announced.aborted;
       const healthy = await isGatewayHealthy(port, poll % 10 === 0);
       const elapsed = Date.now() - startedAt;
       if (healthy) {
@@ -226,7 +227,9 @@ export class GatewaySupervisor {
       }
       if (!stopped.aborted && gateway.alive) this.showProgress(elapsed);
       if (poll % 5 === 0) console.log(`[OpenClaw] waiting for the gateway: poll ${poll}, ${elapsed}ms`);
-      await wait(READINESS_POLL_MS, undefined, { signal: stopped }).catch(() => {});
+      // The gateway's own word ends one pause early: it is ready long before the next poll.
+      const signal = hadAnnounced ? stopped : AbortSignal.any([stopped, gateway.announced]);
+      await wait(READINESS_POLL_MS, undefined, { signal }).catch(() => {});
     }
   }
 
