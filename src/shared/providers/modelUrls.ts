@@ -14,7 +14,7 @@ export function buildOpenAIChatCompletionsURL(baseURL: string): string {
   return `${base}/v1/chat/completions`;
 }
 
-function geminiOpenAIBase(base: string): string {
+export function geminiOpenAIBase(base: string): string {
   if (/\/v1(beta)?\/openai$/.test(base)) return base;
   if (base.endsWith('/v1beta')) return `${base}/openai`;
   if (base.endsWith('/v1')) return `${base}beta/openai`;

@@ -1,0 +1,63 @@
+import { defaultConfig } from '../config/defaults';
+import { getProviderDisplayName } from '../providers/keys';
+import { isModelAccessible, isSameModelIdentity, type Model } from './model';
+import { resolveOpenClawModelRef } from './modelRef';
+
+export interface ModelSelection {
+  availableModels: Model[];
+  defaultSelectedModel: Model;
+  /** Agent id to the model chosen for it in the window. */
+  selectedModelByAgent: Record<string, Model>;
+}
+
+/** The current model again, unless it may no longer be used and another one may. */
+export function selectPreferredAccessibleModel(models: readonly Model[], current: Model): Model {
+  const same = models.find(model => isSameModelIdentity(model, current));
+  if (isModelAccessible(same)) return same;
+  return models.find(isModelAccessible) ?? same ?? models[0] ?? current;
+}
+
+/** The models of the default settings: what there is before any settings are read. */
+export function buildInitialModels(): Model[] {
+  const models = Object.entries(defaultConfig.providers ?? {}).flatMap(([providerKey, config]) =>
+    config.enabled
+      ? (config.models ?? []).map(({ id, name, supportsImage = false }) => ({
+          id,
+          name,
+          provider: getProviderDisplayName(providerKey, config),
+          providerKey,
+          supportsImage,
+        }))
+      : [],
+  );
+  return models.length > 0 ? models : defaultConfig.model.availableModels.map(model => ({ ...model }));
+}
+
+export function buildInitialModelSelection(): ModelSelection {
+  const { defaultModel, defaultModelProvider } = defaultConfig.model;
+  const availableModels = buildInitialModels();
+  const isDefault = ({ id, providerKey }: Model) =>
+    id === defaultModel && (!defaultModelProvider || providerKey === defaultModelProvider);
+  const defaultSelectedModel = availableModels.find(isDefault) ?? availableModels[0]!;
+  return { availableModels, defaultSelectedModel, selectedModelByAgent: {} };
+}
+
+/** The model that an agent uses. */
+export function selectAgentSelectedModel(selection: ModelSelection, agentId: string, agentModelRef: string): Model {
+  const { availableModels, defaultSelectedModel } = selection;
+  const override = selection.selectedModelByAgent[agentId];
+  const own = resolveOpenClawModelRef(agentModelRef, availableModels);
+  if (isModelAccessible(own)) return isModelAccessible(override) && isSameModelIdentity(override, own) ? override : own;
+  if (isModelAccessible(override)) return override;
+  if (isModelAccessible(defaultSelectedModel)) return defaultSelectedModel;
+  return availableModels.find(isModelAccessible) ?? defaultSelectedModel;
+}
+
+/** Gives each agent's choice the list's current fields and drops choices that are gone. Changes the map in place. */
+export function syncSelectedModelByAgent(byAgent: Record<string, Model>, models: readonly Model[]): void {
+  for (const [agentId, chosen] of Object.entries(byAgent)) {
+    const current = models.find(model => isSameModelIdentity(model, chosen));
+    if (isModelAccessible(current)) byAgent[agentId] = current;
+    else delete byAgent[agentId];
+  }
+}

@@ -1,0 +1,29 @@
+import type { ProviderConfig } from '@shared/app/appConfig';
+import { hasText } from '@shared/cowork/text';
+import { ProviderAuthType, ProviderName } from '@shared/providers';
+
+const WITHOUT_KEY: readonly string[] = [ProviderName.Ollama, ProviderName.LmStudio, ProviderName.Copilot];
+
+export const providerRequiresApiKey = (key: string) => !WITHOUT_KEY.includes(key);
+
+/** Whether the provider has what it needs to be enabled. */
+export function hasProviderAuthConfigured(key: string, config: Partial<ProviderConfig>): boolean {
+  const isSignedIn = config.authType === ProviderAuthType.OAuth;
+  switch (key) {
+    case ProviderName.Ollama:
+    case ProviderName.LmStudio:
+      return true;
+    case ProviderName.Minimax:
+      // Signing in is the normal way there, so a key counts only when the user chose it.
+      return hasText(config.authType === ProviderAuthType.ApiKey ? config.apiKey : config.oauthAccessToken);
+    case ProviderName.OpenAI:
+    case ProviderName.Xai:
+      return isSignedIn || hasText(config.apiKey);
+    case ProviderName.Copilot:
+      return isSignedIn;
+    case ProviderName.KelvraCoding:
+      return hasText(config.credentialRef);
+    default:
+      return hasText(config.apiKey);
+  }
+}
