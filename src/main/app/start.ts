@@ -3,17 +3,18 @@ import path from 'node:path';
 import type { Shell } from '@shell/types';
 import { createMainBridge } from '../bridge';
 import { WebConsoleRpcRegistry } from '../bridge/webConsoleRegistry';
-import { createCoworkAccess, registerAgentHandlers } from '../cowork';
-import { CoworkLog } from '../engine/environment/coworkLog';
-import { SystemProxy } from '../engine/environment/systemProxy';
-import { createProtector, initStore, SqliteBackupManager } from '../storage';
+import { SystemProxy } from '../engine';
+import { createProtector, initStore } from '../storage';
+import { startAgents } from './agents';
 import { endInOrder } from './ending';
 import { createLocalFileProtocolResponse } from './files/localFileScheme';
-import { agentsWithoutEngine, ignoreDeepLink, noEngine, noNotifications, registerNeutralAnswers } from './later';
+import { ignoreDeepLink, registerNeutralAnswers } from './later';
 import { configureUserDataPath, receiveLaunches } from './launch';
 import { createLifecycle } from './lifecycle';
+import { collectLogEntries } from './log/collectLogEntries';
 import { registerLogExport } from './log/logExport';
-import { getRecentMainLogEntries, initLogger, logUncaughtErrors } from './log/logger';
+import { initLogger, logUncaughtErrors } from './log/logger';
+import type { Main } from './main';
 import { registerAppRequests } from './requests/appInfo';
 import { registerClipboardRequests } from './requests/clipboard';
 import { registerDialogRequests } from './requests/dialogs';
@@ -21,9 +22,7 @@ import { registerFileWatchRequests } from './requests/fileWatch';
 import { registerShellRequests } from './requests/shellOpen';
 import { registerWebViewRequests } from './requests/webViews';
 import { registerWindowRequests } from './requests/windowFrame';
-import { createProxyPreference } from './settings/proxyPreference';
-import { watchAppConfig } from './settings/settingsWatcher';
-import { registerStoreRequests } from './settings/storeRequests';
+import { followSettings } from './settings';
 import { failToStart } from './startFailure';
 import { StartupProfiler } from './startupProfiler';
 import { StopList } from './stop';
@@ -50,7 +49,6 @@ export async function start(shell: Shell, windowRoot: string) {
 
 async function initApp(shell: Shell, windowRoot: string) {
   const profiler = new StartupProfiler();
-  const { userData } = shell.app.paths;
   const lifecycle = createLifecycle();
   const stopList = new StopList();
   const { onStop } = stopList;
@@ -74,6 +72,7 @@ async function initApp(shell: Shell, windowRoot: string) {
   receiveLaunches(shell, lifecycle, mainWindow, ignoreDeepLink);
 
   const bridge = createMainBridge(shell, new WebConsoleRpcRegistry());
+  const main: Main = { shell, store, protector, bridge, mainWindow, lifecycle, onStop };
   registerAppRequests(bridge, shell);
   registerWindowRequests(bridge, shell);
   registerDialogRequests(bridge, shell);
@@ -83,46 +82,17 @@ async function initApp(shell: Shell, windowRoot: string) {
   registerWebViewRequests(bridge);
   registerNeutralAnswers(bridge);
 
-  const cowork = createCoworkAccess(store, protector, shell.app.paths);
-  registerAgentHandlers(bridge, { ...cowork, ...agentsWithoutEngine(userData) });
-
   const systemProxy = new SystemProxy({
     isReady: () => shell.app.ready,
     resolveProxy: url => shell.net.resolveProxy(url),
   });
-  const snapshots = new SqliteBackupManager(userData);
-  onStop('snapshots', () => snapshots.stopPeriodicBackupLoop());
-  watchAppConfig({
-    store,
-    engine: noEngine,
-    applyProxyPreference: createProxyPreference(shell.net, systemProxy),
-    snapshots: {
-      start: () => snapshots.startPeriodicBackupLoop(() => store.getDatabase()),
-      stop: () => snapshots.stopPeriodicBackupLoop(),
-    },
-    updateTitleBar: () => mainWindow.updateTitleBarOverlay(),
-    updateTrayMenu() {},
-  });
-  registerStoreRequests({
-    bridge,
-    store,
-    engine: noEngine,
-    notifications: noNotifications,
-    refreshEndpointsTestMode() {},
-  });
-
-  const coworkLog = new CoworkLog(userData);
-  registerLogExport({
-    shell,
-    bridge,
-    entries: () => [
-      ...getRecentMainLogEntries(),
-      { archiveName: 'cowork.log', filePath: coworkLog.getCoworkLogPath() },
-    ],
-  });
+  const agents = startAgents(main, systemProxy);
+  followSettings(main, systemProxy, agents.engine);
+  registerLogExport({ shell, bridge, entries: () => collectLogEntries(main, agents.engine) });
 
   mainWindow.once('loaded', () => {
     profiler.measure('window');
     console.log(profiler.summary());
   });
+  void agents.run();
 }

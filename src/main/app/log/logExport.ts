@@ -6,7 +6,7 @@ import type { Shell } from '@shell/types';
 import { ZipFile } from 'yazl';
 import type { MainBridge } from '../../bridge/types';
 import { windowOf } from '../window/windowOf';
-import type { LogEntry } from './logger';
+import type { LogEntry } from './logFiles';
 
 const EXPORT_TIMEOUT_MS = 30_000;
 

@@ -2,16 +2,12 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { inspect } from 'node:util';
 import { APP_NAME } from '../constants';
-
-export interface LogEntry {
-  archiveName: string;
-  filePath: string;
-}
+import { type LogEntry, listLogFiles, recentLogEntries } from './logFiles';
 
 type Level = 'error' | 'warn' | 'info' | 'debug';
 
 export const LOG_MAX_SIZE = 80 * 1024 * 1024;
-const LOG_RETENTION_MS = 7 * 24 * 60 * 60 * 1000;
+const LOG_RETENTION_DAYS = 7;
 const MAIN_LOG_RE = /^main-\d{4}-\d{2}-\d{2}(\.old)?\.log$/;
 const CONSOLE_LEVELS = { log: 'info', info: 'info', warn: 'warn', error: 'error', debug: 'debug' } as const;
 
@@ -30,8 +26,8 @@ export function initLogger(logDirectory: string) {
   clock.second = 0;
   fs.mkdirSync(directory, { recursive: true });
   captureConsole();
-  for (const { filePath, age } of mainLogFiles()) {
-    if (age > LOG_RETENTION_MS) fs.rmSync(filePath, { force: true });
+  for (const { filePath, age } of listLogFiles(directory, MAIN_LOG_RE)) {
+    if (age > LOG_RETENTION_DAYS * 24 * 60 * 60 * 1000) fs.rmSync(filePath, { force: true });
   }
   const rule = '='.repeat(60);
   for (const line of [rule, `${APP_NAME} started (${process.platform} ${process.arch})`, rule]) writeLine('info', line);
@@ -44,20 +40,7 @@ export function logUncaughtErrors() {
 }
 
 export function getRecentMainLogEntries(): LogEntry[] {
-  return mainLogFiles()
-    .filter(({ age }) => age <= LOG_RETENTION_MS)
-    .map(({ archiveName, filePath }) => ({ archiveName, filePath }))
-    .sort((a, b) => (a.archiveName < b.archiveName ? -1 : 1));
-}
-
-function mainLogFiles(): (LogEntry & { age: number })[] {
-  if (!fs.existsSync(directory)) return [];
-  const now = Date.now();
-  return fs.readdirSync(directory).flatMap(archiveName => {
-    const filePath = path.join(directory, archiveName);
-    const stat = MAIN_LOG_RE.test(archiveName) && fs.statSync(filePath, { throwIfNoEntry: false });
-    return stat ? [{ archiveName, filePath, age: now - stat.mtimeMs }] : [];
-  });
+  return recentLogEntries(directory, MAIN_LOG_RE, LOG_RETENTION_DAYS);
 }
 
 function captureConsole() {

@@ -8,16 +8,13 @@ import { SqliteStore } from '../../storage';
 import { getLanguage } from '../i18n';
 import { watchAppConfig } from './settingsWatcher';
 import { registerStoreRequests } from './storeRequests';
-import type { ImpactDecision } from './types';
 
-const PROXY = 'app.useSystemProxy';
 const event = { sender: {} as Page };
 
 let directory: string;
 let store: SqliteStore;
 let calls: string[];
 let phase: string;
-let decision: ImpactDecision;
 let set: (key: string, value: unknown) => Promise<void>;
 const handlers = new Map<string, RequestHandler>();
 
@@ -27,24 +24,18 @@ beforeEach(async () => {
   store = await SqliteStore.create(directory);
   calls = [];
   phase = 'running';
-  decision = { impact: 'none', reasons: [] };
   const note =
     (name: string) =>
     (...args: unknown[]) =>
       void calls.push([name, ...args.map(arg => JSON.stringify(arg))].join(' '));
 
   const engine = {
-    phase: () => phase,
-    sync: async (options: object) => {
+    getPhase: () => phase,
+    syncOpenClawConfig: async (options: object) => {
       note('sync')(...Object.values(options));
       return { success: true };
     },
     restartGateway: note('restart'),
-    classifyAppConfigChange: () => decision,
-    removeImpactDecisionReasons: ({ impact, reasons }: ImpactDecision, removed: string[]): ImpactDecision => {
-      const left = reasons.filter(reason => !removed.includes(reason));
-      return { impact: left.length ? impact : 'none', reasons: left };
-    },
   };
   watchAppConfig({
     store,
@@ -114,39 +105,30 @@ test('switched-off notifications go, compared with the defaults at first', async
   expect(calls).toEqual(['titleBar', 'testMode']);
 });
 
-test.each<[string, string, ImpactDecision, object, string[]]>([
+test.each<[string, string, object, string[]]>([
   [
-    'proxy on while running: the watcher alone restarts',
+    'proxy on while running: the watcher alone restarts, and carries the rest',
     'running',
-    { impact: 'restart', reasons: [PROXY, 'app.model'] },
-    { useSystemProxy: true },
+    { useSystemProxy: true, model: { defaultModel: 'a' } },
     ['proxy true', 'sync "system-proxy-changed" true'],
   ],
-  [
-    'proxy on while stopped: no sync',
-    'ready',
-    { impact: 'restart', reasons: [PROXY] },
-    { useSystemProxy: true },
-    ['proxy true'],
-  ],
+  ['proxy on while stopped: no sync', 'ready', { useSystemProxy: true }, ['proxy true']],
   [
     'browser access alone: a sync and one restart',
     'running',
-    { impact: 'none', reasons: [] },
     { browserWebAccess: { browserEnabled: false } },
     ['sync "app-config-change" false', 'restart "browser-access-settings-change"'],
   ],
   [
     'browser access and a secret: the sync restarts, nothing else',
     'running',
-    { impact: 'restart', reasons: ['app.providers.secret'] },
-    { browserWebAccess: { browserEnabled: false } },
+    { browserWebAccess: { browserEnabled: false }, providers: { openai: { apiKey: 'k' } } },
     ['sync "app-config-change" true'],
   ],
-  ['models', 'ready', { impact: 'sync', reasons: ['app.model'] }, {}, ['sync "app-config-change" false']],
-])('%s', async (_name, currentPhase, nextDecision, config, expected) => {
+  ['models', 'ready', { model: { defaultModel: 'a' } }, ['sync "app-config-change" false']],
+  ['a theme', 'running', { theme: 'dark' }, []],
+])('%s', async (_name, currentPhase, config, expected) => {
   phase = currentPhase;
-  decision = nextDecision;
   await set('app_config', config);
   expect(calls.filter(call => /^(proxy|sync|restart)/.test(call))).toEqual(expected);
 });

@@ -56,7 +56,7 @@ function startSnapshots({ snapshots }: SettingsWatcherDeps) {
 
 async function changeProxy(useSystemProxy: boolean, apply: ApplyProxyPreference, engine: EngineSettings) {
   await apply(useSystemProxy);
-  if (engine.phase() !== 'running') return;
-  const result = await engine.sync({ reason: 'system-proxy-changed', restartGatewayIfRunning: true });
+  if (engine.getPhase() !== 'running') return;
+  const result = await engine.syncOpenClawConfig({ reason: 'system-proxy-changed', restartGatewayIfRunning: true });
   if (!result.success) console.error('[OpenClaw] Failed to sync config after system proxy change:', result.error);
 }

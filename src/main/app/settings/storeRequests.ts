@@ -4,14 +4,21 @@ import {
   TaskCompletionNotificationMode,
   WaitingNotificationKind,
 } from '@shared/app/notificationSettings';
+import { normalizeBrowserWebAccessConfig } from '@shared/browser';
 import type { MainBridge } from '../../bridge';
 import { gwDiagTs } from '../../engine/localTime';
+import {
+  classifyAppConfigChange,
+  OpenClawConfigImpact,
+  OpenClawConfigImpactReason,
+  removeImpactDecisionReasons,
+} from '../../runtimeConfig/configImpact';
 import type { SqliteStore } from '../../storage';
 import { usesSystemProxy } from './settingsWatcher';
 import type { EngineSettings } from './types';
 
 const SECURE_CREDENTIAL_STORE_KEY = 'secure_provider_credentials_v1';
-const PROXY_REASON = 'app.useSystemProxy';
+const PROXY_REASON = OpenClawConfigImpactReason.AppUseSystemProxy;
 
 type Config = Partial<AppConfig> | undefined;
 
@@ -69,25 +76,25 @@ function closeUnwantedNotifications(previous: Config, next: Config, notification
 }
 
 async function bringToRuntime(previous: Config, next: Config, engine: EngineSettings) {
-  const browserAccess = (config: Config) => JSON.stringify(config?.browserWebAccess);
+  const browserAccess = (config: Config) => JSON.stringify(normalizeBrowserWebAccessConfig(config?.browserWebAccess));
   const browserAccessChanged = browserAccess(previous) !== browserAccess(next);
   const proxyChanged = usesSystemProxy(previous) !== usesSystemProxy(next);
 
-  const decision = engine.classifyAppConfigChange(previous, next);
-  if (decision.reasons.includes(PROXY_REASON) && engine.phase() === 'running') {
+  const decision = classifyAppConfigChange(previous, next);
+  if (decision.reasons.includes(PROXY_REASON) && engine.getPhase() === 'running') {
     console.log('[OpenClaw] Deferred app_config sync to the system proxy watcher.');
     return;
   }
-  const { impact } = engine.removeImpactDecisionReasons(decision, [PROXY_REASON]);
-  if (impact === 'none' && !browserAccessChanged) return;
+  const { impact } = removeImpactDecisionReasons(decision, [PROXY_REASON]);
+  if (impact === OpenClawConfigImpact.None && !browserAccessChanged) return;
 
-  const restarts = impact === 'restart';
-  const result = await engine.sync({ reason: 'app-config-change', restartGatewayIfRunning: restarts });
+  const restarts = impact === OpenClawConfigImpact.Restart;
+  const result = await engine.syncOpenClawConfig({ reason: 'app-config-change', restartGatewayIfRunning: restarts });
   if (!result.success) {
     console.error('[OpenClaw] Failed to sync config after app_config update:', result.error);
     return;
   }
-  if (browserAccessChanged && !proxyChanged && !restarts && engine.phase() === 'running') {
+  if (browserAccessChanged && !proxyChanged && !restarts && engine.getPhase() === 'running') {
     console.log(`${gwDiagTs()} browser access settings changed, restarting gateway`);
     void engine.restartGateway('browser-access-settings-change');
   }

@@ -1,15 +1,10 @@
-import type { OpenClawConfigApplyOptions, OpenClawConfigApplyResult } from '../../engine/types';
+import type { OpenClawConfigApplyOptions, OpenClawConfigApplyResult } from '../../engine';
 
-export interface ImpactDecision {
-  impact: 'none' | 'sync' | 'restart';
-  reasons: string[];
-}
-
-/** What a change of the settings asks of the agent runtime. */
+/** The agent runtime as the settings reach it. */
 export interface EngineSettings {
-  phase(): string;
-  sync(options: OpenClawConfigApplyOptions): Promise<Pick<OpenClawConfigApplyResult, 'success' | 'error'>>;
+  getPhase(): string;
+  syncOpenClawConfig(
+    options: OpenClawConfigApplyOptions,
+  ): Promise<Pick<OpenClawConfigApplyResult, 'success' | 'error'>>;
   restartGateway(reason: string): unknown;
-  classifyAppConfigChange(previous: unknown, next: unknown): ImpactDecision;
-  removeImpactDecisionReasons(decision: ImpactDecision, reasons: string[]): ImpactDecision;
 }

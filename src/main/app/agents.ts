@@ -1,0 +1,106 @@
+import path from 'node:path';
+import { APP_CONFIG_KEY, type AppConfig } from '@shared/app/appConfig';
+import { OpenClawEngineIpc } from '@shared/openclawEngine/channels';
+import { createCoworkAccess, registerAgentHandlers } from '../cowork';
+import { createEngine, RuntimeModelRefs, type SystemProxy } from '../engine';
+import { listRuntimeRootCandidates } from '../engine/installation/runtimeDirectory';
+import { buildOpenClawSessionConfig, loadOpenClawSessionPolicyConfig } from '../engine/sessionPolicy';
+import { ApiConfigResolver, CoworkOpenAICompatProxy, ServerModels, SIGNED_OUT } from '../providers';
+import {
+  ensureDefaultIdentity,
+  getAgentWorkspacePath,
+  getMainAgentWorkspacePath,
+  OpenClawConfigSync,
+} from '../runtimeConfig';
+import { SkillManager } from '../skills';
+import { resolveLocalDesktopCoworkSessionIdByOpenClawSessionKey } from '../sync';
+import { agentsWithoutTurns } from './later';
+import type { Main } from './main';
+
+export type Agents = ReturnType<typeof startAgents>;
+
+/** Everything behind an agent's work: sessions, models, skills and the runtime that drives them. */
+export function startAgents(main: Main, systemProxy: SystemProxy) {
+  const { shell, store, protector, bridge, mainWindow, onStop } = main;
+  const { app } = shell;
+  const { userData, resources } = app.paths;
+
+  const cowork = createCoworkAccess(store, protector, app.paths);
+  const skills = new SkillManager({
+    getStore: () => store,
+    userData,
+    bundledRoot: path.join(resources, 'SKILLs'),
+    isComputerUseKitInstalled: () => false,
+  });
+
+  const compatProxy = new CoworkOpenAICompatProxy(shell.net.fetch);
+  onStop('compatibilityProxy', () => compatProxy.stopCoworkOpenAICompatProxy());
+  const apiConfig = new ApiConfigResolver(store, SIGNED_OUT, new ServerModels(), compatProxy);
+  const proxies = {
+    getOpenClawTokenProxyPort: SIGNED_OUT.getOpenClawTokenProxyPort,
+    getCoworkOpenAICompatProxyBaseURL: () => compatProxy.getCoworkOpenAICompatProxyBaseURL(),
+    getCoworkOpenAICompatProxyToken: () => compatProxy.getCoworkOpenAICompatProxyToken(),
+  };
+
+  let configSync!: OpenClawConfigSync;
+  const engine = createEngine({
+    app,
+    bridge,
+    store,
+    systemProxy,
+    getCurrentApiConfig: () => apiConfig.getCurrentApiConfig(),
+    ensureDefaultIdentity: stateDir => ensureDefaultIdentity(getMainAgentWorkspacePath(stateDir)),
+    waitForPendingTokenRefresh: async () => {},
+    resolveDesktopSessionId: key => resolveLocalDesktopCoworkSessionIdByOpenClawSessionKey(store.getDatabase(), key),
+    createConfigSync: inputs => {
+      configSync = new OpenClawConfigSync({
+        ...inputs,
+        userData,
+        runtimeRoots: listRuntimeRootCandidates({ packaged: app.packaged, app: app.paths.app, resources, userData }),
+        extensions: engine.extensions,
+        apiConfig,
+        proxies,
+        systemProxy,
+        getCoworkConfig: () => cowork.getCoworkStore().getConfig(),
+        getAgents: () => cowork.getCoworkStore().listAgents(),
+        getBrowserWebAccessConfig: () => store.get<AppConfig>(APP_CONFIG_KEY)?.browserWebAccess,
+        isEnterprise: () => store.get('enterprise_config') !== undefined,
+        getSessionConfig: () => buildOpenClawSessionConfig(loadOpenClawSessionPolicyConfig(store)),
+        getSkillsList: () => skills.listSkillStates(),
+        getUserPlugins: () => cowork.getCoworkStore().listUserPlugins(),
+        buildScheduledTaskEnginePrompt: () => '',
+      });
+      return configSync;
+    },
+  });
+  engine.getOpenClawConfigSync();
+  onStop('gateway', () => engine.dispose());
+  const manager = engine.getOpenClawEngineManager();
+  mainWindow.on('loaded', window => window.page.send(OpenClawEngineIpc.OnProgress, manager.getStatus()));
+
+  const modelRefs = new RuntimeModelRefs({
+    apiConfig,
+    surroundings: configSync.surroundings,
+    getConfigPath: () => manager.getConfigPath(),
+    getSession: id => cowork.getCoworkStore().getSession(id, 0),
+    getAgent: id => cowork.getCoworkStore().getAgent(id),
+  });
+  registerAgentHandlers(bridge, {
+    ...cowork,
+    ...agentsWithoutTurns,
+    resolveDefaultAgentModelRef: () => modelRefs.resolveDefaultAgentModelRef(),
+    syncOpenClawConfig: options => engine.syncOpenClawConfig(options),
+    resolveAgentWorkspacePath: id => getAgentWorkspacePath(manager.getStateDir(), id),
+  });
+
+  return {
+    engine,
+    /** Once the window is on its way: the runtime takes a while, and nobody waits for it. */
+    async run() {
+      await compatProxy
+        .startCoworkOpenAICompatProxy()
+        .catch(error => console.error('[CoworkProxy] failed to start:', error));
+      await engine.bootstrapOpenClawEngine({ reason: 'startup' });
+    },
+  };
+}

@@ -1,0 +1,19 @@
+import path from 'node:path';
+import type { Engine } from '../../engine';
+import type { Main } from '../main';
+import { getRecentOpenClawDailyLogEntries, type LogEntry } from './logFiles';
+import { getRecentMainLogEntries } from './logger';
+
+/** Everything that helps to find out what went wrong on a user's machine. */
+export function collectLogEntries({ shell }: Pick<Main, 'shell'>, engine: Engine): LogEntry[] {
+  const manager = engine.getOpenClawEngineManager();
+  const entries = [
+    ...getRecentMainLogEntries(),
+    { archiveName: 'cowork.log', filePath: engine.environment.getCoworkLogPath() },
+    ...manager.getRecentGatewayLogEntries(),
+    ...getRecentOpenClawDailyLogEntries(manager.getOpenClawDailyLogDir()),
+  ];
+  if (process.platform !== 'win32') return entries;
+  const name = 'install-timing.log';
+  return [...entries, { archiveName: name, filePath: path.join(shell.app.paths.appData, 'VudizIzad', name) }];
+}

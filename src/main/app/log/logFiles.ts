@@ -1,0 +1,36 @@
+import fs from 'node:fs';
+import path from 'node:path';
+
+/** A file to put into the log archive under a plain name. */
+export interface LogEntry {
+  archiveName: string;
+  filePath: string;
+}
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+const OPENCLAW_DAILY_LOG_RE = /^openclaw-\d{4}-\d{2}-\d{2}\.log$/;
+const OPENCLAW_DAILY_LOG_RETENTION_DAYS = 3;
+
+/** The files of a directory whose name matches, with their age in milliseconds. Leaves out what cannot be examined. */
+export function listLogFiles(directory: string, pattern: RegExp): (LogEntry & { age: number })[] {
+  if (!fs.existsSync(directory)) return [];
+  const now = Date.now();
+  return fs.readdirSync(directory).flatMap(archiveName => {
+    const filePath = path.join(directory, archiveName);
+    const stat = pattern.test(archiveName) && fs.statSync(filePath, { throwIfNoEntry: false });
+    return stat ? [{ archiveName, filePath, age: now - stat.mtimeMs }] : [];
+  });
+}
+
+export function recentLogEntries(directory: string, pattern: RegExp, days: number): LogEntry[] {
+  return listLogFiles(directory, pattern)
+    .filter(({ age }) => age <= days * DAY_MS)
+    .map(({ archiveName, filePath }) => ({ archiveName, filePath }))
+    .sort((a, b) => (a.archiveName < b.archiveName ? -1 : 1));
+}
+
+/** What the agent runtime wrote into logs of its own. */
+export function getRecentOpenClawDailyLogEntries(directory: string | null): LogEntry[] {
+  if (!directory) return [];
+  return recentLogEntries(directory, OPENCLAW_DAILY_LOG_RE, OPENCLAW_DAILY_LOG_RETENTION_DAYS);
+}

@@ -1,0 +1,19 @@
+import type { Shell } from '@shell/types';
+import type { MainBridge } from '../bridge';
+import type { Protector, SqliteStore } from '../storage';
+import type { Lifecycle } from './lifecycle';
+import type { StopList } from './stop';
+import type { MainWindow } from './window/mainWindow';
+
+/** What the services of the main process are built from. */
+export interface Main {
+  shell: Shell;
+  /** The open database with the settings. */
+  store: SqliteStore;
+  protector: Protector;
+  bridge: MainBridge;
+  mainWindow: MainWindow;
+  lifecycle: Lifecycle;
+  /** Registers what ends a service, under its place in the shut-down. */
+  onStop: StopList['onStop'];
+}

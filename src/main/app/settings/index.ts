@@ -1,0 +1,36 @@
+import type { Engine, SystemProxy } from '../../engine';
+import { SqliteBackupManager } from '../../storage';
+import { noNotifications } from '../later';
+import type { Main } from '../main';
+import { createProxyPreference } from './proxyPreference';
+import { watchAppConfig } from './settingsWatcher';
+import { registerStoreRequests } from './storeRequests';
+
+/** Lets the window read and write the settings, and the program go by them. */
+export function followSettings(
+  { shell, store, bridge, mainWindow, onStop }: Main,
+  proxy: SystemProxy,
+  runtime: Engine,
+) {
+  const manager = runtime.getOpenClawEngineManager();
+  const engine = {
+    getPhase: () => manager.getStatus().phase,
+    syncOpenClawConfig: runtime.syncOpenClawConfig.bind(runtime),
+    restartGateway: manager.restartGateway.bind(manager),
+  };
+  const snapshots = new SqliteBackupManager(shell.app.paths.userData);
+  onStop('snapshots', () => snapshots.stopPeriodicBackupLoop());
+
+  watchAppConfig({
+    store,
+    engine,
+    applyProxyPreference: createProxyPreference(shell.net, proxy),
+    snapshots: {
+      start: () => snapshots.startPeriodicBackupLoop(() => store.getDatabase()),
+      stop: () => snapshots.stopPeriodicBackupLoop(),
+    },
+    updateTitleBar: () => mainWindow.updateTitleBarOverlay(),
+    updateTrayMenu() {},
+  });
+  registerStoreRequests({ bridge, store, engine, notifications: noNotifications, refreshEndpointsTestMode() {} });
+}
