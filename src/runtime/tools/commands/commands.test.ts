@@ -98,6 +98,12 @@ describe('exec', () => {
     expect(readFileSync(file, 'utf8').split('\n')).toHaveLength(200_002);
   });
 
+  it('cuts a flood between characters, never through them', async () => {
+    const { text } = await run.call('exec', { command: 'echo a; yes 中文字符 | head -c 2000000' });
+    expect(text).toMatch(/^a\n中文字符\n/);
+    expect(text.replace(/\n\[.*/g, '')).toMatch(/^[a中文字符\n]+$/);
+  });
+
   it('reports what comes while it runs', async () => {
     await run.call('exec', { command: 'echo a; sleep 0.7; echo b; sleep 0.6' });
     expect(run.updates[0]).toBe('a\n');

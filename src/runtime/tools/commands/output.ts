@@ -1,6 +1,6 @@
 import { closeSync, openSync, writeSync } from 'node:fs';
 import { stripVTControlCharacters } from 'node:util';
-import { decodeText } from '../files/text';
+import { decodeText, wholeCharacters } from '../files/text';
 import { cutMiddle } from '../results';
 
 export const FIRST_CHARS = 10_000;
@@ -93,6 +93,6 @@ export class CommandOutput {
 
 /** Colours and cursor movements removed; of a line that was written over again and again, its last state. */
 export function readable(bytes: Buffer): string {
-  const text = stripVTControlCharacters(decodeText(bytes).text).replaceAll('\r\n', '\n');
+  const text = stripVTControlCharacters(decodeText(wholeCharacters(bytes)).text).replaceAll('\r\n', '\n');
   return text.includes('\r') ? text.replace(/[^\n]*\r(?=[^\n])/g, '').replaceAll('\r', '') : text;
 }

@@ -51,6 +51,18 @@ describe('read', () => {
     },
     { name: 'past the end', content: 'a\n', input: { offset: 5 }, text: 'There is no line 5; the file has 1.' },
     { name: 'chinese', content: chinese, input: {}, text: '中文\n[decoded from gb18030]' },
+    {
+      name: 'latin',
+      content: Buffer.from('grün, süß\n', 'latin1'),
+      input: {},
+      text: 'grün, süß\n[decoded from windows-1252]',
+    },
+    {
+      name: 'damaged',
+      content: Buffer.concat([Buffer.from('中文和'), Buffer.from([0xe4]), Buffer.from('英文\n')]),
+      input: {},
+      text: '中文和\ufffd英文\n[decoded from damaged utf-8]',
+    },
     { name: 'wide', content: Buffer.from('\uFEFFwide\n', 'utf16le'), input: {}, text: 'wide\n[decoded from utf-16le]' },
     { name: 'binary', content: Buffer.from([1, 0, 2, 0]), input: {}, text: /binary file of 4 bytes/ },
   ])('shows $name', async ({ content, input, text }) => {

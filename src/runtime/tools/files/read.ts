@@ -11,7 +11,7 @@ import { MAX_CHARS, MAX_LINES, type Page, pageOf } from './page';
 import { resolvePath, shownPath } from './paths';
 import { targetOf } from './replaceFile';
 import type { SeenFiles } from './seenFiles';
-import { decodeText, looksBinary } from './text';
+import { decodeText, looksBinary, wholeCharacters } from './text';
 
 /** Larger files are searched for the wanted lines and never held whole. */
 const WHOLE_FILE_BYTES = 16 * 1024 * 1024;
@@ -106,12 +106,15 @@ async function readContent(
     if (looksBinary(start)) {
       return failure(`${shown} is a binary file of ${stats.size} bytes. Use a command that knows its format.`);
     }
-    if (whole) return pageResult(pageOf(decodeText(start).text, offset, limit), decodeText(start).encoding);
+    if (whole) {
+      const { text, encoding } = decodeText(start);
+      return pageResult(pageOf(text, offset, limit), encoding);
+    }
 
     const bytes = offset === 1 ? start : await bytesFromLine(handle, offset, PAGE_BYTES, context.stopped);
-    const page = pageOf(bytes.toString(), 1, limit);
-    const moved = { ...page, from: offset, to: offset - 1 + page.to, totalLines: undefined };
-    return pageResult(moved, 'utf-8');
+    const { text, encoding } = decodeText(wholeCharacters(bytes));
+    const page = pageOf(text, 1, limit);
+    return pageResult({ ...page, from: offset, to: offset - 1 + page.to, totalLines: undefined }, encoding);
   } finally {
     await handle.close();
   }

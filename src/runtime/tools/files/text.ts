@@ -17,11 +17,33 @@ export function decodeText(bytes: Buffer): DecodedText {
   }
   const wide = wideEncoding(bytes);
   if (wide) return { text: new TextDecoder(wide).decode(bytes), encoding: wide, mark: true };
-  try {
-    return { text: new TextDecoder('gb18030', { fatal: true }).decode(bytes), encoding: 'gb18030', mark: false };
-  } catch {
-    return { text: new TextDecoder('windows-1252').decode(bytes), encoding: 'windows-1252', mark: false };
-  }
+
+  const text = bytes.toString();
+  // In another encoding hardly a character would come out whole.
+  if (count(text, /[^\0-\x7f\ufffd]/g) > count(text, /\ufffd/g))
+    return { text, encoding: 'damaged utf-8', mark: false };
+  const encoding = comesInPairs(bytes) ? 'gb18030' : 'windows-1252';
+  return { text: new TextDecoder(encoding).decode(bytes), encoding, mark: false };
+}
+
+const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0;
+
+/** Chinese characters take two high bytes each; in European texts a high byte mostly stands alone. */
+function comesInPairs(bytes: Buffer): boolean {
+  const text = bytes.toString('latin1');
+  return 3 * count(text, /[\x81-\xfe]{2}/g) > count(text, /[\x80-\xff]/g);
+}
+
+/** A piece of a longer text without the halves of characters at its ends. */
+export function wholeCharacters(piece: Buffer): Buffer {
+  const continues = (byte?: number) => byte !== undefined && (byte & 0xc0) === 0x80;
+  let start = 0;
+  while (start < 3 && continues(piece[start])) start++;
+  let lead = piece.length - 1;
+  while (lead > piece.length - 4 && continues(piece[lead])) lead--;
+  const first = piece[lead] ?? 0;
+  const length = first >= 0xf0 ? 4 : first >= 0xe0 ? 3 : first >= 0xc0 ? 2 : 1;
+  return piece.subarray(start, lead + length > piece.length ? lead : piece.length);
 }
 
 export function wideEncoding(bytes: Buffer): 'utf-16le' | 'utf-16be' | undefined {
