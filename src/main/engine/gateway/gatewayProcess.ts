@@ -25,7 +25,7 @@ export class GatewayProcess {
   readonly recentOutput: string[] = [];
   /** Settles when `onExit` has run. */
   readonly ended: Promise<void>;
-  /** Aborted when the gateway first speaks for itself, which it does once it listens. */
+  /** Aborted once the gateway says that it listens, or has ended: whoever waits for it need not wait longer. */
   readonly announced: AbortSignal;
   failure: OpenClawGatewayFailure | null = null;
   healthySince: number | null = null;
@@ -46,6 +46,7 @@ export class GatewayProcess {
     });
     const announcement = new AbortController();
     this.announced = announcement.signal;
+    this.child.once('exit', () => announcement.abort());
     for (const source of ['stdout', 'stderr'] as const) {
       this.child[source]!.setEncoding('utf8').on('data', (chunk: string) => {
         this.remember(source, chunk);
