@@ -1,0 +1,16 @@
+import { ShortcutAction } from '@shared/app/shortcuts';
+import { getShortcutConflictSignature, type ShortcutOptions } from './shortcut';
+
+/** Another action that the same keys would set off. */
+export function findConflictingAction(
+  action: ShortcutAction,
+  shortcut: string,
+  shortcuts: Readonly<Record<string, string>>,
+  options: ShortcutOptions,
+): ShortcutAction | undefined {
+  const signature = getShortcutConflictSignature(shortcut, options);
+  if (!signature) return undefined;
+  return Object.values(ShortcutAction).find(
+    other => other !== action && getShortcutConflictSignature(shortcuts[other] ?? '', options) === signature,
+  );
+}
