@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
+import { SSEServerTransport } from '@modelcontextprotocol/sdk/server/sse.js';
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
 import type { McpServerConfig } from '@shared/runtime';
 import { startToolRun } from '@support/toolRun';
@@ -109,6 +110,25 @@ it('speaks to a server over HTTP', async () => {
   const url = `http://127.0.0.1:${(http.address() as AddressInfo).port}/mcp`;
   servers = startMcpServers({ far: { url, headers: { 'x-key': secret }, transport: 'streamable-http' } });
   expect((await call('far__ping')).text).toBe('pong');
+  http.closeAllConnections();
+  http.close();
+});
+
+it('speaks to an older server that streams its answers', async () => {
+  let transport: SSEServerTransport;
+  const http = createServer(async (request, response) => {
+    if (request.headers['x-key'] !== 'key') return void response.writeHead(401).end();
+    if (request.method === 'POST') return transport.handlePostMessage(request, response);
+    const mcp = new McpServer({ name: 'old', version: '1' });
+    mcp.registerTool('ping', {}, () => ({ content: [{ type: 'text', text: 'pong' }] }));
+    transport = new SSEServerTransport('/messages', response);
+    await mcp.connect(transport);
+  });
+  await once(http.listen(0, '127.0.0.1'), 'listening');
+  const url = `http://127.0.0.1:${(http.address() as AddressInfo).port}/sse`;
+  servers = startMcpServers({ old: { url, headers: { 'x-key': 'key' } } });
+  expect((await call('old__ping')).text).toBe('pong');
+  servers.dispose();
   http.closeAllConnections();
   http.close();
 });

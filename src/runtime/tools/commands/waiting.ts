@@ -3,6 +3,8 @@ import type { ToolContext } from '../types';
 import type { Command } from './Command';
 
 export const MAX_WAIT_SECONDS = 600;
+/** A quick command may still end before the model turns to what the user has added. */
+const STEERED_MS = 500;
 
 /** Waits until the command has ended, the time is up, or the run has something else to hear. */
 export async function waitFor(command: Command, seconds: number, context: ToolContext): Promise<void> {
@@ -16,14 +18,17 @@ export async function waitFor(command: Command, seconds: number, context: ToolCo
   const called = new Promise<void>(resolve => {
     wake = resolve;
   });
-  const timer = setTimeout(wake, seconds * 1_000);
-  const signals = [context.stopped, context.steered];
-  for (const signal of signals) signal.addEventListener('abort', wake);
+  const timers = [setTimeout(wake, seconds * 1_000)];
+  const hearSteer = () => timers.push(setTimeout(wake, STEERED_MS));
+  context.stopped.addEventListener('abort', wake);
+  context.steered.addEventListener('abort', hearSteer);
   try {
-    if (!signals.some(signal => signal.aborted)) await Promise.race([command.ended, called]);
+    if (context.steered.aborted) hearSteer();
+    if (!context.stopped.aborted) await Promise.race([command.ended, called]);
   } finally {
     clearInterval(updates);
-    clearTimeout(timer);
-    for (const signal of signals) signal.removeEventListener('abort', wake);
+    for (const timer of timers) clearTimeout(timer);
+    context.stopped.removeEventListener('abort', wake);
+    context.steered.removeEventListener('abort', hearSteer);
   }
 }

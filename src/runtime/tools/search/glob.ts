@@ -4,7 +4,7 @@ import { RuntimeTool } from '@shared/runtime';
 import { resolvePath, shownPath } from '../files/paths';
 import { failure, textResult } from '../results';
 import type { Tool } from '../types';
-import { globTest } from './globPattern';
+import { globTest, splitPattern } from './globPattern';
 import { inSlices } from './inSlices';
 import { filesBelow } from './walk';
 
@@ -26,10 +26,11 @@ export const globTool: Tool = {
   },
   sideBySide: true,
   async run({ pattern, path = '.' }: { pattern: string; path?: string }, { cwd, stopped }) {
-    const given = resolvePath(path, cwd);
-    if (!(await stat(given).catch(() => undefined))?.isDirectory()) return failure(`${path} is not a directory.`);
+    const split = splitPattern(pattern);
+    const given = resolvePath(split.directory ?? '.', resolvePath(path, cwd));
+    if (!(await stat(given).catch(() => undefined))?.isDirectory()) return failure(`${given} is not a directory.`);
     const root = await realpath(given);
-    const matches = globTest(pattern);
+    const matches = globTest(split.pattern);
     const found: Array<{ path: string; changed: number }> = [];
     const finished = await inSlices(findFiles(root, matches, found), SEARCH_LIMIT_MS, stopped);
 

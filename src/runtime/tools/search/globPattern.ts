@@ -43,3 +43,12 @@ export function globTest(pattern: string): (path: string) => boolean {
   const test = new RegExp(`${plain.includes('/') ? '^' : '(?:^|/)'}(?:${source})$`);
   return path => test.test(path);
 }
+
+/** A pattern that names its directory itself, such as "/etc/*.conf", as that directory and the rest. */
+export function splitPattern(pattern: string): { directory?: string; pattern: string } {
+  if (!/^(~?[/\\]|\.\.|[a-z]:)/i.test(pattern)) return { pattern };
+  const segments = pattern.split('/');
+  const wild = segments.findIndex(segment => /[*?[{]/.test(segment));
+  const at = wild < 0 ? segments.length - 1 : wild;
+  return { directory: segments.slice(0, at).join('/') || '/', pattern: segments.slice(at).join('/') };
+}

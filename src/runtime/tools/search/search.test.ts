@@ -3,7 +3,7 @@ import { mkdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { startToolRun, type ToolRunInTest } from '@support/toolRun';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import { globTest } from './globPattern';
+import { globTest, splitPattern } from './globPattern';
 import { isIgnored, parseIgnoreFile } from './ignoreRules';
 
 describe('patterns', () => {
@@ -18,6 +18,16 @@ describe('patterns', () => {
     ['a+(b).md', 'a+(b).md', true],
   ])('%s and %s: %s', (pattern, path, expected) => {
     expect(globTest(pattern)(path)).toBe(expected);
+  });
+
+  it.each([
+    ['src/*.ts', undefined, 'src/*.ts'],
+    ['/etc/*.conf', '/etc', '*.conf'],
+    ['/*.txt', '/', '*.txt'],
+    ['../lib/**/*.{a,b}', '../lib', '**/*.{a,b}'],
+    ['~/notes.md', '~', 'notes.md'],
+  ])('%s begins in %s', (pattern, directory, rest) => {
+    expect(splitPattern(pattern)).toEqual({ directory, pattern: rest });
   });
 
   const text = '# comment\n*.log\n!keep.log\n/dist\nbuild/\ndocs/*.pdf\n**/cache/*.tmp\n\\!odd\ntrailing   \n{a,b}\n';
