@@ -14,6 +14,8 @@ import { Sessions } from './sessions/sessions';
 /** The supervisor kills after 1.2 s. */
 const LONGEST_SHUTDOWN_MS = 900;
 const PARENT_CHECK_MS = 1_000;
+/** Read at once: a parent that ends during the start must be missed too. */
+const parent = process.ppid;
 
 export async function startGateway(port: number): Promise<void> {
   const { home, stateDir, configPath, token, variables } = takeEnvironment();
@@ -62,7 +64,6 @@ function onceOnly<Result>(make: () => Result): () => Result {
 }
 
 function watchParent(gone: () => void): void {
-  const parent = process.ppid;
   setInterval(() => {
     if (process.ppid !== parent || !isAlive(parent)) gone();
   }, PARENT_CHECK_MS);

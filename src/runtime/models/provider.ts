@@ -124,7 +124,19 @@ const dialects: Record<OpenClawTransportApi, Dialect> = {
 
 const DEFAULT_IDLE_SECONDS = 300;
 
-export async function openModel(model: Model, extras: Extras): Promise<LanguageModelV3> {
+const opened = new WeakMap<Model, Map<string, Promise<LanguageModelV3>>>();
+
+/** Made once for each run: the packages build their schemas anew for every model object. */
+export function openModel(model: Model, extras: Extras): Promise<LanguageModelV3> {
+  const forms = opened.get(model) ?? new Map<string, Promise<LanguageModelV3>>();
+  opened.set(model, forms);
+  const key = JSON.stringify(extras);
+  const known = forms.get(key) ?? makeModel(model, extras);
+  forms.set(key, known);
+  return known;
+}
+
+async function makeModel(model: Model, extras: Extras): Promise<LanguageModelV3> {
   const { endpoint, params } = model;
   const dialect = dialects[model.api];
   const edits = dialect.edit !== undefined || Object.keys(params).length > 0;

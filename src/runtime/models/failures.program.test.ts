@@ -1,0 +1,137 @@
+import { sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
+import type { ApiKind, Turn } from '@support/scriptedModel';
+import { afterEach, expect, it } from 'vitest';
+
+let runtime: TestRuntime;
+afterEach(() => runtime?.stop());
+
+const soon = { 'retry-after': '0' };
+
+it('gives one clean answer after a refusal, a broken stream and an empty one', async () => {
+  runtime = await startRuntime([
+    { status: 429, message: 'slow down', headers: soon },
+    [{ text: 'This is bro' }, { cut: true }],
+    [{ raw: 'data: {"choices":[{"de\n\n' }],
+    [],
+    'This is whole.',
+  ]);
+  const end = await runtime.run('Say it.');
+  expect(end).toMatchObject({ state: 'final', message: { content: [{ type: 'text', text: 'This is whole.' }] } });
+  const { messages } = await runtime.request('chat.history', { sessionKey, limit: 9 });
+  expect(messages).toHaveLength(2);
+  const calls = runtime.events.flatMap(({ event, payload }) =>
+    event === 'agent' && payload.stream === 'assistant' ? [payload.data.call] : [],
+  );
+  expect(new Set(calls)).toEqual(new Set([1]));
+}, 30_000);
+
+it.each<[string, Turn, object]>([
+  [
+    'a wrong key',
+    { status: 401, message: 'Incorrect API key provided' },
+    {
+      errorMessage: '401 Incorrect API key provided',
+      failoverReason: 'auth',
+      httpCode: '401',
+      providerRuntimeFailureKind: 'auth_invalid_token',
+    },
+  ],
+  [
+    'a used-up quota',
+    { status: 429, body: { error: { code: 40201, message: 'monthly credits used up' } } },
+    {
+      errorMessage: '429 monthly credits used up (40201)',
+      failoverReason: 'billing',
+      provider: 'test',
+      model: 'model',
+    },
+  ],
+  ['an unknown model', { status: 404, message: 'no such model' }, { failoverReason: 'model_not_found' }],
+  [
+    'a web page',
+    { status: 200, headers: { 'content-type': 'text/html' }, body: '<html><script>x</script><h1>Log in</h1></html>' },
+    { errorMessage: "The provider answered with a page instead of a model's answer: Log in" },
+  ],
+  [
+    'an error under a good status',
+    { status: 200, headers: { 'content-type': 'application/json' }, body: { error: { message: 'not your turn' } } },
+    { errorMessage: 'not your turn' },
+  ],
+  [
+    'an error in the stream',
+    { raw: 'data: {"error":{"message":"flagged input"}}\n\n' },
+    { failoverReason: 'content_filter' },
+  ],
+])('ends with one error for %s', async (_case, turn, expected) => {
+  runtime = await startRuntime([turn]);
+  expect(await runtime.run('Hello.')).toMatchObject({ state: 'error', ...expected });
+  expect(runtime.model.requests).toHaveLength(1);
+  expect(runtime.output).not.toContain('Hello.');
+});
+
+it('says which provider cannot be reached, and never shows a key', async () => {
+  runtime = await startRuntime([{ status: 400, message: 'bad request for sk-key-for-tests' }]);
+  expect(await runtime.run('Hello.')).toMatchObject({ errorMessage: '400 bad request for ***' });
+});
+
+it('gives up a provider that says nothing', async () => {
+  const silent: Turn = { pause: 60_000 };
+  runtime = await startRuntime([silent, 'Now.'], {
+    config: {
+      models: {
+        providers: {
+          quiet: { baseUrl: 'http://127.0.0.1:1', api: 'openai-completions', timeoutSeconds: 1, models: [{ id: 'm' }] },
+        },
+      },
+    },
+  });
+  const config = await import('node:fs').then(({ readFileSync }) =>
+    JSON.parse(readFileSync(runtime.configPath, 'utf8')),
+  );
+  config.models.providers.quiet.baseUrl = runtime.model.url;
+  await runtime.request('config.set', { raw: JSON.stringify(config) });
+  await runtime.request('sessions.patch', { key: sessionKey, model: 'quiet/m' });
+  expect(await runtime.run('Anybody there?')).toMatchObject({ state: 'final' });
+  expect(runtime.output).toContain('timeout: trying again');
+}, 30_000);
+
+it.each<[ApiKind, string]>([
+  ['openai-completions', 'Unrecognized request argument supplied: reasoning_effort'],
+  ['anthropic-messages', 'thinking: Extra inputs are not permitted'],
+])('asks %s again without a field that it refuses, and remembers that', async (api, message) => {
+  runtime = await startRuntime([{ status: 400, message }, 'One.', 'Two.'], { api });
+  expect(await runtime.run('Hello.')).toMatchObject({ state: 'final' });
+  await runtime.run('Again.');
+  const fields = runtime.model.requests.map(({ body }) => 'reasoning_effort' in body || 'thinking' in body);
+  expect(fields).toEqual([true, false, false]);
+});
+
+const pixel = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+const attachments = [{ name: 'dot.png', mimeType: 'image/png', data: pixel }];
+
+it('never sends an image again that the provider could not take', async () => {
+  runtime = await startRuntime([{ status: 400, message: 'Could not process image' }, 'No image.', 'Fine.'], {
+    model: { input: ['text', 'image'] },
+  });
+  expect(await runtime.run('What is this?', { attachments })).toMatchObject({ state: 'final' });
+  await runtime.crashAndRestart();
+  await runtime.run('Go on.');
+  const sent = runtime.model.requests.map(({ body }) => JSON.stringify(body).includes(pixel));
+  expect(sent).toEqual([true, false, false]);
+});
+
+it('names an image to a model that cannot see', async () => {
+  runtime = await startRuntime(['I cannot see it.']);
+  await runtime.run('', { attachments });
+  const [, user] = runtime.model.requests[0]!.body.messages;
+  expect(user.content).toMatch(/^\[Image dot\.png at .*\.png: this model cannot look at images\]$/);
+  const { messages } = await runtime.request('chat.history', { sessionKey, limit: 9 });
+  expect(messages[0]!.content).toEqual([expect.objectContaining({ type: 'image', name: 'dot.png' })]);
+});
+
+it('continues an answer that was cut at the output limit', async () => {
+  runtime = await startRuntime([[{ text: 'One, two,' }, { finish: 'length' }], 'three.']);
+  expect(await runtime.run('Count.')).toMatchObject({ state: 'final', message: { content: [{ text: 'three.' }] } });
+  const { messages } = await runtime.request('chat.history', { sessionKey, limit: 9 });
+  expect(messages.map(({ role }) => role)).toEqual(['user', 'assistant', 'assistant']);
+});
