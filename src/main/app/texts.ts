@@ -1,3 +1,4 @@
+import { coworkErrorTexts } from '@shared/cowork/errors/texts';
 import { syncTexts } from '../sync/texts';
 
 /** Key to text: `[chinese, english]`. */
@@ -49,4 +50,4 @@ const appTexts: Texts = {
 };
 
 /** Every domain's table joins here. */
-export const texts: Texts = { ...appTexts, ...syncTexts };
+export const texts: Texts = { ...appTexts, ...coworkErrorTexts, ...syncTexts };
