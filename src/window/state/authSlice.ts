@@ -1,6 +1,5 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
-
-export type AuthSessionStatus = 'authenticated' | 'expired' | 'temporarily_unavailable' | 'unauthenticated';
+import type { AuthSessionStatus } from '@shared/accounts/session';
 
 /** The profile as the account service gives it; any of its ids may be missing. */
 export interface AuthUser {

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { asrQuotaSlice } from './asrQuotaSlice';
 import { coworkSlice } from './cowork';
 import { DEFAULT_IM_CONFIG, getMaxImInstances, imSlice } from './imSlice';
+import { modelSlice } from './modelSlice';
 import { type ScheduledTaskRun, scheduledTaskSlice } from './scheduledTaskSlice';
 import { skillSlice } from './skillSlice';
 import type { store as Store } from './store';
@@ -80,4 +81,25 @@ test('a new day renews the speech quota', () => {
   expect(state().status).toBe('exhausted');
   store.dispatch(actions.ensureAsrQuotaFreshForDay('2027-01-02'));
   expect(state()).toEqual({ dayKey: '2027-01-02', status: 'available' });
+});
+
+test('choices of models follow the list', () => {
+  const { actions } = modelSlice;
+  const state = () => store.getState().model;
+  const own = { id: 'm', name: 'Own', providerKey: 'openai' };
+  const server = { id: 's', name: 'Server', providerKey: 'crubelai-server', isServerModel: true };
+  store.dispatch(actions.setAvailableModels([own]));
+  store.dispatch(actions.setServerModels([server]));
+  expect(state().availableModels.map(({ id }) => id)).toEqual(['s', 'm']);
+  store.dispatch(actions.setDefaultSelectedModel(server));
+  store.dispatch(actions.setSelectedModel({ agentId: 'a', model: server }));
+  store.dispatch(actions.setSelectedModel({ agentId: 'b', model: { ...own, accessible: false } }));
+  expect(Object.keys(state().selectedModelByAgent)).toEqual(['a']);
+
+  store.dispatch(actions.setServerModels([{ ...server, accessible: false }]));
+  expect([state().defaultSelectedModel.id, state().selectedModelByAgent]).toEqual(['m', {}]);
+  store.dispatch(actions.setAvailableModels([{ ...own, accessible: false }]));
+  expect(state().defaultSelectedModel).toMatchObject({ id: 'm', accessible: false });
+  store.dispatch(actions.clearServerModels());
+  expect(state().availableModels).toHaveLength(1);
 });

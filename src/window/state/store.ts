@@ -7,6 +7,7 @@ import { coworkSlice } from './cowork';
 import { imSlice } from './imSlice';
 import { kitSlice } from './kitSlice';
 import { mcpSlice } from './mcpSlice';
+import { modelSlice } from './modelSlice';
 import { quickActionSlice } from './quickActionSlice';
 import { scheduledTaskSlice } from './scheduledTaskSlice';
 import { skillSlice } from './skillSlice';
@@ -14,6 +15,7 @@ import { skillSlice } from './skillSlice';
 /** All view state that screens share. Nothing of it outlives the page. */
 export const store = configureStore({
   reducer: {
+    model: modelSlice.reducer,
     cowork: coworkSlice.reducer,
     skill: skillSlice.reducer,
     mcp: mcpSlice.reducer,

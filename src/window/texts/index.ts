@@ -1,12 +1,21 @@
+import { coworkErrorTexts } from '@shared/cowork/errors/texts';
 import { appearanceTexts } from './appearance';
 import { commonTexts } from './common';
+import { controlTexts } from './controls';
+import { shortcutTexts } from './shortcuts';
 import { startUpTexts } from './startUp';
+import { welcomeTexts } from './welcome';
 
 /** Every text of the window: key to `[chinese, english]`. Each family of screens has a table of its own. */
-export const texts: Record<TextKey, readonly [chinese: string, english: string]> = {
+const tables = {
   ...commonTexts,
   ...startUpTexts,
   ...appearanceTexts,
+  ...controlTexts,
+  ...coworkErrorTexts,
+  ...shortcutTexts,
+  ...welcomeTexts,
 };
 
-export type TextKey = keyof typeof commonTexts | keyof typeof startUpTexts | keyof typeof appearanceTexts;
+export type TextKey = keyof typeof tables;
+export const texts: Record<TextKey, readonly [chinese: string, english: string]> = tables;

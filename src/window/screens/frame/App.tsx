@@ -1,9 +1,16 @@
 import { configService } from '@window/services/config';
-import { i18nService, t, useLanguage } from '@window/services/i18n';
+import { i18nService, type Language, t, useLanguage } from '@window/services/i18n';
 import { themeService } from '@window/services/theme';
 import { applyTypographyPreferences } from '@window/services/typography';
+import { showErrorToast } from '@window/services/windowEvents';
 import type { TextKey } from '@window/texts';
+import { SegmentedChoice, Select, ToastHost } from '@window/widgets';
 import { useEffect, useState } from 'react';
+
+const LANGUAGES: { value: Language; label: string }[] = [
+  { value: 'zh', label: '中文' },
+  { value: 'en', label: 'English' },
+];
 
 /** Stands in until the application frame takes its place. */
 export function App() {
@@ -12,11 +19,16 @@ export function App() {
   const [themeId, setThemeId] = useState(themeService.getThemeId);
 
   useEffect(() => {
-    start().then(async () => {
+    start().then(loadedVersion => {
       setThemeId(themeService.getThemeId());
-      setVersion(await window.desktopBridge.appInfo.getVersion());
+      setVersion(loadedVersion);
     });
   }, []);
+
+  const chooseTheme = async (id: string) => {
+    await themeService.selectDefaultThemeById(id).catch(error => showErrorToast(error.message));
+    setThemeId(themeService.getThemeId());
+  };
 
   if (version === undefined) return null;
   return (
@@ -26,37 +38,32 @@ export function App() {
         <h1 className="mt-4 text-heading font-semibold">Kelvra Vorlo Code</h1>
         <p className="text-text-muted">{version}</p>
       </header>
-      <div className="flex gap-4">
-        <select
-          aria-label={t('language')}
+      <div className="flex gap-3">
+        <SegmentedChoice
+          label={t('language')}
           value={language}
-          onChange={e => i18nService.setLanguage(e.target.value as 'zh')}
-        >
-          <option value="zh">中文</option>
-          <option value="en">English</option>
-        </select>
-        <select
-          aria-label={t('theme')}
+          options={LANGUAGES}
+          onChange={chosen => i18nService.setLanguage(chosen)}
+        />
+        <Select
+          label={t('theme')}
           value={themeId}
-          onChange={async e => {
-            await themeService.selectDefaultThemeById(e.target.value);
-            setThemeId(themeService.getThemeId());
-          }}
-        >
-          {themeService.getAllThemes().map(({ meta }) => (
-            <option key={meta.id} value={meta.id}>
-              {t(`theme-name-${meta.id}` as TextKey)}
-            </option>
-          ))}
-        </select>
+          options={themeService.getAllThemes().map(({ meta }) => ({
+            value: meta.id,
+            label: t(`theme-name-${meta.id}` as TextKey),
+          }))}
+          onChange={chooseTheme}
+        />
       </div>
+      <ToastHost />
     </main>
   );
 }
 
-async function start(): Promise<void> {
+async function start(): Promise<string> {
   await configService.init();
   themeService.initialize();
   applyTypographyPreferences(configService.getConfig());
   await i18nService.initialize();
+  return window.desktopBridge.appInfo.getVersion();
 }

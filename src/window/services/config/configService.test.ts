@@ -23,7 +23,10 @@ test('a fresh store gives the defaults and is left empty', async () => {
 });
 
 test('an old record is completed and written back once', async () => {
-  const old = { voiceInput: {}, language: 'en', uiFontSize: 99, api: { key: 'k' }, shortcuts: { newChat: 'Alt+N' } };
+  const old = {
+    ...{ voiceInput: {}, language: 'en', uiFontSize: 99, api: { key: 'k' } },
+    ...{ shortcuts: { newChat: 'Alt+N' }, providers: {} },
+  };
   const first = await load(old);
   expect(first.writes()).toBe(1);
   expect(first.record()).toMatchObject({ language: 'en', uiFontSize: 20, codeFontSize: 13, api: { key: 'k' } });
@@ -56,4 +59,17 @@ test('settings that could not be read are never overwritten by defaults', async 
   const { configService, writes } = await load({ language: 'en' }, { 'store:get': unreadable });
   await expect(configService.updateConfig({ language: 'zh' })).rejects.toThrow('could not be read');
   expect(writes()).toBe(0);
+});
+
+test('model lists are brought up to date once, and a removed model stays away', async () => {
+  const old = { providers: { deepseek: { enabled: true, apiKey: 'k', models: [{ id: 'mine', name: 'Mine' }] } } };
+  const first = await load(old);
+  const ids = () => first.record().providers.deepseek.models.map((model: { id: string }) => model.id);
+  expect(ids()).toEqual(['deepseek-v4-flash', 'deepseek-v4-pro', 'mine']);
+
+  const { deepseek, ...others } = first.configService.getConfig().providers!;
+  const models = deepseek!.models!.slice(1);
+  await first.configService.updateConfig({ providers: { ...others, deepseek: { ...deepseek!, models } } });
+  await first.configService.init();
+  expect(ids()).toEqual(['deepseek-v4-pro', 'mine']);
 });

@@ -1,10 +1,13 @@
 import { APP_CONFIG_KEY, type AppConfig } from '@shared/app/appConfig';
 import { normalizeNotificationSettings } from '@shared/app/notificationSettings';
+import { normalizeBrowserWebAccessConfig } from '@shared/browser';
 import { localStore, readItem } from '../localStore';
 import { normalizeFontSizes } from '../typography';
 import { raiseWindowEvent } from '../windowEvents';
 import { defaultConfig } from './defaults';
 import { hydrateStoredConfig, omitLegacyVoiceInputConfig, type StoredConfig } from './hydrate';
+import { getNewlyAppliedProviderModelMigrations, markCurrentProviderModelMigrationsApplied } from './providers/hydrate';
+import { normalizeProvidersConfig } from './providers/normalize';
 
 /** The window's only reader and writer of the application's settings. */
 class ConfigService {
@@ -22,7 +25,9 @@ class ConfigService {
         return;
       }
       this.config = hydrateStoredConfig(stored);
-      if (JSON.stringify(this.config) !== JSON.stringify(stored)) await this.writeBack();
+      if (JSON.stringify(this.config) !== JSON.stringify(stored)) {
+        await this.writeBack(stored.providerModelMigrationVersions);
+      }
     } catch (error) {
       console.error('[ConfigService] init failed:', error);
     }
@@ -43,10 +48,11 @@ class ConfigService {
 
   private async update(partial: Partial<AppConfig>): Promise<void> {
     const base = await this.readBase();
-    const next = omitLegacyVoiceInputConfig({ ...base, ...partial });
+    const next = omitLegacyVoiceInputConfig({ ...base, ...partial, ...changedProviders(partial, base) });
     this.config = {
       ...next,
       ...normalizeFontSizes(next),
+      browserWebAccess: normalizeBrowserWebAccessConfig(next.browserWebAccess),
       notificationSettings: normalizeNotificationSettings(next.notificationSettings),
     };
     await localStore.setItem(APP_CONFIG_KEY, this.config);
@@ -70,13 +76,27 @@ class ConfigService {
     return stored || null;
   }
 
-  private async writeBack(): Promise<void> {
+  private async writeBack(previousVersions: AppConfig['providerModelMigrationVersions']): Promise<void> {
     try {
       await localStore.setItem(APP_CONFIG_KEY, this.config);
+      const { providerModelMigrationVersions } = this.config;
+      const migrated = getNewlyAppliedProviderModelMigrations(previousVersions, providerModelMigrationVersions);
+      if (migrated.length > 0) {
+        console.log(`[ConfigService] applied provider model migrations for ${migrated.join(', ')}`);
+      }
     } catch (error) {
       console.warn('[ConfigService] init: failed to persist migrated config:', error);
     }
   }
+}
+
+/** Marks the lists as current: a model that the user has just removed does not come back with the next start. */
+function changedProviders(partial: Partial<AppConfig>, base: AppConfig): Partial<AppConfig> {
+  if (!partial.providers) return {};
+  return {
+    providers: normalizeProvidersConfig(partial.providers),
+    providerModelMigrationVersions: markCurrentProviderModelMigrationsApplied(base.providerModelMigrationVersions),
+  };
 }
 
 export const configService = new ConfigService();

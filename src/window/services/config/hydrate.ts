@@ -1,7 +1,9 @@
 import type { AppConfig } from '@shared/app/appConfig';
 import { normalizeNotificationSettings } from '@shared/app/notificationSettings';
+import { normalizeBrowserWebAccessConfig } from '@shared/browser';
 import { normalizeFontSizes } from '../typography';
 import { defaultConfig } from './defaults';
+import { hydrateProviders, migrateCustomProviders, withoutRemovedModels } from './providers/hydrate';
 
 /** Bindings that were once an action's default. Who still has one gets the current default. */
 const supersededShortcutDefaults: Partial<Record<string, string[]>> = {};
@@ -11,16 +13,24 @@ export type StoredConfig = Partial<AppConfig> & Record<string, unknown>;
 /** Turns any stored record into a complete, current one. */
 export function hydrateStoredConfig(storedRecord: StoredConfig): AppConfig {
   const stored = omitLegacyVoiceInputConfig(storedRecord);
-  return {
+  const { providers, versions } = hydrateProviders(
+    stored.providers,
+    stored.providerModelMigrationVersions,
+    defaultConfig.providers!,
+  );
+  return migrateCustomProviders({
     ...defaultConfig,
     ...stored,
     api: { ...defaultConfig.api, ...stored.api },
-    model: { ...defaultConfig.model, ...stored.model },
+    model: withoutRemovedModels({ ...defaultConfig.model, ...stored.model }, defaultConfig.model.defaultModel),
     app: { ...defaultConfig.app, ...stored.app },
     shortcuts: normalizeShortcutsConfig(stored.shortcuts),
     ...normalizeFontSizes(stored),
+    providers,
+    providerModelMigrationVersions: versions,
+    browserWebAccess: normalizeBrowserWebAccessConfig(stored.browserWebAccess),
     notificationSettings: normalizeNotificationSettings(stored.notificationSettings),
-  };
+  });
 }
 
 export function omitLegacyVoiceInputConfig<Config extends object>(config: Config): Config {

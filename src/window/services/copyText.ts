@@ -1,0 +1,45 @@
+/** Copies by the first way that works. Never fails: the answer tells whether the text was copied. */
+export async function copyTextToClipboard(text: string): Promise<boolean> {
+  return (await copyByBridge(text)) || (await copyByPage(text)) || copyTextFallback(text);
+}
+
+async function copyByBridge(text: string): Promise<boolean> {
+  try {
+    const answer = await window.desktopBridge.clipboard.writeText(text);
+    if (answer.success) return true;
+    console.warn('[Clipboard] text clipboard IPC failed:', answer.error || 'Unknown error');
+  } catch (error) {
+    console.warn('[Clipboard] text clipboard IPC failed:', error);
+  }
+  return false;
+}
+
+async function copyByPage(text: string): Promise<boolean> {
+  if (!navigator.clipboard?.writeText) return false;
+  try {
+    await navigator.clipboard.writeText(text);
+    return true;
+  } catch (error) {
+    console.warn('[Clipboard] navigator clipboard write failed:', error);
+    return false;
+  }
+}
+
+/** The document's own copy command, on a text field that nobody sees. */
+export function copyTextFallback(text: string): boolean {
+  const field = document.createElement('textarea');
+  try {
+    field.value = text;
+    field.readOnly = true;
+    field.style.cssText = 'position: fixed; top: 0; left: 0; opacity: 0; pointer-events: none';
+    document.body.append(field);
+    field.focus();
+    field.setSelectionRange(0, text.length);
+    return document.execCommand('copy');
+  } catch (error) {
+    console.error('[Clipboard] fallback clipboard copy failed:', error);
+    return false;
+  } finally {
+    field.remove();
+  }
+}

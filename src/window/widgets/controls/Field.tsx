@@ -1,0 +1,40 @@
+import type { ReactNode } from 'react';
+
+interface FieldProps {
+  label: ReactNode;
+  hint?: ReactNode;
+  error?: ReactNode;
+  /** The one control that the label names. */
+  children: ReactNode;
+}
+
+export function Field({ label, hint, error, children }: FieldProps) {
+  return (
+    <div className="flex flex-col gap-1">
+      {/* biome-ignore lint/a11y/noLabelWithoutControl: the control is the child */}
+      <label className="flex flex-col gap-1.5">
+        <span className="font-medium">{label}</span>
+        {children}
+      </label>
+      {hint && <p className="text-small text-text-muted">{hint}</p>}
+      {error && (
+        <p role="alert" className="text-small text-danger">
+          {error}
+        </p>
+      )}
+    </div>
+  );
+}
+
+/** A setting in a list: its name and what it does on the left, its control on the right. */
+export function SettingRow({ label, hint, children }: Omit<FieldProps, 'error'>) {
+  return (
+    <div className="flex items-center justify-between gap-6 py-3">
+      <div className="min-w-0">
+        <div className="font-medium">{label}</div>
+        {hint && <p className="text-small text-text-muted">{hint}</p>}
+      </div>
+      <div className="shrink-0">{children}</div>
+    </div>
+  );
+}

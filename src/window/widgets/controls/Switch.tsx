@@ -1,0 +1,22 @@
+import { Switch as Radix } from 'radix-ui';
+
+interface SwitchProps {
+  checked: boolean;
+  onChange(checked: boolean): void;
+  label: string;
+  disabled?: boolean;
+}
+
+export function Switch({ checked, onChange, label, disabled }: SwitchProps) {
+  return (
+    <Radix.Root
+      checked={checked}
+      onCheckedChange={onChange}
+      aria-label={label}
+      disabled={disabled}
+      className="flex h-5 w-9 shrink-0 items-center rounded-full bg-text-muted/50 px-0.5 transition-colors disabled:opacity-45 data-[state=checked]:bg-primary"
+    >
+      <Radix.Thumb className="size-4 rounded-full bg-white transition-transform data-[state=checked]:translate-x-4 dark:data-[state=checked]:bg-primary-foreground" />
+    </Radix.Root>
+  );
+}

@@ -1,0 +1,88 @@
+import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { classNames } from '../classNames';
+
+export const TooltipPosition = { Top: 'top', Bottom: 'bottom' } as const;
+export type TooltipPosition = (typeof TooltipPosition)[keyof typeof TooltipPosition];
+
+export const TooltipAlign = { Start: 'start', Center: 'center', End: 'end' } as const;
+export type TooltipAlign = (typeof TooltipAlign)[keyof typeof TooltipAlign];
+
+interface TooltipProps {
+  content: ReactNode;
+  children: ReactNode;
+  className?: string;
+  position?: TooltipPosition;
+  align?: TooltipAlign;
+  /** Milliseconds. */
+  delay?: number;
+  maxWidth?: string;
+  disabled?: boolean;
+  /** Wraps the text and keeps its line breaks. */
+  multiline?: boolean;
+}
+
+const GAP = 8;
+
+export function Tooltip({
+  content,
+  children,
+  className = '',
+  position = TooltipPosition.Bottom,
+  align = TooltipAlign.Center,
+  delay = 400,
+  maxWidth = '18rem',
+  disabled = false,
+  multiline = false,
+}: TooltipProps) {
+  const [anchor, setAnchor] = useState<DOMRect>();
+  const wrapper = useRef<HTMLSpanElement>(null);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+
+  const show = () => {
+    if (disabled) return;
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => setAnchor(wrapper.current?.getBoundingClientRect()), delay);
+  };
+  const hide = () => {
+    clearTimeout(timer.current);
+    setAnchor(undefined);
+  };
+
+  return (
+    <span
+      ref={wrapper}
+      className={classNames('inline-flex', className)}
+      onPointerEnter={show}
+      onPointerLeave={hide}
+      onPointerDown={hide}
+    >
+      {children}
+      {anchor &&
+        content &&
+        createPortal(
+          <div
+            role="tooltip"
+            className={classNames(
+              'pointer-events-none fixed z-[10001] w-max rounded-md bg-foreground px-2 py-1 text-small text-background animate-appear',
+              multiline ? 'whitespace-pre-line' : 'truncate',
+            )}
+            style={{ ...placeAt(anchor, position, align), maxWidth }}
+          >
+            {content}
+          </div>,
+          document.body,
+        )}
+    </span>
+  );
+}
+
+/** In window coordinates, so that no scrolling list cuts it off. */
+function placeAt(anchor: DOMRect, position: TooltipPosition, align: TooltipAlign): CSSProperties {
+  const vertical =
+    position === TooltipPosition.Top ? { bottom: innerHeight - anchor.top + GAP } : { top: anchor.bottom + GAP };
+  if (align === TooltipAlign.Start) return { ...vertical, left: anchor.left };
+  if (align === TooltipAlign.End) return { ...vertical, right: document.documentElement.clientWidth - anchor.right };
+  return { ...vertical, left: anchor.left + anchor.width / 2, translate: '-50%' };
+}
