@@ -1,4 +1,7 @@
+import { truncateText as truncateIpcString } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
+
+export { truncateIpcString };
 
 export const IPC_STRING_MAX_CHARS = 200_000;
 export const IPC_MESSAGE_CONTENT_MAX_CHARS = 200_000;
@@ -6,11 +9,6 @@ export const IPC_UPDATE_CONTENT_MAX_CHARS = 200_000;
 const IPC_MAX_DEPTH = 12;
 const IPC_MAX_ITEMS = 1_000;
 const IPC_MAX_KEYS = 1_000;
-
-/** At most `maxChars` characters; a cut text ends in "…". */
-export function truncateIpcString(text: string, maxChars: number): string {
-  return text.length <= maxChars ? text : `${text.slice(0, maxChars - 1)}…`;
-}
 
 /** A copy of any value that can be serialised and stays small enough to be sent to every window. */
 export function sanitizeIpcPayload(value: unknown, depth = 0, visited = new Set<object>()): unknown {
