@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { rmSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import puppeteer, {
   type CDPSession,
   CDPSessionEvent,
@@ -31,6 +31,7 @@ export interface BrowserPage {
 export class Browser {
   #puppeteer: PuppeteerBrowser;
   #expected = new Set<string>();
+  #pages = new Set<CDPSession>();
   /** Fulfilled when the browser has gone; true when it crashed or was killed. */
   readonly ended: Promise<boolean>;
 
@@ -57,8 +58,12 @@ export class Browser {
     const child = browser.process()!;
     this.ended = new Promise(resolve => {
       const end = () => {
-        if (settings.passing) rmSync(profileFolder(executable, settings.userData, settings.profile), removal);
         resolve(child.exitCode !== 0);
+        if (!settings.passing) return;
+        const folder = profileFolder(executable, settings.userData, settings.profile);
+        rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch(error => {
+          console.warn(`[Shell] A passing browser profile stays behind: ${error.message}`);
+        });
       };
       if (child.exitCode !== null || child.signalCode !== null) end();
       else child.once('exit', end);
@@ -70,11 +75,16 @@ export class Browser {
   async page(url: string): Promise<BrowserPage> {
     const target = await this.#puppeteer.waitForTarget(target => target.url() === url, { timeout: 15_000 });
     const session = await target.createCDPSession();
+    this.#pages.add(session);
     const gone = new Promise<void>(resolve => {
       session.connection()?.on(CDPSessionEvent.SessionDetached, other => {
         if (other === session) resolve();
       });
       this.#puppeteer.once('disconnected', () => resolve());
+    });
+    gone.then(() => {
+      this.#pages.delete(session);
+      if (this.#pages.size === 0) this.close();
     });
     return { session, gone };
   }
@@ -108,8 +118,6 @@ export class Browser {
     await session?.send('Page.close').catch(() => undefined);
   }
 }
-
-const removal = { recursive: true, force: true, maxRetries: 5 };
 
 export const isHeadless = () => process.env.CRUBELAI_HEADLESS === '1';
 

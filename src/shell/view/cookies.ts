@@ -5,7 +5,7 @@ export function embeddedCookie({
   blockedReasons,
   cookie,
 }: Protocol.Network.BlockedSetCookieWithReason): Protocol.Network.SetCookieRequest | undefined {
-  if (!cookie || !blockedReasons.every(reason => reason.startsWith('SameSite'))) return undefined;
+  if (!cookie || !blockedReasons.every(reason => reason.includes('SameSite'))) return undefined;
   const { name, value, domain, path, httpOnly, expires } = cookie;
   return {
     name,

@@ -51,7 +51,8 @@ export class WindowPage implements Page {
   #mainFrame = '';
   #sockets = new Set<WebSocket>();
   #loadedBeforeLink = false;
-  #navigatedAt = 0;
+  /** When a navigation began that has not arrived yet. */
+  #navigatingSince = Number.NEGATIVE_INFINITY;
   #views: Views | undefined;
   /** Whether the empty page has given way to the one that the window is for. */
   #arrived = false;
@@ -207,10 +208,10 @@ export class WindowPage implements Page {
     const isMain = (frameId: string) => frameId === this.#mainFrame;
 
     session.on('Page.frameRequestedNavigation', ({ frameId }) => {
-      if (isMain(frameId)) this.#navigatedAt = performance.now();
+      if (isMain(frameId)) this.#navigatingSince = performance.now();
     });
     session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
-      if (isMain(frameId)) this.#navigatedAt = performance.now();
+      if (isMain(frameId)) this.#navigatingSince = performance.now();
       const isInPlace = /sameDocument/i.test(navigationType);
       this.#events.emit('navigating', { isMainFrame: isMain(frameId), isInPlace });
     });
@@ -221,6 +222,7 @@ export class WindowPage implements Page {
       if (!isMain(frame.id) || isEmptyPage(frame.url)) return;
       this.url = frame.url;
       this.#arrived = true;
+      this.#navigatingSince = Number.NEGATIVE_INFINITY;
       if (frame.unreachableUrl)
         this.#events.emit('failed', errorCode(''), `${frame.unreachableUrl} cannot be reached.`);
     });
@@ -252,7 +254,7 @@ export class WindowPage implements Page {
   }
 
   #answerDialog({ type }: Protocol.Page.JavascriptDialogOpeningEvent): void {
-    const navigating = performance.now() - this.#navigatedAt < NAVIGATION_MS;
+    const navigating = performance.now() - this.#navigatingSince < NAVIGATION_MS;
     const stays = type === 'beforeunload' && !navigating && this.#surroundings.closing();
     // Pages get no dialogs of their own: an alert is closed, a question is answered with no.
     const accept = type === 'beforeunload' ? !stays : type === 'alert';
@@ -272,7 +274,7 @@ export class WindowPage implements Page {
         if (!fromPage || this.#surroundings.mayNavigate(request.url)) {
           return session.send('Fetch.continueRequest', { requestId });
         }
-        this.#navigatedAt = 0;
+        this.#navigatingSince = Number.NEGATIVE_INFINITY;
         return fail('Aborted');
       }
       // Pages embedded in ours get nothing from the disk.

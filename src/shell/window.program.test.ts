@@ -1,0 +1,156 @@
+import { startTestShell, type TestShell } from '@support/shell';
+import { until } from '@support/until';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+let started: TestShell;
+
+beforeEach(async () => {
+  started = await startTestShell();
+});
+afterEach(() => started.close());
+
+const type = async (text: string) => (await started.look()).type('#draft', text);
+const draft = 'document.querySelector("#draft").value';
+
+test('closing a window asks its owner: hidden it keeps its page, else it is gone', async () => {
+  const window = await started.open();
+  await type('half a thought');
+  const closed = vi.fn();
+  window.on('closed', closed);
+  const off = window.on('close', cancel => {
+    cancel();
+    window.hide();
+  });
+  const page = await started.look();
+  page.close({ runBeforeUnload: true });
+  await until(() => window.minimised, 'the window to hide');
+  expect(window.visible).toBe(false);
+
+  window.show();
+  await until(() => !window.minimised && window.visible, 'the window to be back');
+  expect(await window.page.run(draft)).toBe('half a thought');
+  expect(closed).not.toHaveBeenCalled();
+
+  off();
+  const allClosed = vi.fn();
+  started.shell.app.on('allWindowsClosed', allClosed);
+  page.close({ runBeforeUnload: true });
+  await until(() => window.destroyed, 'the window to close');
+  expect(closed).toHaveBeenCalledOnce();
+  expect(allClosed).toHaveBeenCalledOnce();
+  expect(started.shell.windows.all()).toEqual([]);
+});
+
+test('a page that vanishes while its owner keeps the window comes back when it is shown', async () => {
+  const window = await started.open();
+  window.on('close', cancel => cancel());
+  const page = await started.look();
+  await page.close({ runBeforeUnload: false });
+  await until(() => !window.visible, 'the window to count as hidden');
+  expect(window.destroyed).toBe(false);
+
+  const loaded = new Promise<void>(resolve => window.page.on('loaded', resolve));
+  window.show();
+  await loaded;
+  started.shell.handle('ping', () => 'pong');
+  expect(await window.page.run('link.invoke("ping")')).toBe('pong');
+});
+
+test('a reload is no close', async () => {
+  const window = await started.open();
+  const asked = vi.fn();
+  window.on('close', asked);
+  await type('x');
+  const loaded = new Promise<void>(resolve => window.page.on('loaded', resolve));
+  window.page.reload();
+  await loaded;
+  expect(await window.page.run(draft)).toBe('');
+  expect(asked).not.toHaveBeenCalled();
+});
+
+test('a killed browser ends the page, and a reload brings both back', async () => {
+  const window = await started.open();
+  const reasons: string[] = [];
+  window.page.on('ended', reason => {
+    reasons.push(reason);
+    window.page.reload();
+  });
+  const loaded = new Promise<void>(resolve => window.page.on('loaded', resolve));
+  const browser = (await started.look()).browser();
+  const cdp = await browser.target().createCDPSession();
+  const { processInfo } = await cdp.send('SystemInfo.getProcessInfo');
+  process.kill(processInfo.find(info => info.type === 'browser')!.id, 'SIGKILL');
+  await loaded;
+  expect(reasons).toEqual(['crashed']);
+  expect(window.destroyed).toBe(false);
+  expect(await window.page.run('1 + 1')).toBe(2);
+});
+
+test('a window tells of its size and never stays below its minimum', async () => {
+  const window = await started.open({ minimum: { width: 800, height: 600 } });
+  const resized = vi.fn();
+  window.on('resize', resized);
+  window.setBounds({ x: 60, y: 50, width: 900, height: 640 });
+  await until(() => window.bounds.width === 900, 'the new size');
+  expect(window.bounds).toEqual({ x: 60, y: 50, width: 900, height: 640 });
+  expect(resized).toHaveBeenCalled();
+
+  window.setBounds({ x: 60, y: 50, width: 500, height: 400 });
+  await until(() => window.bounds.width === 800 && window.bounds.height === 600, 'the smallest size');
+});
+
+test('the window shows no page but its own', async () => {
+  const window = await started.open({ popup: () => undefined });
+  const { url } = window.page;
+  const run = (script: string) => window.page.run(script).catch(() => undefined);
+  await run('location.href = "http://127.0.0.1:9/elsewhere"');
+  // Neither scheme reaches the system: such addresses can run programs.
+  await run('window.open("file:///etc/passwd")');
+  await run('window.open("vudizizad://auth")');
+  const page = await started.look();
+  await page.mouse.click(300, 300);
+  await page.evaluate('new Promise(resolve => setTimeout(resolve, 300))');
+  expect(window.page.url).toBe(url);
+  expect(await window.page.run('document.title')).toBe('Test');
+  const pages = await page.browser().pages();
+  expect(pages.map(other => other.url())).toEqual([url]);
+});
+
+test('a page may open what its window allows, in a window that may not go elsewhere', async () => {
+  const other = await startTestShell('<!doctype html><title>Sign in</title>');
+  const allowed = await other.open();
+  const window = await started.open({
+    popup: url =>
+      url === allowed.page.url
+        ? { width: 950, height: 640, title: 'Sign in', mayNavigate: to => to === url }
+        : undefined,
+  });
+  await window.page.run(`window.open(${JSON.stringify(allowed.page.url)})`);
+  const popup = await until(() => started.shell.windows.all().find(open => open !== window), 'the second window');
+  await until(() => popup.page.url === allowed.page.url, 'its page');
+  expect(popup.bounds).toMatchObject({ width: 950, height: 640 });
+  expect(await popup.page.run('typeof link')).toBe('undefined');
+  await popup.page.run('location.href = "http://127.0.0.1:9/"').catch(() => undefined);
+  await new Promise(resolve => setTimeout(resolve, 300));
+  expect(popup.page.url).toBe(allowed.page.url);
+
+  await window.destroy();
+  expect(popup.destroyed).toBe(true);
+  await other.close();
+});
+
+test('the clipboard takes texts and images', async () => {
+  const window = await started.open();
+  await started.shell.clipboard.text('a "quoted" text');
+  const cdp = await (await started.look()).createCDPSession();
+  await cdp.send('Browser.grantPermissions', { permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'] });
+  await cdp.send('Emulation.setFocusEmulationEnabled', { enabled: true });
+  expect(await window.page.run('navigator.clipboard.readText()')).toBe('a "quoted" text');
+  await started.shell.clipboard.image(await window.page.capture({ x: 0, y: 0, width: 30, height: 20 }));
+  const size = await window.page.run(`(async () => {
+    const [item] = await navigator.clipboard.read();
+    const { width, height } = await createImageBitmap(await item.getType('image/png'));
+    return [width, height];
+  })()`);
+  expect(size).toEqual([30, 20]);
+});
