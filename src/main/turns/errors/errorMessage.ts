@@ -1,0 +1,47 @@
+import { classifyErrorKey } from '@shared/cowork/errors/classify';
+import { CoworkErrorI18nKey } from '@shared/cowork/errors/keys';
+import {
+  classifyOpenClawSafeRuntimeErrorMetadata,
+  isCrubelAILoginExpiredMetadata,
+} from '@shared/cowork/errors/runtimeMetadata';
+import { GENERIC_LLM_REQUEST_FAILED, OpenClawKnownRuntimeError, type RuntimeErrorMetadata } from '@shared/runtime';
+import { t } from '../../app/i18n';
+
+const STREAM_ERROR_KEYS: ReadonlyMap<string, string> = new Map([
+  [OpenClawKnownRuntimeError.UnexpectedEndOfJsonInput, 'coworkErrorModelStreamEmptySseData'],
+  [OpenClawKnownRuntimeError.OnlyEmptySseDataFrames, 'coworkErrorModelStreamOnlyEmptySseData'],
+]);
+
+/**
+ * What the user reads when a run has failed. `consumeRecentQuotaError` tells whether the account's quota was refused
+ * just before, and forgets it: one refusal explains one failed run.
+ */
+export function resolveOpenClawRuntimeErrorMessage(
+  error: string,
+  metadata: RuntimeErrorMetadata | undefined,
+  consumeRecentQuotaError: () => boolean,
+): string {
+  const message = normalizeOpenClawRuntimeErrorMessage(error);
+  const loginExpired = isCrubelAILoginExpiredMetadata(metadata);
+  const key = classifyErrorKey(message);
+  if (key) {
+    const isSignIn = key === CoworkErrorI18nKey.AuthInvalid || key === CoworkErrorI18nKey.OAuthInvalid;
+    if (loginExpired && isSignIn) return t(CoworkErrorI18nKey.CrubelAILoginExpired);
+    if (key === CoworkErrorI18nKey.QuotaExhausted) consumeRecentQuotaError();
+    return t(key);
+  }
+  if (!isOpenClawGenericLlmRequestFailed(message)) return message;
+
+  const quotaRefused = consumeRecentQuotaError();
+  if (loginExpired) return t(CoworkErrorI18nKey.CrubelAILoginExpired);
+  const metadataKey = classifyOpenClawSafeRuntimeErrorMetadata(metadata);
+  if (metadataKey) return t(metadataKey);
+  return quotaRefused ? t(CoworkErrorI18nKey.QuotaExhausted) : message;
+}
+
+function normalizeOpenClawRuntimeErrorMessage(error: string): string {
+  const key = STREAM_ERROR_KEYS.get(error.trim());
+  return key ? t(key) : error;
+}
+
+const isOpenClawGenericLlmRequestFailed = (message: string) => message.trim() === GENERIC_LLM_REQUEST_FAILED;
