@@ -1,0 +1,111 @@
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Browser, Page } from 'puppeteer-core';
+import { connectToBrowser, findWindowPage, OPEN_TO_TESTS } from './browser';
+
+interface WorkbenchOptions {
+  /** Where it keeps everything; a fresh directory by default. */
+  userData?: string;
+  env?: Record<string, string>;
+}
+
+/** The built program in a test's hands, without a screen. */
+export class Workbench {
+  /** The window's page as its user has it. A new one after each start. */
+  page!: Page;
+  readonly userData: string;
+  #env: Record<string, string>;
+  #process!: ChildProcess;
+  #browser: Browser | undefined;
+  #ended!: Promise<number | null>;
+  #output = '';
+
+  constructor(userData: string, env: Record<string, string>) {
+    this.userData = userData;
+    this.#env = env;
+  }
+
+  get pid(): number {
+    return this.#process.pid!;
+  }
+
+  /** Everything that it has printed since the first start. */
+  log(): string {
+    return this.#output;
+  }
+
+  async start(): Promise<void> {
+    const child = spawn(process.execPath, ['dist/main/index.js'], {
+      env: { ...process.env, ...this.#env },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    this.#process = child;
+    for (const stream of [child.stdout, child.stderr]) {
+      stream.setEncoding('utf8').on('data', text => {
+        this.#output += text;
+      });
+    }
+    this.#ended = new Promise(resolve => child.once('exit', resolve));
+    const failed = this.#ended.then(code => {
+      throw new Error(`The workbench ended with code ${code} before its window stood:\n${this.#output}`);
+    });
+    this.page = await Promise.race([this.#findPage(), failed]);
+  }
+
+  /** Ends it in good order and starts it again with the same user data. */
+  async restart(): Promise<void> {
+    await this.stop();
+    await this.start();
+  }
+
+  /** Answers the exit code. */
+  async stop(): Promise<number | null> {
+    await this.#browser?.disconnect();
+    this.#process.kill('SIGTERM');
+    return this.#ended;
+  }
+
+  /** As a crash would end it. */
+  async kill(): Promise<void> {
+    await this.#browser?.disconnect();
+    this.#process.kill('SIGKILL');
+    await this.#ended;
+  }
+
+  async #findPage(): Promise<Page> {
+    this.#browser = await connectToBrowser(this.userData);
+    const page = await findWindowPage(this.#browser);
+    await page.waitForFunction(() => document.readyState === 'complete' && 'desktopBridge' in window);
+    return page;
+  }
+}
+
+let built = false;
+
+/** Starts the program as it is in the sources now. Whoever starts it stops it. */
+export async function startWorkbench({ userData, env = {} }: WorkbenchOptions = {}): Promise<Workbench> {
+  if (!built) execFileSync(process.execPath, ['scripts/build.mjs'], { stdio: 'inherit' });
+  built = true;
+  const folder = mkdtempSync(join(tmpdir(), 'workbench-'));
+  const home = join(folder, 'home');
+  mkdirSync(home);
+  process.once('exit', () => rmSync(folder, { recursive: true, force: true }));
+  const directory = userData ?? join(folder, 'data');
+  const workbench = new Workbench(directory, {
+    HOME: home,
+    USERPROFILE: home,
+    CRUBELAI_HEADLESS: '1',
+    CRUBELAI_BROWSER_ARGS: OPEN_TO_TESTS,
+    VORLO_CODE_USER_DATA_DIR: directory,
+    ...env,
+  });
+  try {
+    await workbench.start();
+  } catch (error) {
+    await workbench.kill();
+    throw error;
+  }
+  return workbench;
+}
