@@ -1,3 +1,4 @@
+export * from './attachments';
 export { classNames } from './classNames';
 export { CodingOptimizationControl } from './composer/CodingOptimizationControl';
 export { FolderSelectorPopover, isWindowsDriveRoot } from './composer/FolderSelectorPopover';
