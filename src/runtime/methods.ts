@@ -110,10 +110,15 @@ export function gatewayMethods(services: Services, runs: Runs): Methods {
       if (runs.isBusy(key)) return { compacted: false, reason: 'a run is active' };
       if (!sessions.find(key)) return { compacted: false, reason: 'the session is empty' };
       return runs.hold(key, async () => {
-        const [{ compact }, { setScene }] = await Promise.all([import('./run/compaction'), import('./run/scene')]);
+        const [{ compact, keptByCompaction }, { setScene }] = await Promise.all([
+          import('./run/compaction'),
+          import('./run/scene'),
+        ]);
         const scene = await setScene(services, config.current, key);
-        const done = await compact(scene, 'manual', AbortSignal.timeout(COMPACTION_LIMIT_MS));
-        return done ? { compacted: done.completed } : { compacted: false, reason: 'there is nothing to shorten' };
+        const kept = keptByCompaction(scene, 'manual');
+        if (!kept) return { compacted: false, reason: 'there is nothing to shorten' };
+        const { completed } = await compact(scene, 'manual', kept, AbortSignal.timeout(COMPACTION_LIMIT_MS));
+        return { compacted: completed };
       });
     },
     'sessions.compaction.list': params => ({ checkpoints: checkpointsOf(requiredText(params, 'key')) }),

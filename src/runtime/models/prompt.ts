@@ -1,8 +1,8 @@
 import { existsSync, writeFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import type { LanguageModelV3Message, LanguageModelV3Prompt } from '@ai-sdk/provider';
-import { type ImageBlock, OpenClawApi, type ToolResultMessage } from '@shared/runtime';
-import type { StoredAssistantMessage, StoredMessage, StoredUserMessage } from '../sessions/message';
+import { type ImageBlock, OpenClawApi, type ToolResultMessage, type UserMessage } from '@shared/runtime';
+import type { StoredAssistantMessage, StoredMessage } from '../sessions/message';
 import type { Model } from './catalog';
 
 type UserPart = Extract<LanguageModelV3Message, { role: 'user' }>['content'][number];
@@ -35,9 +35,8 @@ export async function toPrompt(
   return prompt;
 }
 
-async function userParts({ content, note }: StoredUserMessage, model: Model): Promise<UserPart[]> {
-  const texts = content.flatMap(block => (block.type === 'text' ? [block.text] : []));
-  const text = [...texts, ...(note ? [note] : [])].join('\n\n');
+async function userParts({ content }: UserMessage, model: Model): Promise<UserPart[]> {
+  const text = content.flatMap(block => (block.type === 'text' ? [block.text] : [])).join('\n\n');
   const images = content.filter((block): block is ImageBlock => block.type === 'image');
   const parts = await Promise.all(images.map(image => imagePart(image, model)));
   return text ? [{ type: 'text', text }, ...parts] : parts;

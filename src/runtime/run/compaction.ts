@@ -35,21 +35,31 @@ export interface Compacted {
   completed: boolean;
 }
 
-/** Puts a summary in the place of everything but the latest messages. Nothing where there is nothing to shorten. */
+const summaryTokensFor = (scene: Scene) =>
+  Math.max(500, Math.min(MAX_SUMMARY_TOKENS, Math.floor((scene.model.contextWindow / 2 - fixedTokens(scene)) / 3)));
+
+/** What a compaction would leave word for word; nothing where it would leave everything. */
+export function keptByCompaction(scene: Scene, reason: CompactionReason): StoredMessage[] | undefined {
+  const { messages } = scene.transcript;
+  const { contextWindow } = scene.model;
+  const room = contextWindow / 2 - fixedTokens(scene) - summaryTokensFor(scene);
+  // Our own count says nothing where the provider or the file's size is the reason.
+  const counted = reason === 'overflow' || reason === 'transcript' ? sumTokens(messages) / 2 : Number.POSITIVE_INFINITY;
+  const kept = keptMessages(messages, Math.min(KEPT_TOKENS, contextWindow / 4, room, counted));
+  return kept.length < messages.length ? kept : undefined;
+}
+
+/** Puts a summary in the place of everything but the kept messages. */
 export async function compact(
   scene: Scene,
   reason: CompactionReason,
+  kept: StoredMessage[],
   stopped: AbortSignal,
-): Promise<Compacted | undefined> {
-  const { services, sessionKey, transcript, model } = scene;
+): Promise<Compacted> {
+  const { services, sessionKey, transcript } = scene;
   const { messages } = transcript;
-  const room = model.contextWindow / 2 - fixedTokens(scene);
-  const summaryTokens = Math.max(500, Math.min(MAX_SUMMARY_TOKENS, Math.floor(room / 3)));
-  const kept = keptMessages(messages, Math.min(KEPT_TOKENS, model.contextWindow / 4, room - summaryTokens));
-  if (kept.length >= messages.length) return undefined;
-
   const tokensBefore = requestTokens(scene);
-  const summary = await summarise(scene, kept, summaryTokens, stopped);
+  const summary = await summarise(scene, kept, summaryTokensFor(scene), stopped);
   const checkpoint: CompactionCheckpoint = {
     checkpointId: randomUUID(),
     createdAt: Date.now(),

@@ -12,7 +12,7 @@ import {
 } from '../sessions/message';
 import { requestedSkillsNote } from '../skills';
 import { askModel } from './askModel';
-import { compact, overflow } from './compaction';
+import { compact, keptByCompaction, overflow } from './compaction';
 import { requestTokens } from './conversation';
 import { RunEvents } from './events';
 import { CONTINUE_GOAL, MAX_CONTINUATIONS } from './goals';
@@ -165,13 +165,14 @@ class Room {
 
   private async compact(reason: CompactionReason): Promise<boolean> {
     const { scene } = this;
+    const kept = keptByCompaction(scene, reason);
+    if (!kept) return false;
     if (this.idleCompactions >= 2) throw overflow();
     scene.run.state = 'compacting';
     scene.events.compaction({ phase: 'start' });
     let completed = false;
     try {
-      const done = await compact(scene, reason, scene.run.stopped);
-      if (!done) return false;
+      const done = await compact(scene, reason, kept, scene.run.stopped);
       completed = done.completed;
       const { tokensBefore, tokensAfter } = done.checkpoint;
       this.idleCompactions = tokensBefore - tokensAfter < tokensBefore * WORTHWHILE ? this.idleCompactions + 1 : 0;

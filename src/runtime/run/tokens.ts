@@ -11,7 +11,7 @@ const known = new WeakMap<StoredMessage, number>();
 export function messageTokens(message: StoredMessage): number {
   const counted = known.get(message);
   if (counted !== undefined) return counted;
-  let tokens = textTokens(textOf(message)) + (message.role === 'user' ? textTokens(message.note ?? '') : 0);
+  let tokens = textTokens(textOf(message));
   for (const block of message.content) {
     if (block.type === 'image') tokens += IMAGE_TOKENS;
     else if (block.type === 'thinking') tokens += textTokens(block.thinking);

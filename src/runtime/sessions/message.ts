@@ -20,8 +20,6 @@ export type StoredAssistantMessage = Omit<AssistantMessage, 'content'> & {
   content: (AssistantMessage['content'][number] & ProviderData)[];
 };
 export type StoredUserMessage = UserMessage & {
-  /** For the model alone, after the user's own text. */
-  note?: string;
   /** Said by the runtime, not by the user: only the model sees it. */
   hidden?: true;
 };
@@ -31,14 +29,9 @@ export const isHidden = (message: StoredMessage) => message.role === 'user' && m
 
 /** A message as `chat.history` and the events give it out. */
 export function publicMessage<Message extends StoredMessage>(message: Message): Message & TranscriptMessage {
-  const given: StoredMessage = message;
-  if (given.role === 'user' && given.note) {
-    const { note, ...rest } = given;
-    return rest as Message & TranscriptMessage;
-  }
-  if (given.role !== 'assistant') return message as Message & TranscriptMessage;
-  const content = given.content.map(({ providerData, ...block }) => block);
-  return { ...given, content } as Message & TranscriptMessage;
+  if (message.role !== 'assistant') return message as Message & TranscriptMessage;
+  const content = message.content.map(({ providerData, ...block }) => block);
+  return { ...message, content } as Message & TranscriptMessage;
 }
 
 export const textBlock = (text: string): TextBlock => ({ type: 'text', text });

@@ -1,0 +1,81 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { OpenClawConfig } from '@shared/runtime';
+import { type RaisedEvent, sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
+import type { ScriptedRequest, Turn } from '@support/scriptedModel';
+import { afterEach, expect, it } from 'vitest';
+
+let runtime: TestRuntime;
+afterEach(() => runtime?.stop());
+
+const instructions = '[Kelvra Vorlo Code system instructions]\nAlways say please.';
+const task = `${instructions}\n\n## Local Time Context\nnoon\n\n[Current user request]\nCount the words of all files.`;
+
+const isSummary = ({ body }: ScriptedRequest) => JSON.stringify(body.messages).includes('Write the hand-over');
+const isCompaction = ({ event, payload }: RaisedEvent) => event === 'agent' && payload.stream === 'compaction';
+
+/** Says what the conversation needs, whichever request comes. */
+const worker =
+  (next: Turn): Turn =>
+  request =>
+    isSummary(request) ? 'Task: count words. Files: a.txt holds many words.' : next;
+
+it('shortens the conversation in the middle of a run and still knows task and instructions', async () => {
+  const read = worker([{ tool: 'read', input: { path: 'a.txt' } }]);
+  const turns = Array.from({ length: 8 }, () => read);
+  runtime = await startRuntime([...turns, worker('Many words, please.')], {
+    model: { contextWindow: 12_000, maxTokens: 1_000, reasoning: false },
+    config: { tools: { loopDetection: { enabled: false } } },
+  });
+  writeFileSync(join(runtime.folder, 'a.txt'), 'word '.repeat(3_000));
+  runtime.model.play(worker('Many words, please.'), worker('Many words, please.'), worker('Many words, please.'));
+
+  expect(await runtime.run(task)).toMatchObject({ state: 'final' });
+  const phases = runtime.events.filter(isCompaction).map(({ payload }: any) => payload.data);
+  expect(phases.slice(0, 2)).toEqual([{ phase: 'start' }, { phase: 'end', completed: true, willRetry: false }]);
+
+  const last = runtime.model.requests.filter(request => !isSummary(request)).at(-1)!;
+  const said = JSON.stringify(last.body.messages);
+  for (const part of ['Always say please.', 'Count the words of all files.', 'a.txt holds many words.']) {
+    expect(said).toContain(part);
+  }
+  const { checkpoints } = await runtime.request('sessions.compaction.list', { key: sessionKey });
+  expect(checkpoints[0]).toMatchObject({ reason: 'context', summary: expect.stringContaining('count words') });
+  for (const { tokensAfter } of checkpoints) expect(tokensAfter).toBeLessThan(6_000);
+  const { messages } = await runtime.request('chat.history', { sessionKey, limit: 100 });
+  expect(messages.filter(({ role }) => role === 'system').at(0)?.content).toEqual([
+    { type: 'text', text: 'compaction' },
+  ]);
+  expect(JSON.stringify(messages)).not.toContain('Files: a.txt');
+});
+
+it('shortens and asks once more when the provider finds the input too long', async () => {
+  runtime = await startRuntime(['One.', { status: 400, message: 'prompt is too long' }, 'Task: greet.', 'Two.'], {
+    model: { contextWindow: 20_000 },
+  });
+  await runtime.run(`Remember this: ${'x'.repeat(12_000)}`);
+  expect(await runtime.run('Go on.')).toMatchObject({ state: 'final', message: { content: [{ text: 'Two.' }] } });
+});
+
+it('compacts on request, and keeps the instructions over an idle reset too', async () => {
+  const config: OpenClawConfig = { session: { reset: { idleMinutes: 60 } } };
+  runtime = await startRuntime(['Done, please.', 'Task: count.', 'Yes, please.'], {
+    model: { contextWindow: 16_000 },
+    config,
+  });
+  expect(await runtime.request('sessions.compact', { key: sessionKey })).toMatchObject({ compacted: false });
+  await runtime.run(`${task} ${'and more '.repeat(1_500)}`);
+  await runtime.request('chat.history', { sessionKey, limit: 1 });
+
+  // Two hours later.
+  const store = join(runtime.stateDir, 'agents/main/sessions/sessions.json');
+  const sessions = JSON.parse(readFileSync(store, 'utf8'));
+  sessions[sessionKey].updatedAt -= 2 * 3_600_000;
+  writeFileSync(store, JSON.stringify(sessions));
+  await runtime.crashAndRestart();
+  expect(await runtime.request('chat.history', { sessionKey, limit: 9 })).toEqual({ messages: [] });
+  await runtime.run('Hello again.');
+  const said = JSON.stringify(runtime.model.requests.at(-1)!.body.messages);
+  expect(said).toContain('Always say please.');
+  expect(said).not.toContain('Done, please.');
+});
