@@ -3,7 +3,6 @@ import { APP_CONFIG_KEY, type AppConfig } from '@shared/app/appConfig';
 import { OpenClawEngineIpc } from '@shared/openclawEngine/channels';
 import { createCoworkAccess, registerAgentHandlers } from '../cowork';
 import { createEngine, RuntimeModelRefs, type SystemProxy } from '../engine';
-import { listRuntimeRootCandidates } from '../engine/installation/runtimeDirectory';
 import { buildOpenClawSessionConfig, loadOpenClawSessionPolicyConfig } from '../engine/sessionPolicy';
 import { ApiConfigResolver, CoworkOpenAICompatProxy, ServerModels, SIGNED_OUT } from '../providers';
 import {
@@ -42,7 +41,6 @@ export function startAgents(main: Main, systemProxy: SystemProxy) {
     getCoworkOpenAICompatProxyToken: () => compatProxy.getCoworkOpenAICompatProxyToken(),
   };
 
-  let configSync!: OpenClawConfigSync;
   const engine = createEngine({
     app,
     bridge,
@@ -52,12 +50,10 @@ export function startAgents(main: Main, systemProxy: SystemProxy) {
     ensureDefaultIdentity: stateDir => ensureDefaultIdentity(getMainAgentWorkspacePath(stateDir)),
     waitForPendingTokenRefresh: async () => {},
     resolveDesktopSessionId: key => resolveLocalDesktopCoworkSessionIdByOpenClawSessionKey(store.getDatabase(), key),
-    createConfigSync: inputs => {
-      configSync = new OpenClawConfigSync({
+    createConfigSync: inputs =>
+      new OpenClawConfigSync({
         ...inputs,
         userData,
-        runtimeRoots: listRuntimeRootCandidates({ packaged: app.packaged, app: app.paths.app, resources, userData }),
-        extensions: engine.extensions,
         apiConfig,
         proxies,
         systemProxy,
@@ -69,18 +65,15 @@ export function startAgents(main: Main, systemProxy: SystemProxy) {
         getSkillsList: () => skills.listSkillStates(),
         getUserPlugins: () => cowork.getCoworkStore().listUserPlugins(),
         buildScheduledTaskEnginePrompt: () => '',
-      });
-      return configSync;
-    },
+      }),
   });
-  engine.getOpenClawConfigSync();
   onStop('gateway', () => engine.dispose());
   const manager = engine.getOpenClawEngineManager();
   mainWindow.on('loaded', window => window.page.send(OpenClawEngineIpc.OnProgress, manager.getStatus()));
 
   const modelRefs = new RuntimeModelRefs({
     apiConfig,
-    surroundings: configSync.surroundings,
+    surroundings: engine.getOpenClawConfigSync().surroundings,
     getConfigPath: () => manager.getConfigPath(),
     getSession: id => cowork.getCoworkStore().getSession(id, 0),
     getAgent: id => cowork.getCoworkStore().getAgent(id),

@@ -15,6 +15,7 @@ import type { SystemProxy } from './environment/systemProxy';
 import { OpenClawEngineManager } from './gateway/manager';
 import { GatewayLink } from './gatewayLink';
 import { RuntimeExtensions } from './installation/extensions';
+import { listRuntimeRootCandidates, type ProgramPlace } from './installation/runtimeDirectory';
 import { repairGatewayState } from './repair/repairGatewayState';
 import { SingleFlight } from './singleFlight';
 import type {
@@ -25,33 +26,35 @@ import type {
   RuntimeAdapter,
 } from './types';
 
-export interface EngineDeps
+export interface EngineDeps<Writer extends OpenClawConfigSync = OpenClawConfigSync>
   extends Pick<BootstrapDeps, 'ensureDefaultIdentity' | 'waitForPendingTokenRefresh'>,
     Omit<McpRuntimeDeps, 'bridge'> {
   app: Pick<Shell['app'], 'paths' | 'packaged'>;
   systemProxy: SystemProxy;
   bridge: MainBridge;
   /** Makes the writer of `openclaw.json`; called once, when the first configuration is written. */
-  createConfigSync(inputs: ConfigSyncInputs): OpenClawConfigSync;
+  createConfigSync(inputs: ConfigSyncInputs): Writer;
   getCurrentApiConfig(): CoworkApiConfig | null;
 }
 
 /** The agent runtime in the hands of the rest of the program. */
-export class Engine {
+export class Engine<Writer extends OpenClawConfigSync = OpenClawConfigSync> {
   readonly environment: AgentEnvironment;
   readonly extensions: RuntimeExtensions;
 
+  private readonly place: ProgramPlace;
   private readonly manager: OpenClawEngineManager;
   private readonly mcp: McpRuntime;
   private readonly link = new GatewayLink();
   private readonly configApply: ConfigApply;
   private readonly bootstrap: Bootstrap;
   private readonly repair = new SingleFlight<OpenClawGatewayRepairResult>();
-  private configSync: OpenClawConfigSync | null = null;
+  private configSync: Writer | null = null;
 
-  constructor(private readonly deps: EngineDeps) {
+  constructor(private readonly deps: EngineDeps<Writer>) {
     const { paths, packaged } = deps.app;
     const place = { packaged, app: paths.app, resources: paths.resources, userData: paths.userData };
+    this.place = place;
     this.environment = new AgentEnvironment({ ...deps, place });
     this.extensions = new RuntimeExtensions(place);
     this.mcp = new McpRuntime(deps);
@@ -84,9 +87,11 @@ export class Engine {
     return this.mcp;
   }
 
-  getOpenClawConfigSync(): OpenClawConfigSync {
+  getOpenClawConfigSync(): Writer {
     this.configSync ??= this.deps.createConfigSync({
       engineManager: this.manager,
+      extensions: this.extensions,
+      runtimeRoots: listRuntimeRootCandidates(this.place),
       getResolvedMcpServers: () => this.mcp.getResolvedServersCache(),
       getAskUserCallbackUrl: () => this.mcp.getAskUserCallbackUrl(),
       getMediaCallbackUrl: () => this.mcp.getMediaCallbackUrl(),

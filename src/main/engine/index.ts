@@ -1,5 +1,6 @@
 import { Engine, type EngineDeps } from './engine';
 import { registerEngineRequests, type Settings } from './requests';
+import type { OpenClawConfigSync } from './types';
 
 export type { Engine, EngineDeps } from './engine';
 export { SystemProxy } from './environment/systemProxy';
@@ -7,7 +8,9 @@ export { RuntimeModelRefs } from './modelRefs';
 export type * from './types';
 
 /** Builds the engine and answers the windows' requests about it. Nothing starts before the bootstrap. */
-export function createEngine(deps: EngineDeps & { store: Settings }): Engine {
+export function createEngine<Writer extends OpenClawConfigSync>(
+  deps: EngineDeps<Writer> & { store: Settings },
+): Engine<Writer> {
   const engine = new Engine(deps);
   registerEngineRequests(deps.bridge, engine, deps.store);
   return engine;

@@ -2,6 +2,7 @@ import type { ResolvedMcpServer } from '@main/mcp';
 import type { OpenClawConfigImpact } from '@main/runtimeConfig/configImpact';
 import type { OpenClawEngineStatus } from '@shared/openclawEngine/records';
 import type { GatewayClientLike } from '@shared/runtime';
+import type { RuntimeExtensions } from './installation/extensions';
 
 export interface OpenClawConfigSyncResult {
   ok: boolean;
@@ -30,6 +31,17 @@ export interface ConfigSyncInputs {
     getGatewayToken(): string | null;
     getStatus(): OpenClawEngineStatus;
   };
+  /** Which plug-ins the installed runtime can load, and from where. */
+  extensions: Pick<
+    RuntimeExtensions,
+    | 'hasBundledOpenClawExtension'
+    | 'hasRuntimeBundledOpenClawExtension'
+    | 'resolveOpenClawExtensionPluginId'
+    | 'findBundledExtensionsDir'
+    | 'findThirdPartyExtensionsDir'
+  >;
+  /** Directories that may hold an installed runtime, the best first. */
+  runtimeRoots: string[];
   getResolvedMcpServers(): ResolvedMcpServer[];
   getAskUserCallbackUrl(): string | null;
   getMediaCallbackUrl(): string | null;

@@ -4,21 +4,9 @@ import type { ConfigSyncInputs } from '../engine';
 import type { ApiConfigResolver } from '../providers';
 import type { LocalProxies } from './providers/descriptors';
 
-/** Which plug-ins the installed runtime can load, and from where. */
-export interface RuntimeExtensionsReader {
-  hasBundledOpenClawExtension(id: string): boolean;
-  hasRuntimeBundledOpenClawExtension(id: string): boolean;
-  resolveOpenClawExtensionPluginId(id: string): string | null;
-  findBundledExtensionsDir(): string | null;
-  findThirdPartyExtensionsDir(): string | null;
-}
-
 /** Where the writer finds the application's state. Everything is read afresh at each sync. */
 export interface ConfigSources extends ConfigSyncInputs {
   userData: string;
-  /** Directories that may hold an installed runtime, the best first. */
-  runtimeRoots: string[];
-  extensions: RuntimeExtensionsReader;
   apiConfig: Pick<
     ApiConfigResolver,
     | 'resolveRawApiConfig'
