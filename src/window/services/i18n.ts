@@ -12,23 +12,27 @@ const isLanguage = (value: unknown): value is Language => value === 'zh' || valu
 
 /** The window's current language, and the texts in it. */
 class I18nService {
-  private currentLanguage = readLanguageHint();
+  private currentLanguage!: Language;
   private readonly subscribers = new Set<() => void>();
+
+  constructor() {
+    this.use(readLanguageHint());
+  }
 
   /** Decides the language once the settings are loaded. On a first start the system's language is taken. */
   async initialize(): Promise<void> {
     try {
-      await this.decideLanguage();
+      this.use(await decideLanguage());
     } catch (error) {
       console.error('Failed to initialize language:', error);
-      this.currentLanguage = 'en';
+      this.use('en');
     }
     pageStorage.write(LANGUAGE_HINT_STORAGE_KEY, this.currentLanguage);
   }
 
   setLanguage(language: Language, { persist = true } = {}): void {
     const changed = language !== this.currentLanguage;
-    this.currentLanguage = language;
+    this.use(language);
     if (changed) for (const callback of [...this.subscribers]) callback();
     if (!persist) return;
     pageStorage.write(LANGUAGE_HINT_STORAGE_KEY, language);
@@ -59,21 +63,10 @@ class I18nService {
     return other || key;
   }
 
-  private async decideLanguage(): Promise<void> {
-    const { language, language_initialized } = configService.getConfig();
-    if (language_initialized) {
-      this.currentLanguage = isLanguage(language) ? language : 'en';
-      if (language !== this.currentLanguage) store({ language: 'en' });
-      return;
-    }
-    if (language && language !== 'zh') {
-      console.log(`[i18n] Legacy user detected with custom language: ${language}`);
-      this.currentLanguage = 'en';
-      store({ language: 'en', language_initialized: true });
-      return;
-    }
-    this.currentLanguage = await askSystemLanguage();
-    store({ language: this.currentLanguage, language_initialized: true });
+  private use(language: Language): void {
+    this.currentLanguage = language;
+    // For glyph forms and screen readers. Rules that are tested without a page use texts too.
+    if (typeof document !== 'undefined') document.documentElement.lang = language === 'zh' ? 'zh-CN' : 'en';
   }
 }
 
@@ -93,6 +86,23 @@ function readLanguageHint(): Language {
   } catch {
     return 'zh';
   }
+}
+
+async function decideLanguage(): Promise<Language> {
+  const { language, language_initialized } = configService.getConfig();
+  if (language_initialized) {
+    if (isLanguage(language)) return language;
+    store({ language: 'en' });
+    return 'en';
+  }
+  if (language && language !== 'zh') {
+    console.log(`[i18n] Legacy user detected with custom language: ${language}`);
+    store({ language: 'en', language_initialized: true });
+    return 'en';
+  }
+  const systemLanguage = await askSystemLanguage();
+  store({ language: systemLanguage, language_initialized: true });
+  return systemLanguage;
 }
 
 async function askSystemLanguage(): Promise<Language> {

@@ -63,6 +63,7 @@ export function Tooltip({
         content &&
         createPortal(
           <div
+            ref={keepInWindow}
             role="tooltip"
             className={classNames(
               'pointer-events-none fixed z-[10001] w-max rounded-md bg-foreground px-2 py-1 text-small text-background animate-appear',
@@ -76,6 +77,14 @@ export function Tooltip({
         )}
     </span>
   );
+}
+
+/** Its size is known only once it is drawn. */
+function keepInWindow(tooltip: HTMLElement | null): void {
+  if (!tooltip) return;
+  const { left, right } = tooltip.getBoundingClientRect();
+  const overhang = Math.max(0, GAP - left) - Math.max(0, right + GAP - innerWidth);
+  if (overhang) tooltip.style.transform = `translateX(${overhang}px)`;
 }
 
 /** In window coordinates, so that no scrolling list cuts it off. */
