@@ -22,7 +22,9 @@ export async function runToolCalls(scene: RunScene, answer: Answer): Promise<voi
     scene.run.stopped.throwIfAborted();
     let end = at + 1;
     while (isSideBySide(calls[at]) && isSideBySide(calls[end])) end++;
-    await Promise.all(calls.slice(at, end).map(call => runCall(scene, answer, call)));
+    // Side by side they end in any order; the conversation keeps the order in which they were asked for.
+    const started = calls.slice(at, end).map(call => runCall(scene, answer, call));
+    for (const call of started) (await call)();
     at = end;
   }
   scene.run.stopped.throwIfAborted();
@@ -30,25 +32,27 @@ export async function runToolCalls(scene: RunScene, answer: Answer): Promise<voi
 
 const toolOf = ({ tools }: RunScene, name?: string) => tools.find(tool => tool.name === name);
 
-async function runCall(scene: RunScene, answer: Answer, call: ToolCallBlock): Promise<void> {
+/** Runs the call; what it gives writes the result down and tells of it. */
+async function runCall(scene: RunScene, answer: Answer, call: ToolCallBlock): Promise<() => void> {
   const { run, events } = scene;
   const blocked = run.request.readOnly && getPlanModeBlockedToolReason(call.name, call.arguments);
   if (blocked) {
     const words = `Not run: ${blocked}. This request may only look, not change anything. Go on without it.`;
-    keep(scene, call, failure(words));
-    return;
+    return () => void keep(scene, call, failure(words));
   }
   events.tool({ phase: 'start', toolCallId: call.id, name: call.name, args: call.arguments });
   const result = refusalOf(scene, answer, call) ?? (await execute(scene, toolOf(scene, call.name)!, call));
-  const content = keep(scene, call, result);
-  events.tool({
-    phase: 'result',
-    toolCallId: call.id,
-    name: call.name,
-    args: call.arguments,
-    result: { content, ...(result.details && { details: result.details }) },
-    isError: result.isError === true,
-  });
+  return () => {
+    const content = keep(scene, call, result);
+    events.tool({
+      phase: 'result',
+      toolCallId: call.id,
+      name: call.name,
+      args: call.arguments,
+      result: { content, ...(result.details && { details: result.details }) },
+      isError: result.isError === true,
+    });
+  };
 }
 
 function refusalOf(scene: RunScene, { message, brokenInputs }: Answer, call: ToolCallBlock): ToolResult | undefined {
