@@ -6,7 +6,7 @@ import type { Tool } from '../tools/types';
 import type { McpServer } from './McpServer';
 import { toolName } from './toolNames';
 
-/** How long a run waits for servers that are still starting. */
+/** How long after the start runs wait for servers; one that hangs costs no later run anything. */
 const WAIT_MS = 5_000;
 const MAX_DESCRIPTION_CHARS = 4_000;
 
@@ -28,12 +28,12 @@ export function startMcpServers(configs: Record<string, McpServerConfig> = {}): 
     servers = keys.map(key => new McpServer(key, configs[key]!));
     await Promise.all(servers.map(connect));
   }
-  const started = keys.length ? start() : Promise.resolve();
+  const ready = keys.length ? Promise.race([start(), sleep(WAIT_MS, undefined, { ref: false })]) : undefined;
 
   return {
     async tools() {
       for (const server of servers) if (server.wantsAnotherTry) void connect(server);
-      await Promise.race([started, sleep(WAIT_MS, undefined, { ref: false })]);
+      await ready;
       return toolsOf(servers);
     },
     dispose() {

@@ -6,7 +6,7 @@ import { type AddressRule, guardedLookup, publicAddresses, refuseWrittenHost } f
 const TIMEOUT_SECONDS = 30;
 const MAX_REDIRECTS = 5;
 const MAX_CHARS = 50_000;
-const MAX_BYTES = 8 * 1024 * 1024;
+const MAX_BYTES = 4 * 1024 * 1024;
 /** What is shown of the page that comes with an error. */
 const ERROR_CHARS = 500;
 const USER_AGENT = 'Mozilla/5.0 (compatible; openclaw)';
