@@ -1,0 +1,227 @@
+import { once } from 'node:events';
+import { readdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
+import { afterEach, describe, expect, it } from 'vitest';
+import WebSocket from 'ws';
+
+let runtime: TestRuntime;
+afterEach(() => runtime?.stop());
+
+async function talk(...frames: string[]): Promise<{ code: number; said: string[] }> {
+  const socket = new WebSocket(`ws://127.0.0.1:${runtime.port}`);
+  const said: string[] = [];
+  socket.on('message', data => said.push(data.toString()));
+  await once(socket, 'open');
+  for (const frame of frames) socket.send(frame);
+  const [code] = await once(socket, 'close');
+  return { code, said };
+}
+
+const hello = (token: string) => JSON.stringify({ id: '1', method: 'hello', params: { token } });
+
+describe('the port', () => {
+  it('lets nobody in who breaks the rules, and serves the others on', async () => {
+    runtime = await startRuntime(['Still here.']);
+    expect(await talk(hello('wrong'))).toEqual({
+      code: 1008,
+      said: ['{"id":"1","error":{"message":"gateway auth failed"}}'],
+    });
+    expect(await talk('{"id":"1","method":"config.get"}')).toMatchObject({ code: 1008, said: [] });
+    expect(await talk(hello(runtime.token), '{"method":1}')).toMatchObject({ code: 1008 });
+    expect(await talk(hello(runtime.token), 'no json')).toMatchObject({ code: 1008 });
+
+    const page = new WebSocket(`ws://127.0.0.1:${runtime.port}`, { origin: 'http://localhost' });
+    const [error] = await once(page, 'error');
+    expect(error.message).toContain('403');
+    expect(await runtime.run('Are you?')).toMatchObject({ state: 'final' });
+  });
+
+  it('answers health checks, and keeps the browser port for later', async () => {
+    runtime = await startRuntime();
+    const get = (port: number, headers = {}) => fetch(`http://127.0.0.1:${port}/health`, { headers });
+    expect(await (await get(runtime.port)).text()).toBe('{"ok":true}');
+    expect((await get(runtime.port + 2)).status).toBe(401);
+    expect((await get(runtime.port + 2, { authorization: `Bearer ${runtime.token}` })).status).toBe(501);
+  });
+
+  it('answers a wrong request with an error that names what is wrong', async () => {
+    runtime = await startRuntime();
+    const cases: [string, object, string][] = [
+      ['chat.sent', {}, 'unknown method: chat.sent'],
+      ['chat.send', { sessionKey, idempotencyKey: 'a', message: ' ' }, 'message must not be empty'],
+      ['chat.send', { sessionKey, idempotencyKey: 'a', message: 'a\0' }, 'message must not hold a NUL character'],
+      ['chat.send', { sessionKey, message: 'a' }, 'idempotencyKey must be a text that is not empty'],
+      [
+        'chat.send',
+        { sessionKey, idempotencyKey: 'a', message: 'a', cwd: '/no/where' },
+        'cwd is not a directory: /no/where',
+      ],
+      [
+        'chat.history',
+        { sessionKey: 'agent:../x:main', limit: 1 },
+        'the session key names no valid agent: agent:../x:main',
+      ],
+      ['sessions.patch', { key: sessionKey, model: 'nobody/knows' }, 'model not found: nobody/knows'],
+      ['sessions.goal', { key: sessionKey, action: 'pause', text: '' }, 'no goal is set'],
+    ];
+    for (const [method, params, message] of cases) {
+      await expect(runtime.client.request(method, { ...params })).rejects.toThrow(message);
+    }
+  });
+});
+
+describe('the configuration', () => {
+  it('changes for the next run while one goes on, and a broken text changes nothing', async () => {
+    let release = () => {};
+    const held = new Promise<void>(resolve => {
+      release = resolve;
+    });
+    runtime = await startRuntime([[{ pause: held }, { text: 'Old.' }], 'New.', 'Newest.'], {
+      config: { agents: { defaults: { timeoutSeconds: 60 } } },
+    });
+    const first = await runtime.send('One.');
+    await runtime.model.requested(1);
+    const { hash } = await runtime.request('config.get', {});
+    const raw = readFileSync(runtime.configPath, 'utf8')
+      .replaceAll('"model"}', '"x"}')
+      .replace('"id":"model"', '"id":"other"');
+    const next = raw.replace('test/model', 'test/other');
+    await runtime.request('config.set', { raw: next, baseHash: hash });
+    await expect(runtime.request('config.set', { raw, baseHash: hash })).rejects.toThrow('changed since last load');
+    await expect(runtime.request('config.set', { raw: '{' })).rejects.toThrow();
+    release();
+    expect(await runtime.ended(first)).toMatchObject({ message: { model: 'test/model' } });
+    expect(await runtime.run('Two.')).toMatchObject({ message: { model: 'test/other' } });
+
+    // The file replaced as the workbench does it, first by nonsense.
+    const replace = (text: string) => {
+      writeFileSync(`${runtime.configPath}.tmp`, text);
+      renameSync(`${runtime.configPath}.tmp`, runtime.configPath);
+      return sleep(400);
+    };
+    await replace('{ nonsense');
+    expect(runtime.output).toContain('[config] configuration not taken');
+    await replace(next.replaceAll('other', 'third'));
+    expect(await runtime.run('Three.')).toMatchObject({ message: { model: 'test/third' } });
+  });
+
+  it('ends the start with a reason when it cannot be read', async () => {
+    runtime = await startRuntime();
+    runtime.client.stop();
+    runtime.process.kill();
+    await once(runtime.process, 'exit');
+    writeFileSync(runtime.configPath, '{');
+    void runtime.start();
+    await sleep(0);
+    while (!runtime.process || runtime.process.exitCode === null) await sleep(20);
+    expect(runtime.process.exitCode).toBe(1);
+    expect(runtime.output).toContain('config validation failed: ');
+  });
+
+  it('leaves out what has no key, and hides every key from the agent', async () => {
+    runtime = await startRuntime([{ tool: 'exec', input: { command: 'env' } }, 'Nothing to see.'], {
+      config: {
+        models: {
+          providers: {
+            keyless: { baseUrl: 'http://127.0.0.1:1', api: 'openai-completions', apiKey: '${NO_SUCH}', models: [] },
+          },
+        },
+      },
+    });
+    expect(runtime.output).toContain('provider keyless is off: NO_SUCH is not set');
+    await runtime.run('Look around.');
+    const seen = JSON.stringify(runtime.model.requests[1]!.body.messages);
+    expect(seen).toContain('PATH=');
+    expect(seen).not.toMatch(/CRUBEL_|GATEWAY_TOKEN|sk-key-for-tests/);
+  });
+});
+
+describe('the sessions', () => {
+  it('patches, lists, and records what ran', async () => {
+    runtime = await startRuntime(['Hi.'], {
+      model: { id: 'a/b' },
+      config: { agents: { defaults: { model: { primary: 'a/b' } } } },
+    });
+    const patched = await runtime.request('sessions.patch', { key: sessionKey, model: 'a/b', thinkingLevel: 'low' });
+    expect(patched).toMatchObject({
+      entry: { modelOverride: 'test/a/b', providerOverride: 'test', thinkingLevel: 'low' },
+      resolved: { model: 'test/a/b', modelProvider: 'test' },
+    });
+    await runtime.run('Hello.');
+    expect(runtime.model.requests[0]!.body).toMatchObject({ model: 'a/b', reasoning_effort: 'low' });
+    await runtime.request('sessions.patch', { key: sessionKey, model: '' });
+    const { sessions } = await runtime.request('sessions.list', { search: sessionKey });
+    expect(sessions).toMatchObject([
+      { key: sessionKey, model: 'test/a/b', modelOverride: null, status: 'done', contextTokens: 100_000 },
+    ]);
+    const models = JSON.parse(readFileSync(join(runtime.stateDir, 'agents/main/agent/models.json'), 'utf8'));
+    expect(models.providers.test.models[0]).toMatchObject({ id: 'a/b', contextWindow: 100_000 });
+  });
+
+  it('takes over what the workbench writes, and nothing else', async () => {
+    runtime = await startRuntime(['Hi.']);
+    await runtime.run('Hello.');
+    const store = join(runtime.stateDir, 'agents/main/sessions/sessions.json');
+    const theirs = JSON.parse(readFileSync(store, 'utf8'));
+    Object.assign(theirs[sessionKey], { model: 'newer', execSecurity: 'full', status: 'failed' });
+    writeFileSync(store, JSON.stringify(theirs));
+    await sleep(200);
+    const [row] = (await runtime.request('sessions.list', {})).sessions;
+    expect(row).toMatchObject({ model: 'test/newer', status: 'done' });
+    await runtime.request('sessions.patch', { key: sessionKey, thinkingLevel: 'low' });
+    expect(JSON.parse(readFileSync(store, 'utf8'))[sessionKey]).toMatchObject({ execSecurity: 'full', status: 'done' });
+  });
+
+  it('are found again when their store is broken, and gone when deleted', async () => {
+    runtime = await startRuntime(['Hi.', 'Again.']);
+    await runtime.run('Remember me.');
+    const dir = join(runtime.stateDir, 'agents/main/sessions');
+    writeFileSync(join(dir, 'sessions.json'), '{ half');
+    await runtime.crashAndRestart();
+    const { messages } = await runtime.request('chat.history', { sessionKey, limit: 9 });
+    expect(messages).toHaveLength(2);
+    expect(readdirSync(dir).some(name => name.startsWith('sessions.json.broken-'))).toBe(true);
+    expect(statSync(join(dir, 'sessions.json')).mode & 0o777).toBe(0o600);
+
+    await runtime.request('sessions.delete', { key: sessionKey, deleteTranscript: true });
+    expect(readdirSync(dir).filter(name => name.includes('.jsonl'))).toEqual([]);
+    await runtime.run('New here.');
+    await runtime.request('sessions.delete', { key: sessionKey });
+    expect(readdirSync(dir).filter(name => /\.jsonl\.deleted\.\d+$/.test(name))).toHaveLength(1);
+  });
+});
+
+it('answers a question aside while the work goes on, and writes nothing of it', async () => {
+  let release = () => {};
+  const held = new Promise<void>(resolve => {
+    release = resolve;
+  });
+  runtime = await startRuntime([[{ text: 'Working.' }, { pause: held }], 'Half past nine.']);
+  const runId = await runtime.send('Work.');
+  await runtime.model.requested(1);
+  await runtime.send('/btw What time is it?', { idempotencyKey: 'aside' });
+  const { payload } = await runtime.heard(({ event }) => event === 'chat.side_result');
+  expect(payload).toMatchObject({ kind: 'btw', runId: 'aside', question: 'What time is it?', text: 'Half past nine.' });
+  expect(runtime.model.requests[1]!.body.tool_choice).toBe('none');
+  release();
+  await runtime.ended(runId);
+  const { messages } = await runtime.request('chat.history', { sessionKey, limit: 9 });
+  expect(messages).toHaveLength(2);
+});
+
+it('pursues a goal until the agent says that it is reached', async () => {
+  runtime = await startRuntime([
+    'Half done.',
+    { tool: 'goal', input: { action: 'complete', note: 'All there.' } },
+    'Done.',
+  ]);
+  const { goal } = await runtime.request('sessions.goal', { key: sessionKey, action: 'start', text: 'Finish it' });
+  expect(goal).toMatchObject({ objective: 'Finish it', status: 'active' });
+  expect(await runtime.run('Begin.')).toMatchObject({ message: { content: [{ text: 'Done.' }] } });
+  const [row] = (await runtime.request('sessions.list', {})).sessions;
+  expect(row!.goal).toMatchObject({ status: 'complete', continuationTurns: 1, lastStatusNote: 'All there.' });
+  const { messages } = await runtime.request('chat.history', { sessionKey, limit: 9 });
+  expect(messages.filter(({ role }) => role === 'user')).toHaveLength(1);
+});
