@@ -1,4 +1,13 @@
 export { getChannelTitlePrefix } from './channelTitle';
+export { extractOpenClawAssistantStreamParts, extractOpenClawAssistantStreamText } from './history/assistantStreamText';
+export {
+  buildScheduledReminderSystemMessage,
+  extractGatewayHistoryEntries,
+  extractGatewayHistoryEntry,
+  extractGatewayMessageText,
+  extractGatewayMessageThinking,
+  type GatewayHistoryEntry,
+} from './history/gatewayHistory';
 export {
   getCoworkParentSessionId,
   isCoworkSessionBoundToIm,
@@ -6,5 +15,6 @@ export {
   resolveCoworkSessionIdByOpenClawSessionKey,
   resolveLocalDesktopCoworkSessionIdByOpenClawSessionKey,
 } from './localSessionResolver';
+export { buildOpenClawLocalTimeContextPrompt } from './localTimeContext';
 export { SubagentMessageStore } from './subagents/subagentMessageStore';
 export { SubagentRunStore } from './subagents/subagentRunStore';

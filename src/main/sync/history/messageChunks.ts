@@ -1,0 +1,39 @@
+import { hasText } from '@shared/cowork/text';
+import { isRecord } from '@shared/json';
+
+/** Where texts lie in a message, and where more of them are nested. */
+export interface MessageShape {
+  texts: string[];
+  containers: string[];
+}
+
+const REASONING_FIELDS = ['reasoning_content', 'reasoning', 'reasoning_text'];
+
+/** The visible texts of a value, trimmed, in document order. */
+export function textChunks(value: unknown, shape: MessageShape): string[] {
+  if (typeof value === 'string') return hasText(value) ? [value.trim()] : [];
+  if (Array.isArray(value)) return value.flatMap(item => textChunks(item, shape));
+  if (!isRecord(value)) return [];
+  return [
+    ...trimmedFields(value, shape.texts),
+    ...shape.containers.flatMap(container => textChunks(value[container], shape)),
+  ];
+}
+
+/** The thoughts of a value, in the same order. */
+export function thinkingChunks(value: unknown, shape: MessageShape): string[] {
+  if (Array.isArray(value)) return value.flatMap(item => thinkingChunks(item, shape));
+  if (!isRecord(value)) return [];
+  return [
+    ...(value.type === 'thinking' ? trimmedFields(value, ['thinking']) : []),
+    ...trimmedFields(value, REASONING_FIELDS),
+    ...shape.containers.flatMap(container => thinkingChunks(value[container], shape)),
+  ];
+}
+
+function trimmedFields(record: Record<string, unknown>, fields: string[]): string[] {
+  return fields
+    .map(field => record[field])
+    .filter(hasText)
+    .map(text => text.trim());
+}
