@@ -1,18 +1,35 @@
 import { existsSync, realpathSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { delimiter, join } from 'node:path';
 
-/** The browsers of this machine that can show our windows, best first. */
+const LINUX_NAMES = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+  'microsoft-edge',
+  'microsoft-edge-stable',
+  'brave-browser',
+];
+
+/** The browsers of this machine that can show our windows, the one that the user names first. */
 export async function findBrowsers(): Promise<string[]> {
-  // Looking for all of them takes longer than the usual place of the one that nearly every system has.
-  const named = process.env.CHROME_PATH;
-  if (named && existsSync(named)) return [named];
+  const onPath = process.platform === 'linux' ? LINUX_NAMES.flatMap(findOnPath) : [];
+  if (onPath.length && !process.env.CHROME_PATH) return onPath;
   const { Launcher } = await import('chrome-launcher');
   try {
-    return Launcher.getInstallations();
+    return [...new Set([...Launcher.getInstallations(), ...onPath])];
   } catch {
-    return [];
+    return onPath; // it found none
   }
+}
+
+function findOnPath(name: string): string[] {
+  const folders = process.env.PATH?.split(delimiter) ?? [];
+  return folders
+    .map(folder => join(folder, name))
+    .filter(file => existsSync(file))
+    .slice(0, 1);
 }
 
 export const HOW_TO_GET_A_BROWSER =
