@@ -104,11 +104,14 @@ async function converse(scene: RunScene): Promise<StoredAssistantMessage> {
   }
 }
 
-function count({ services, sessionKey }: RunScene, { usage }: StoredAssistantMessage): void {
-  if (!usage) return;
-  const goal = services.sessions.find(sessionKey)?.goal;
-  const counted = goal?.status === 'active' && { goal: { ...goal, tokensUsed: goal.tokensUsed + usage.totalTokens } };
-  services.sessions.change(sessionKey, { totalTokens: usage.totalTokens, ...counted });
+/** The run's end writes the number down; only a goal's tokens are worth a write of their own. */
+function count({ services: { sessions }, sessionKey }: RunScene, { usage }: StoredAssistantMessage): void {
+  const entry = sessions.find(sessionKey);
+  if (!usage || !entry) return;
+  entry.totalTokens = usage.totalTokens;
+  const { goal } = entry;
+  if (goal?.status !== 'active') return;
+  sessions.change(sessionKey, { goal: { ...goal, tokensUsed: goal.tokensUsed + usage.totalTokens } });
 }
 
 const MAX_CUT_ANSWERS = 3;
