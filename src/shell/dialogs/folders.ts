@@ -6,10 +6,9 @@ import type { DialogTexts, FolderEntry, FolderListing, Place } from '../wire';
 
 export async function listFolder(wanted: string): Promise<FolderListing> {
   const path = resolve(wanted.replace(/^~(?=$|[\\/])/, homedir()));
-  const found = await stat(path).catch(() => undefined);
-  if (!found?.isDirectory()) {
+  if (!(await isFolder(path))) {
     const folder = dirname(path);
-    if (folder === path || !(await stat(folder)).isDirectory()) throw new Error(`${folder} is no folder.`);
+    if (!(await isFolder(folder))) throw new Error(`${folder} is no folder.`);
     return { ...(await listFolder(folder)), named: basename(path) };
   }
   const names = await readdir(path);
@@ -41,6 +40,11 @@ export function findPlaces(texts: DialogTexts, downloads: string): Place[] {
 /** The folder, or the file in it, that a dialog begins with. */
 export function startOf(path: string | undefined): string {
   return path && isAbsolute(path) ? path : homedir();
+}
+
+async function isFolder(path: string): Promise<boolean> {
+  const found = await stat(path).catch(() => undefined);
+  return found?.isDirectory() ?? false;
 }
 
 async function describe(path: string, name: string): Promise<FolderEntry | undefined> {

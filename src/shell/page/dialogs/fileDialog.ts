@@ -29,7 +29,7 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
 
   const list = new FileList(text('content'), kind === 'files', language, {
     changed: () => follow(),
-    activated: entry => (entry.isFolder ? go(entry.path) : choose()),
+    activated: entry => (entry.isFolder && list.selected.length < 2 ? go(entry.path) : choose()),
     left: () => folder.parent && go(folder.parent),
   });
   const path = element('input', { '@aria-label': text('path'), spellcheck: false, autocomplete: 'off' });

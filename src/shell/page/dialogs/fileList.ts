@@ -47,7 +47,7 @@ export class FileList {
   #selected = new Set<number>();
   #current = -1;
   #typed = '';
-  #typedAt = 0;
+  #typedAt = Number.NEGATIVE_INFINITY;
 
   constructor(label: string, several: boolean, language: string, events: ListEvents) {
     this.#several = several;

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { allowFraming } from './framing';
+
+const header = (name: string, value: string) => ({ name, value });
+
+test.each([
+  ['nothing forbidden', [header('Content-Security-Policy', "default-src 'self'")], undefined],
+  ['frame options', [header('X-FRAME-OPTIONS', 'SAMEORIGIN'), header('A', 'b')], [header('A', 'b')]],
+  ['policy of one rule', [header('content-security-policy', "frame-ancestors 'none'")], []],
+  [
+    'policy of several',
+    [header('Content-Security-Policy', "img-src *; frame-ancestors 'self' https://a.example; script-src 'self'")],
+    [header('Content-Security-Policy', "img-src *; script-src 'self'")],
+  ],
+])('%s', (_name, headers, allowed) => {
+  expect(allowFraming(headers)).toEqual(allowed);
+});
