@@ -1,0 +1,101 @@
+import type { CoworkStore } from '@main/cowork';
+import { ContinuityCapsuleSource } from '@shared/cowork/enums';
+import type { ContinuityContext, PromptBridge } from '../types';
+import { buildCoworkContinuityCapsule } from './capsule/capsule';
+import { formatCoworkContinuityCapsuleBridge, formatCoworkMiniContinuityCapsuleBridge } from './capsule/capsuleBridge';
+import { buildCoworkWorkspaceRehydrationBridge } from './workspaceBridge';
+
+const NOTHING_DUE: PromptBridge = { text: '', delivered() {} };
+
+type ContinuityStore = Pick<CoworkStore, 'getSession' | 'getContinuityCapsule' | 'upsertContinuityCapsule'>;
+
+export function createContinuityContext(store: ContinuityStore): ContinuityContext {
+  // Which compaction a session's agent was told about in full. A restart tells it once more.
+  const continuityFullBridgeCompactedAtBySession = new Map<string, number>();
+  const workspaceRehydrationBridgeCompactedAtBySession = new Map<string, number>();
+
+  return {
+    refreshContinuityCapsule(sessionId, source, options = {}) {
+      try {
+        refresh(store, sessionId, source, options);
+      } catch (error) {
+        console.warn(`[CoworkContinuityCapsule] failed to refresh capsule for session ${sessionId}:`, error);
+      }
+    },
+
+    buildContinuityCapsuleBridge(sessionId) {
+      try {
+        const capsule = store.getContinuityCapsule(sessionId);
+        const compactedAt = capsule?.lastCompactedAt;
+        if (!capsule || !compactedAt) return NOTHING_DUE;
+        const isFull = continuityFullBridgeCompactedAtBySession.get(sessionId) !== compactedAt;
+        const text = isFull
+          ? formatCoworkContinuityCapsuleBridge(capsule)
+          : formatCoworkMiniContinuityCapsuleBridge(capsule);
+        if (!text.trim()) return NOTHING_DUE;
+        console.debug(
+          `[CoworkContinuityCapsule] injected capsule bridge for session ${sessionId}. Mode ${isFull ? 'full' : 'mini'}. Revision ${capsule.revision}. Bridge length ${text.length}.`,
+        );
+        return { text, delivered: () => continuityFullBridgeCompactedAtBySession.set(sessionId, compactedAt) };
+      } catch (error) {
+        console.warn(
+          `[CoworkContinuityCapsule] failed to build capsule bridge for session ${sessionId}; continuing without it.`,
+          error,
+        );
+        return NOTHING_DUE;
+      }
+    },
+
+    async buildWorkspaceRehydrationBridge(sessionId) {
+      try {
+        const capsule = store.getContinuityCapsule(sessionId);
+        const compactedAt = capsule?.lastCompactedAt;
+        if (!compactedAt || workspaceRehydrationBridgeCompactedAtBySession.get(sessionId) === compactedAt) {
+          return NOTHING_DUE;
+        }
+        const cwd = store.getSession(sessionId, 0)?.cwd;
+        const text = await buildCoworkWorkspaceRehydrationBridge({ sessionId, cwd, capsule });
+        if (text) {
+          console.debug(
+            `[CoworkWorkspaceRehydration] injected workspace bridge for session ${sessionId}. Bridge length ${text.length}.`,
+          );
+        }
+        // Also when it came out empty: the state after this compaction has been looked at.
+        return { text, delivered: () => workspaceRehydrationBridgeCompactedAtBySession.set(sessionId, compactedAt) };
+      } catch (error) {
+        console.warn(
+          `[CoworkWorkspaceRehydration] failed to build workspace bridge for session ${sessionId}; continuing without it.`,
+          error,
+        );
+        return NOTHING_DUE;
+      }
+    },
+
+    forgetSession(sessionId) {
+      continuityFullBridgeCompactedAtBySession.delete(sessionId);
+      workspaceRehydrationBridgeCompactedAtBySession.delete(sessionId);
+    },
+  };
+}
+
+function refresh(
+  store: ContinuityStore,
+  sessionId: string,
+  source: ContinuityCapsuleSource,
+  options: { sourceMessageId?: string; compactedAt?: number },
+): void {
+  const session = store.getSession(sessionId);
+  if (!session) {
+    console.debug(`[CoworkContinuityCapsule] skipped refresh because session ${sessionId} was not found.`);
+    return;
+  }
+  const previous = store.getContinuityCapsule(sessionId);
+  const capsule = buildCoworkContinuityCapsule({ sessionId, messages: session.messages, previous, source, ...options });
+  store.upsertContinuityCapsule(sessionId, capsule);
+
+  const isCompaction =
+    source === ContinuityCapsuleSource.PreCompaction || source === ContinuityCapsuleSource.PostCompaction;
+  console[isCompaction ? 'info' : 'debug'](
+    `[CoworkContinuityCapsule] refreshed capsule for session ${sessionId}. Source ${source}. Revision ${capsule.revision}. Touched files ${capsule.touchedFiles.length}. Next steps ${capsule.nextSteps.length}.`,
+  );
+}

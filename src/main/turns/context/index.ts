@@ -1,0 +1,1 @@
+export { createContinuityContext } from './continuityContext';
