@@ -27,11 +27,14 @@ export class Commands {
   start(sessionKey: string, text: string, cwd: string): Command {
     const id = randomBytes(4).toString('hex');
     const command = new Command(id, sessionKey, text, cwd, join(this.directory, `${id}.log`));
-    if (command.pid) {
+    if (!command.pid) return command;
+    this.commands.set(id, command);
+    try {
       const record = { pid: command.pid, startedAt: command.startedAt };
       writeFileSync(this.recordOf(id), JSON.stringify(record), { mode: 0o600 });
+    } catch {
+      // On a full disk the agent must still be able to make room.
     }
-    this.commands.set(id, command);
     return command;
   }
 

@@ -5,6 +5,7 @@ it.each([
   { text: 'a b a', edits: [{ oldText: 'a', newText: 'c', replaceAll: true }], result: 'c b c' },
   { text: 'a\r\nb\r\nc\r\n', edits: [{ oldText: 'a\nb', newText: 'x\ny\nz' }], result: 'x\r\ny\r\nz\r\nc\r\n' },
   { text: 'a\nb\r\nc\r\nd\n', edits: [{ oldText: 'b\nc\nd', newText: 'e' }], result: 'a\ne\n' },
+  { text: 'a\nb\r\nc\nd\n', edits: [{ oldText: 'd', newText: 'd\ne' }], result: 'a\nb\r\nc\nd\ne\n' },
   { text: 'a\nb\n', edits: [{ oldText: 'a\r\nb', newText: 'c' }], result: 'c\n' },
   {
     text: 'ab',

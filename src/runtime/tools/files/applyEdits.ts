@@ -41,7 +41,7 @@ function applyEdit({ text, changes }: Applied, edit: Edit, name: string): Applie
     );
   }
 
-  const newText = text.includes('\r\n') ? edit.newText.replace(/\r?\n/g, '\r\n') : edit.newText;
+  const newText = mostlyCrlf(text) ? edit.newText.replace(/\r?\n/g, '\r\n') : edit.newText;
   const replaced = places.map(place => ({
     start: plain.originalIndex(place),
     end: plain.originalIndex(place + oldText.length),
@@ -62,6 +62,8 @@ function applyEdit({ text, changes }: Applied, edit: Edit, name: string): Applie
   });
   return { text: result + text.slice(from), changes: [...moved, ...fresh].sort((a, b) => a.start - b.start) };
 }
+
+const mostlyCrlf = (text: string) => 2 * placesOf(text, '\r\n').length > placesOf(text, '\n').length;
 
 /** The text with LF line ends alone, and the way back from a place in it. */
 function withoutReturns(text: string): { text: string; originalIndex(index: number): number } {
@@ -91,7 +93,7 @@ function placesOf(text: string, wanted: string): number[] {
 }
 
 /** Past this many lines, looking for a likeness costs more than reading the file again. */
-const MAX_COMPARED_LINES = 50_000;
+const MAX_COMPARED_LINES = 20_000;
 
 /** The lines that most resemble the missing text: usually its author misremembered a blank or a word. */
 function nearest(text: string, wanted: string): string {

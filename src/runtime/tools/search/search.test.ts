@@ -102,11 +102,13 @@ describe('in a directory', () => {
     { input: { pattern: '^c$', context: 1 }, text: 'f.txt-2-b\nf.txt:3:c\nf.txt-4-d' },
     { input: { pattern: '[ae]', context: 1 }, text: 'f.txt:1:a\nf.txt-2-b\n--\nf.txt-4-d\nf.txt:5:e' },
     { input: { pattern: 'ü', glob: '*.md' }, text: 'g.md:1:grün' },
+    { input: { pattern: '中' }, text: 'h.txt:1:中文' },
     { input: { pattern: '(' }, text: /Put a backslash/ },
     { input: { pattern: 'x', path: 'none' }, text: 'There is no file or directory none.' },
   ])('finds $input', async ({ input, text }) => {
     put('f.txt', 'a\r\nb\r\nc\r\nd\r\ne\r\n');
     put('g.md', 'grün\n');
+    put('h.txt', Buffer.from([0xd6, 0xd0, 0xce, 0xc4, 0x0a]));
     put('binary', Buffer.from([0, 97, 98, 99]));
     const result = await run.call('grep', input);
     if (typeof text === 'string') expect(result.text).toBe(text);

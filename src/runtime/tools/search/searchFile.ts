@@ -1,5 +1,6 @@
 import { isAscii } from 'node:buffer';
 import { closeSync, openSync, readSync } from 'node:fs';
+import { decodeText } from '../files/text';
 
 export interface FoundLine {
   number: number;
@@ -52,7 +53,7 @@ function readPiece(path: string, position: number): number {
 }
 
 function searchPiece(bytes: Buffer, pattern: RegExp, context: number, firstNumber: number): FoundLine[] {
-  const text = bytes.toString(isAscii(bytes) ? 'latin1' : 'utf8');
+  const text = isAscii(bytes) ? bytes.toString('latin1') : decodeText(bytes).text;
   if (!pattern.test(text)) return [];
   const lines = text.split(/\r?\n/);
   if (lines.at(-1) === '') lines.pop();
