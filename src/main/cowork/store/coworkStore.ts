@@ -48,6 +48,7 @@ export class CoworkStore {
   readonly insertMessageBeforeId = this.bind(messages.insertMessageBeforeId);
   readonly updateMessage = this.bind(messages.updateMessage);
   readonly deleteMessage = this.bind(messages.deleteMessage);
+  readonly getMessage = this.bind(messages.getMessage);
   readonly getSessionMessages = this.bind(messages.getSessionMessages);
   readonly getPagedSessionMessages = this.bind(messages.getPagedSessionMessages);
   readonly countSessionMessages = this.bind(messages.countSessionMessages);

@@ -103,6 +103,15 @@ export function deleteMessage(store: StoreContext, sessionId: string, messageId:
   return store.run('DELETE FROM cowork_messages WHERE id = ? AND session_id = ?', [messageId, sessionId]) > 0;
 }
 
+/** One message without the page around it. */
+export function getMessage(store: StoreContext, sessionId: string, messageId: string): CoworkMessage | null {
+  const row = store.getOne<MessageRow>('SELECT * FROM cowork_messages WHERE id = ? AND session_id = ?', [
+    messageId,
+    sessionId,
+  ]);
+  return row ? toMessages([row])[0]! : null;
+}
+
 export function getSessionMessages(store: StoreContext, sessionId: string): CoworkMessage[] {
   return toMessages(
     store.getAll(`SELECT * FROM cowork_messages WHERE session_id = ? ORDER BY ${DISPLAY_ORDER}`, [sessionId]),
