@@ -38,6 +38,8 @@ export interface SupervisorDeps {
   disconnectGatewayClient(): void | Promise<void>;
 }
 
+const pause = (end: AbortSignal) => wait(READINESS_POLL_MS, undefined, { signal: end }).catch(() => {});
+
 /** The compile cache lies outside the state directory, whose checksum backups compare. */
 export const buildOpenClawCompileCacheEnv = (compileCacheDir: string) => ({
   NODE_COMPILE_CACHE: compileCacheDir,
@@ -218,6 +220,8 @@ export class GatewaySupervisor {
       const healthy = await isGatewayHealthy(port, poll % 10 === 0);
       const elapsed = Date.now() - startedAt;
       if (healthy) {
+        // Another program may have taken the port and answer in its place: ours says so itself, or ends.
+        await pause(AbortSignal.any([stopped, gateway.announced]));
         console.log(`[OpenClaw] gateway is ready after ${elapsed}ms (${poll} polls)`);
         return true;
       }
@@ -228,8 +232,7 @@ export class GatewaySupervisor {
       if (!stopped.aborted && gateway.alive) this.showProgress(elapsed);
       if (poll % 5 === 0) console.log(`[OpenClaw] waiting for the gateway: poll ${poll}, ${elapsed}ms`);
       // The gateway's own word ends one pause early: it is ready long before the next poll.
-      const signal = hadAnnounced ? stopped : AbortSignal.any([stopped, gateway.announced]);
-      await wait(READINESS_POLL_MS, undefined, { signal }).catch(() => {});
+      await pause(hadAnnounced ? stopped : AbortSignal.any([stopped, gateway.announced]));
     }
   }
 

@@ -1,0 +1,138 @@
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { APP_CONFIG_KEY } from '@shared/app/appConfig';
+import { GatewayConnection } from '@support/gatewayConnection';
+import { listGatewayPids } from '@support/gatewayProcesses';
+import { type ScriptedModel, startScriptedModel } from '@support/scriptedModel';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { SystemProxy } from '../engine';
+import { createProtector, SqliteStore } from '../storage';
+import { type Agents, startAgents } from './agents';
+import type { Main } from './main';
+
+const KEY = 'sk-first-key-of-the-user';
+
+let userData: string;
+let store: SqliteStore;
+let model: ScriptedModel;
+let agents: Agents;
+let stops: (() => unknown)[];
+let activeSessions: string[];
+let logged: string;
+
+beforeEach(async () => {
+  logged = '';
+  activeSessions = [];
+  for (const method of ['log', 'info', 'debug', 'warn', 'error'] as const) {
+    vi.spyOn(console, method).mockImplementation((...values) => {
+      logged += `${values.join(' ')}\n`;
+    });
+  }
+  userData = fs.mkdtempSync(path.join(os.tmpdir(), 'agents-'));
+  const protector = createProtector(new Uint8Array(32).fill(7));
+  store = await SqliteStore.create(userData, protector);
+  model = await startScriptedModel();
+  stops = [];
+  const paths = { app: process.cwd(), resources: userData, userData, home: userData, temp: userData };
+  const systemProxy = new SystemProxy({ isReady: () => true, resolveProxy: async () => 'DIRECT' });
+  const main = {
+    shell: { app: { packaged: false, ready: true, paths }, net: { fetch } },
+    store,
+    protector,
+    bridge: { registerHandler: () => () => {}, sendToWindows() {} },
+    mainWindow: { on() {} },
+    onStop: (_place: string, stop: () => unknown) => stops.push(stop),
+  };
+  agents = startAgents(main as unknown as Main, systemProxy);
+  await agents.run();
+});
+
+afterEach(async () => {
+  for (const stop of stops) await stop();
+  await model.stop();
+  store.close();
+  expect(listGatewayPids(userData)).toEqual([]);
+  fs.rmSync(userData, { recursive: true, force: true });
+});
+
+const manager = () => agents.engine.getOpenClawEngineManager();
+
+/** Connects to the gateway and gives the engine this link to it. */
+async function connect(): Promise<GatewayConnection> {
+  const connection = await GatewayConnection.open(manager().getGatewayConnectionInfo());
+  stops.unshift(() => connection.close());
+  agents.engine.attachRuntimeAdapter({
+    ensureGatewayRpcClient: async () => connection.client,
+    disconnectGatewayClient: () => connection.close(),
+    getActiveSessionIds: () => activeSessions,
+  });
+  return connection;
+}
+
+/** Stores a provider as the settings do, and brings it to the agent runtime. */
+function storeProvider(apiKey: string, ...models: string[]) {
+  const provider = {
+    enabled: true,
+    apiKey,
+    baseUrl: model.url,
+    apiFormat: 'openai',
+    models: models.map(id => ({ id, name: id })),
+  };
+  store.set(APP_CONFIG_KEY, {
+    model: { defaultModel: models.at(-1), defaultModelProvider: 'custom_0' },
+    providers: { custom_0: provider },
+  });
+  return agents.engine.syncOpenClawConfig({ reason: 'app-config-change' });
+}
+
+function findInFiles(text: string): string[] {
+  const files = fs.readdirSync(userData, { recursive: true, withFileTypes: true }).filter(entry => entry.isFile());
+  return files.map(file => path.join(file.parentPath, file.name)).filter(file => fs.readFileSync(file).includes(text));
+}
+
+test('a stored key answers a moment later, and stands nowhere in the clear', async () => {
+  expect(manager().getStatus().phase).toBe('running');
+  expect(Object.keys(JSON.parse(fs.readFileSync(manager().getConfigPath(), 'utf8')))).toEqual(['gateway', 'meta']);
+
+  expect(await storeProvider(KEY, 'first')).toMatchObject({ success: true, status: { phase: 'running' } });
+  model.play([{ tool: 'exec', input: { command: 'env' } }], 'done');
+  const connection = await connect();
+  expect(await connection.run('look around', userData)).toMatchObject({ state: 'final' });
+  expect(model.requests[0]!.headers.authorization).toBe(`Bearer ${KEY}`);
+
+  const seenByTheAgent = JSON.stringify(model.requests[1]!.body);
+  expect(seenByTheAgent).toContain('SKILLS_ROOT=');
+  expect(seenByTheAgent).not.toContain(KEY);
+  expect(seenByTheAgent).not.toContain(manager().getGatewayToken());
+  expect(findInFiles(KEY)).toEqual([]);
+  expect(logged).not.toContain(KEY);
+
+  const pids = listGatewayPids(userData);
+  await storeProvider(KEY, 'first', 'second');
+  model.play('hello');
+  expect(await connection.run('and now', userData)).toMatchObject({ state: 'final' });
+  expect(model.requests.at(-1)!.body.model).toBe('second');
+  expect(listGatewayPids(userData)).toEqual(pids);
+});
+
+test('a key changed during a turn waits for its end', async () => {
+  await storeProvider(KEY, 'first');
+  const connection = await connect();
+  activeSessions = ['session'];
+  model.play([{ tool: 'exec', input: { command: 'sleep 1' } }], 'done');
+  const turn = connection.run('take your time', userData);
+  await model.requested(1);
+  const pids = listGatewayPids(userData);
+  await storeProvider('sk-second-key', 'first');
+  expect(await turn).toMatchObject({ state: 'final' });
+  expect(listGatewayPids(userData)).toEqual(pids);
+
+  activeSessions = [];
+  expect((await agents.engine.ensureOpenClawRunningForCowork()).phase).toBe('running');
+  expect(listGatewayPids(userData)).not.toEqual(pids);
+  model.play('hello');
+  const next = await connect();
+  expect(await next.run('go on', userData)).toMatchObject({ state: 'final' });
+  expect(model.requests.at(-1)!.headers.authorization).toBe('Bearer sk-second-key');
+});
