@@ -11,6 +11,7 @@ import {
 import type { McpServerConfig } from '@shared/runtime';
 import { Agent, fetch } from 'undici';
 import { log, reasonOf, rememberSecrets } from '../log';
+import type { ProcessLedger } from '../tools/commands/ProcessLedger';
 import type { ToolResult } from '../tools/types';
 import { runtimeVersion } from '../version';
 import { StdioTransport } from './StdioTransport';
@@ -36,6 +37,7 @@ export class McpServer {
   constructor(
     readonly key: string,
     private readonly config: McpServerConfig,
+    private readonly ledger: ProcessLedger,
   ) {
     // What a server says at its end is logged, and it may say them.
     rememberSecrets(Object.values({ ...config.env, ...config.headers }));
@@ -69,7 +71,7 @@ export class McpServer {
   }
 
   private async open(): Promise<Client> {
-    this.transport = transportFor(this.config);
+    this.transport = transportFor(this.config, this.ledger);
     const client = new Client({ name: 'openclaw', version: runtimeVersion });
     client.onclose = () => {
       this.connection = undefined;
@@ -94,8 +96,8 @@ export class McpServer {
   }
 }
 
-function transportFor(config: McpServerConfig): Transport {
-  if (!config.url) return new StdioTransport(config);
+function transportFor(config: McpServerConfig, ledger: ProcessLedger): Transport {
+  if (!config.url) return new StdioTransport(config, ledger);
   const options = { requestInit: { headers: config.headers }, fetch: patientFetch };
   const url = new URL(config.url);
   return config.transport === 'streamable-http'

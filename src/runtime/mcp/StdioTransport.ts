@@ -1,9 +1,11 @@
 import type { ChildProcess } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { deserializeMessage, serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js';
 import type { McpServerConfig } from '@shared/runtime';
 import spawn from 'cross-spawn';
+import type { ProcessLedger } from '../tools/commands/ProcessLedger';
 import { killGroup } from '../tools/commands/processes';
 
 const MAX_MESSAGE_BYTES = 32 * 1024 * 1024;
@@ -26,7 +28,10 @@ export class StdioTransport implements Transport {
   private pendingBytes = 0;
   private nonsense = 0;
 
-  constructor(private readonly config: McpServerConfig) {}
+  constructor(
+    private readonly config: McpServerConfig,
+    private readonly ledger: ProcessLedger,
+  ) {}
 
   start(): Promise<void> {
     const { command = '', args = [], env } = this.config;
@@ -43,7 +48,14 @@ export class StdioTransport implements Transport {
     });
     // A write to a server that has just ended; its end is reported anyway.
     child.stdin!.on('error', () => {});
-    child.once('exit', () => this.onclose?.());
+    const id = `mcp-${randomUUID()}`;
+    if (child.pid) this.ledger.add(id, { pid: child.pid, startedAt: Date.now() });
+    child.once('exit', () => {
+      // Helpers that it leaves behind have nobody to talk to.
+      void this.close();
+      this.ledger.remove(id);
+      this.onclose?.();
+    });
     return new Promise((resolve, reject) => {
       child.once('spawn', resolve);
       child.once('error', reject);

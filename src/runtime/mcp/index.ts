@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { McpServerConfig } from '@shared/runtime';
 import { log, reasonOf } from '../log';
+import type { ProcessLedger } from '../tools/commands/ProcessLedger';
 import { failure } from '../tools/results';
 import type { Tool } from '../tools/types';
 import type { McpServer } from './McpServer';
@@ -17,7 +18,7 @@ export interface McpServers {
 }
 
 /** Starts the servers side by side; none waits for another, and nobody for them. */
-export function startMcpServers(configs: Record<string, McpServerConfig> = {}): McpServers {
+export function startMcpServers(configs: Record<string, McpServerConfig>, ledger: ProcessLedger): McpServers {
   const keys = Object.keys(configs);
   let servers: McpServer[] = [];
   let disposed = false;
@@ -25,7 +26,7 @@ export function startMcpServers(configs: Record<string, McpServerConfig> = {}): 
   async function start(): Promise<void> {
     const { McpServer } = await import('./McpServer');
     if (disposed) return;
-    servers = keys.map(key => new McpServer(key, configs[key]!));
+    servers = keys.map(key => new McpServer(key, configs[key]!, ledger));
     await Promise.all(servers.map(connect));
   }
   const ready = keys.length ? Promise.race([start(), sleep(WAIT_MS, undefined, { ref: false })]) : undefined;

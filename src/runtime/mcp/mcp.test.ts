@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -11,7 +11,8 @@ import { SSEServerTransport } from '@modelcontextprotocol/sdk/server/sse.js';
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
 import type { McpServerConfig } from '@shared/runtime';
 import { startToolRun } from '@support/toolRun';
-import { afterEach, expect, it } from 'vitest';
+import { afterAll, afterEach, expect, it } from 'vitest';
+import { ProcessLedger } from '../tools/commands/ProcessLedger';
 import { type McpServers, startMcpServers } from '.';
 import { toolName } from './toolNames';
 
@@ -22,7 +23,12 @@ const server = (way: string, env?: Record<string, string>): McpServerConfig => (
 });
 
 let servers: McpServers;
+const ledger = new ProcessLedger(mkdtempSync(join(tmpdir(), 'mcp-')));
+const start = (configs: Record<string, McpServerConfig>) => {
+  servers = startMcpServers(configs, ledger);
+};
 afterEach(() => servers?.dispose());
+afterAll(() => rmSync(ledger.directory, { recursive: true }));
 
 async function call(name: string, input: object = {}, stopped = new AbortController().signal) {
   const tool = (await servers.tools()).find(candidate => candidate.name === name);
@@ -39,7 +45,7 @@ const alive = (pid: number) => {
 };
 
 it('offers and calls the tools of a server', async () => {
-  servers = startMcpServers({ mine: server('well', { GIVEN: 'yes' }) });
+  start({ mine: server('well', { GIVEN: 'yes' }) });
   const tools = await servers.tools();
   expect(tools[0]).toMatchObject({
     name: 'mine__add',
@@ -59,22 +65,22 @@ it('offers and calls the tools of a server', async () => {
 });
 
 it('brings a dead server back at the next call, cancels on a stop and ends the process at the end', async () => {
-  servers = startMcpServers({ mine: server('well') });
+  start({ mine: server('well') });
   expect(await call('mine__crash')).toMatchObject({ isError: true });
   expect((await call('mine__add', { a: 1, b: 1 })).text).toBe('2');
 
-  const directory = mkdtempSync(join(tmpdir(), 'mcp-'));
-  const file = join(directory, 'cancelled');
+  const file = join(ledger.directory, 'cancelled');
   const stop = new AbortController();
   const waiting = call('mine__wait', { file }, stop.signal);
   setTimeout(() => stop.abort(), 100);
   await expect(waiting).rejects.toThrow();
   await expect.poll(() => existsSync(file)).toBe(true);
-  rmSync(directory, { recursive: true });
 
   const pid = Number.parseInt((await call('mine__environment')).text, 10);
+  expect(readdirSync(ledger.directory).filter(name => name.endsWith('.json'))).toHaveLength(1);
   servers.dispose();
   await expect.poll(() => alive(pid)).toBe(false);
+  await expect.poll(() => readdirSync(ledger.directory)).toEqual(['cancelled']);
 });
 
 it('loses nothing but the tools of a server that hangs, floods, babbles or dies', async () => {
@@ -108,7 +114,7 @@ it('speaks to a server over HTTP', async () => {
   });
   await once(http.listen(0, '127.0.0.1'), 'listening');
   const url = `http://127.0.0.1:${(http.address() as AddressInfo).port}/mcp`;
-  servers = startMcpServers({ far: { url, headers: { 'x-key': secret }, transport: 'streamable-http' } });
+  start({ far: { url, headers: { 'x-key': secret }, transport: 'streamable-http' } });
   expect((await call('far__ping')).text).toBe('pong');
   http.closeAllConnections();
   http.close();
@@ -126,7 +132,7 @@ it('speaks to an older server that streams its answers', async () => {
   });
   await once(http.listen(0, '127.0.0.1'), 'listening');
   const url = `http://127.0.0.1:${(http.address() as AddressInfo).port}/sse`;
-  servers = startMcpServers({ old: { url, headers: { 'x-key': 'key' } } });
+  start({ old: { url, headers: { 'x-key': 'key' } } });
   expect((await call('old__ping')).text).toBe('pong');
   servers.dispose();
   http.closeAllConnections();

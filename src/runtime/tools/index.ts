@@ -10,6 +10,7 @@ import { log, reasonOf } from '../log';
 import { startMcpServers } from '../mcp';
 import { Commands } from './commands/Commands';
 import { createExecTool } from './commands/exec';
+import { ProcessLedger } from './commands/ProcessLedger';
 import { createProcessTool } from './commands/process';
 import { createEditTool } from './files/edit';
 import { createReadTool } from './files/read';
@@ -59,14 +60,12 @@ export interface Toolbox {
 
 const DEFAULT_IMAGE_MB = 5;
 
-export function createToolbox({ home, approvals, mcpServers }: ToolboxDeps): Toolbox {
+export function createToolbox({ home, approvals, mcpServers = {} }: ToolboxDeps): Toolbox {
   const seen = new SeenFiles();
-  const commands = new Commands(join(home, 'commands'));
-  const mcp = startMcpServers(mcpServers);
-  commands.clearLeftovers().then(
-    ended => ended && log('tools', `ended ${ended} commands that an earlier gateway left behind`),
-    error => log('tools', `looking for commands left behind failed: ${reasonOf(error)}`),
-  );
+  const ledger = new ProcessLedger(join(home, 'commands'));
+  const commands = new Commands(ledger);
+  const mcp = startMcpServers(mcpServers, ledger);
+  clearLeftovers(ledger, commands).catch(error => log('tools', `clearing leftovers failed: ${reasonOf(error)}`));
 
   return {
     async toolsFor({ config, execSecurity, settleGoal }) {
@@ -102,6 +101,12 @@ export function createToolbox({ home, approvals, mcpServers }: ToolboxDeps): Too
       mcp.dispose();
     },
   };
+}
+
+async function clearLeftovers(ledger: ProcessLedger, commands: Commands): Promise<void> {
+  const ended = await ledger.endLeftovers();
+  if (ended) log('tools', `ended ${ended} processes that an earlier gateway left behind`);
+  await commands.dropOldOutput();
 }
 
 /** A run never ends because of a tool: what one throws becomes its result. */

@@ -45,12 +45,12 @@ export function createReadTool(seen: SeenFiles, maxImageBytes: number): Tool {
       const path = resolvePath(input.path, context.cwd);
       const shown = shownPath(path, context.cwd);
       try {
-        const stats = await stat(path);
+        const [stats, target] = await Promise.all([stat(path), targetOf(path)]);
         if (stats.isDirectory()) return await listDirectory(path, shown);
         // Pipes and devices may never end, or never begin.
         if (!stats.isFile()) return failure(`${shown} is a ${specialKind(stats)}, which cannot be read.`);
         const result = await readContent(path, stats, input, { shown, maxImageBytes, context });
-        if (!result.isError) seen.see(context.sessionKey, await targetOf(path), stats);
+        if (!result.isError) seen.see(context.sessionKey, target, stats);
         return result;
       } catch (error) {
         return failure(await fileFailure(error as NodeJS.ErrnoException, path, shown));
