@@ -36,10 +36,9 @@ export class GatewayConnection {
   }
 
   /** Gives the agent a task and waits for its answer. */
-  async run(message: string, cwd: string): Promise<ChatEvent> {
+  async run(message: string, cwd: string, sessionKey = 'agent:main:crubelai:test'): Promise<ChatEvent> {
     const idempotencyKey = randomUUID();
     const ended = new Promise<ChatEvent>(resolve => this.waiting.set(idempotencyKey, resolve));
-    const sessionKey = 'agent:main:crubelai:test';
     await this.client.request('chat.send', { sessionKey, message, idempotencyKey, deliver: false, cwd });
     return ended;
   }

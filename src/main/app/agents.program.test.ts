@@ -2,24 +2,28 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { APP_CONFIG_KEY } from '@shared/app/appConfig';
+import { buildManagedSessionKey } from '@shared/cowork/sessionKeys';
 import { GatewayConnection } from '@support/gatewayConnection';
 import { listGatewayPids } from '@support/gatewayProcesses';
 import { type ScriptedModel, startScriptedModel } from '@support/scriptedModel';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createCoworkAccess } from '../cowork';
 import { SystemProxy } from '../engine';
-import { createProtector, SqliteStore } from '../storage';
+import { createProtector, type Protector, SqliteStore } from '../storage';
 import { type Agents, startAgents } from './agents';
 import type { Main } from './main';
 
 const KEY = 'sk-first-key-of-the-user';
 
 let userData: string;
+let protector: Protector;
 let store: SqliteStore;
 let model: ScriptedModel;
 let agents: Agents;
 let stops: (() => unknown)[];
 let activeSessions: string[];
 let logged: string;
+const sendToWindows = vi.fn();
 
 beforeEach(async () => {
   logged = '';
@@ -30,7 +34,7 @@ beforeEach(async () => {
     });
   }
   userData = fs.mkdtempSync(path.join(os.tmpdir(), 'agents-'));
-  const protector = createProtector(new Uint8Array(32).fill(7));
+  protector = createProtector(new Uint8Array(32).fill(7));
   store = await SqliteStore.create(userData, protector);
   model = await startScriptedModel();
   stops = [];
@@ -40,7 +44,7 @@ beforeEach(async () => {
     shell: { app: { packaged: false, ready: true, paths }, net: { fetch } },
     store,
     protector,
-    bridge: { registerHandler: () => () => {}, sendToWindows() {} },
+    bridge: { registerHandler: () => () => {}, sendToWindows },
     mainWindow: { on() {} },
     onStop: (_place: string, stop: () => unknown) => stops.push(stop),
   };
@@ -135,4 +139,22 @@ test('a key changed during a turn waits for its end', async () => {
   const next = await connect();
   expect(await next.run('go on', userData)).toMatchObject({ state: 'final' });
   expect(model.requests.at(-1)!.headers.authorization).toBe('Bearer sk-second-key');
+});
+
+test('the agent asks the user in the window of its session', async () => {
+  await storeProvider(KEY, 'first');
+  const cowork = createCoworkAccess(store, protector, { app: userData, home: userData }).getCoworkStore();
+  const session = cowork.createSession('Choose', userData);
+  const questions = [{ question: 'Which colour?', options: [{ label: 'red' }, { label: 'blue' }] }];
+  model.play([{ tool: 'AskUserQuestion', input: { questions } }], 'done');
+  const connection = await connect();
+  const turn = connection.run('paint it', userData, buildManagedSessionKey(session.id));
+
+  const shown = () => sendToWindows.mock.calls.find(([channel]) => channel === 'cowork:stream:permission')?.[1];
+  await vi.waitFor(() => expect(shown()).toMatchObject({ sessionId: session.id }), 5000);
+  const answers = { 'Which colour?': 'blue' };
+  agents.engine.getMcpRuntime().resolveAskUser(shown().request.requestId, { behavior: 'allow', answers });
+  expect(await turn).toMatchObject({ state: 'final' });
+  expect(JSON.stringify(model.requests[1]!.body)).toContain('blue');
+  expect(shown().request.toolInput.questions).toMatchObject(questions);
 });
