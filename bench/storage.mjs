@@ -29,11 +29,23 @@ function fillSession(count) {
     `INSERT INTO cowork_messages (id, session_id, type, content, metadata, created_at, sequence)
      VALUES (?, ?, ?, ?, ?, ?, ?)`,
   );
-  const text = 'A sentence about the work that was done and what is left of it. '.repeat(12);
+  const sentences = 'A sentence about the work that was done and what is left of it. '.repeat(5);
+  const texts = {
+    user: `${sentences}\n${sentences}`,
+    assistant: `## Done\n\n${sentences}\n\n- \`src/main.ts\` is **fixed**\n- see [the notes](notes.md)\n\n${sentences}`,
+  };
   db.transaction(() => {
     for (let sequence = 1; sequence <= count; sequence++) {
       const type = sequence % 2 ? 'user' : 'assistant';
-      insert.run(randomUUID(), id, type, text, '{"isFinal":true,"model":"m"}', 1_700_000_000_000 + sequence, sequence);
+      insert.run(
+        randomUUID(),
+        id,
+        type,
+        texts[type],
+        '{"isFinal":true,"model":"m"}',
+        1_700_000_000_000 + sequence,
+        sequence,
+      );
     }
   })();
   return id;
@@ -89,9 +101,10 @@ const update = db.prepare('UPDATE cowork_messages SET content = ? WHERE id = ? A
 await measure(
   'updateMessage with 20 KB',
   1.2,
-  500,
-  index => store.updateMessage(small, streamed, { content: texts[index] }),
-  index => update.run(texts[index], streamed, small),
+  // Many, so that each measurement meets as many checkpoints of the database as the next.
+  5_000,
+  index => store.updateMessage(small, streamed, { content: texts[index % texts.length] }),
+  index => update.run(texts[index % texts.length], streamed, small),
 );
 
 const prompt = 'Standing orders. '.repeat(250);
@@ -113,9 +126,8 @@ await measure(
 );
 
 const railRows = db.prepare(
-  `SELECT id, type, sequence, created_at, length(content),
-     ROW_NUMBER() OVER (ORDER BY COALESCE(sequence, created_at), created_at, rowid) - 1
-   FROM cowork_messages WHERE session_id = ?`,
+  `SELECT id, type, sequence, created_at, substr(content, 1, 2000), length(content) FROM cowork_messages
+   WHERE session_id = ? ORDER BY COALESCE(sequence, created_at), created_at, rowid`,
 );
 await measure(
   'rail index of 2,000 messages',

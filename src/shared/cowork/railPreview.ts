@@ -4,16 +4,26 @@ import { collapseWhitespace } from './text';
 const PLAN_SECTION_LABEL =
   /^(?:#{1,6}\s+)?(?:Summary|Implementation Approach|Key Changes|Validation|Assumptions or Questions)(?:\s*[:：]|\s+|(?=为))\s*/i;
 
-/** The text of a message as one plain line. The order matters: plan tags go before ">" does. */
+/** What is taken out, in this order: plan tags go before ">" does. A text without the mark need not be searched. */
+const MARKUP: [mark: string, form: RegExp, replacement: string][] = [
+  ['<', /<\/?proposed_?plan\b[^>]*>/gi, ' '],
+  ['<', /<\/?proposed_?plan\b\s*/gi, ' '],
+  ['#', /^#+\s+/gm, ''],
+  ['```', /```[\s\S]*?```/g, ' '],
+  ['`', /`[^`]*`/g, ' '],
+  ['*', /\*/g, ''],
+  ['_', /_/g, ''],
+  ['~', /~/g, ''],
+  ['>', />/g, ''],
+  ['[', /\[([^\]]*)\]\([^)]*\)/g, '$1'],
+];
+
+/** The text of a message as one plain line. */
 export function stripCoworkRailPreviewMarkdown(value: string): string {
-  const plain = value
-    .replace(/<\/?proposed_?plan\b[^>]*>/gi, ' ')
-    .replace(/<\/?proposed_?plan\b\s*/gi, ' ')
-    .replace(/^#+\s+/gm, '')
-    .replace(/```[\s\S]*?```/g, ' ')
-    .replace(/`[^`]*`/g, ' ')
-    .replace(/[*_~>]/g, '')
-    .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1');
+  const plain = MARKUP.reduce(
+    (text, [mark, form, replacement]) => (text.includes(mark) ? text.replace(form, replacement) : text),
+    value,
+  );
   return collapseWhitespace(plain).replace(PLAN_SECTION_LABEL, '').trim();
 }
 

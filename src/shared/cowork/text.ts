@@ -3,8 +3,9 @@ export function stripNullChars(value: string): string {
   return value.includes('\0') ? value.replaceAll('\0', '') : value;
 }
 
+// Single blanks, nearly all there is, are passed over: replacing each by itself takes three times as long.
 export function collapseWhitespace(value: string): string {
-  return value.replace(/\s+/g, ' ').trim();
+  return value.replace(/[^\S ]\s*| \s+/g, ' ').trim();
 }
 
 /** At most `maxChars` UTF-16 code units; a cut text ends in "…". */
