@@ -7,10 +7,10 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { compare, timed } from './support/compare.mjs';
 import { loadSources, temporaryFolder } from './support/sources.mjs';
 
-const { OpenClawEngineManager, ConfigApply, GatewayLink } = await loadSources(`
+const { OpenClawEngineManager, ConfigApply, AttachedAdapter } = await loadSources(`
   export { OpenClawEngineManager } from '@main/engine/gateway/manager';
   export { ConfigApply } from '@main/engine/apply/configApply';
-  export { GatewayLink } from '@main/engine/gatewayLink';
+  export { AttachedAdapter } from '@main/engine/attachedAdapter';
 `);
 
 const POLL_PAUSE_MS = 600;
@@ -27,7 +27,7 @@ const quiet = run => async () => {
   }
 };
 
-const link = new GatewayLink();
+const adapter = new AttachedAdapter();
 const manager = new OpenClawEngineManager({
   place: { packaged: true, app: folder, resources: folder, userData: folder },
   extensions: { prepareRuntime() {} },
@@ -40,7 +40,7 @@ const configSync = {
   collectSecretEnvVars: () => ({ CRUBEL_KEY: String(++key) }),
 };
 const mcp = { refreshResolvedServersCache: async () => [], clearResolvedServersCache() {} };
-const configApply = new ConfigApply({ manager, link, mcp, getConfigSync: () => configSync });
+const configApply = new ConfigApply({ manager, adapter, mcp, getConfigSync: () => configSync });
 
 const state = join(folder, 'openclaw', 'state');
 const port = 19_789;

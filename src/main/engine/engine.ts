@@ -9,13 +9,13 @@ import {
 } from '@shared/openclawEngine/records';
 import type { Shell } from '@shell/types';
 import { ConfigApply } from './apply/configApply';
+import { AttachedAdapter } from './attachedAdapter';
 import { Bootstrap, type BootstrapDeps, type OpenClawBootstrapOptions } from './bootstrap';
 import { AgentEnvironment } from './environment/agentEnvironment';
 import type { SystemProxy } from './environment/systemProxy';
 import { OpenClawEngineManager } from './gateway/manager';
-import { GatewayLink } from './gatewayLink';
 import { RuntimeExtensions } from './installation/extensions';
-import { listRuntimeRootCandidates, type ProgramPlace } from './installation/runtimeDirectory';
+import { listRuntimeRootCandidates } from './installation/runtimeDirectory';
 import { repairGatewayState } from './repair/repairGatewayState';
 import { SingleFlight } from './singleFlight';
 import type {
@@ -42,10 +42,10 @@ export class Engine<Writer extends OpenClawConfigSync = OpenClawConfigSync> {
   readonly environment: AgentEnvironment;
   readonly extensions: RuntimeExtensions;
 
-  private readonly place: ProgramPlace;
+  private readonly runtimeRoots: string[];
   private readonly manager: OpenClawEngineManager;
   private readonly mcp: McpRuntime;
-  private readonly link = new GatewayLink();
+  private readonly adapter = new AttachedAdapter();
   private readonly configApply: ConfigApply;
   private readonly bootstrap: Bootstrap;
   private readonly repair = new SingleFlight<OpenClawGatewayRepairResult>();
@@ -54,20 +54,20 @@ export class Engine<Writer extends OpenClawConfigSync = OpenClawConfigSync> {
   constructor(private readonly deps: EngineDeps<Writer>) {
     const { paths, packaged } = deps.app;
     const place = { packaged, app: paths.app, resources: paths.resources, userData: paths.userData };
-    this.place = place;
     this.environment = new AgentEnvironment({ ...deps, place });
     this.extensions = new RuntimeExtensions(place);
+    this.runtimeRoots = listRuntimeRootCandidates(place);
     this.mcp = new McpRuntime(deps);
     this.manager = new OpenClawEngineManager({
       place,
       extensions: this.extensions,
       buildGatewayEnv: commandDir => this.environment.getGatewayEnv(commandDir),
-      disconnectGatewayClient: () => this.link.disconnectGatewayClient(),
+      disconnectGatewayClient: () => this.adapter.disconnectGatewayClient(),
     });
     this.manager.onStatus(status => this.forwardOpenClawStatus(status));
     this.configApply = new ConfigApply({
       manager: this.manager,
-      link: this.link,
+      adapter: this.adapter,
       mcp: this.mcp,
       getConfigSync: () => this.getOpenClawConfigSync(),
     });
@@ -91,7 +91,7 @@ export class Engine<Writer extends OpenClawConfigSync = OpenClawConfigSync> {
     this.configSync ??= this.deps.createConfigSync({
       engineManager: this.manager,
       extensions: this.extensions,
-      runtimeRoots: listRuntimeRootCandidates(this.place),
+      runtimeRoots: this.runtimeRoots,
       getResolvedMcpServers: () => this.mcp.getResolvedServersCache(),
       getAskUserCallbackUrl: () => this.mcp.getAskUserCallbackUrl(),
       getMediaCallbackUrl: () => this.mcp.getMediaCallbackUrl(),
@@ -102,12 +102,12 @@ export class Engine<Writer extends OpenClawConfigSync = OpenClawConfigSync> {
 
   /** The link to the gateway is built later than the engine; called once, before the bootstrap. */
   attachRuntimeAdapter(adapter: RuntimeAdapter): void {
-    this.link.attach(adapter);
+    this.adapter.attach(adapter);
   }
 
   /** Whether the gateway works for a session. It is not restarted meanwhile. */
   hasActiveGatewayWorkloads(): boolean {
-    return this.link.hasActiveGatewayWorkloads();
+    return this.adapter.hasActiveGatewayWorkloads();
   }
 
   /** Brings a change of the settings to the agent runtime. Never fails; the result tells. */
@@ -139,7 +139,7 @@ export class Engine<Writer extends OpenClawConfigSync = OpenClawConfigSync> {
     return this.repair.run(() =>
       repairGatewayState({
         manager: this.manager,
-        link: this.link,
+        adapter: this.adapter,
         bootstrap: this.bootstrap,
         waitForOpenClawConfigApply: context => this.configApply.wait(context),
       }),

@@ -1,8 +1,8 @@
 import fs from 'node:fs';
 import type { McpRuntime } from '@main/mcp';
 import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
+import type { AttachedAdapter } from '../attachedAdapter';
 import type { OpenClawEngineManager } from '../gateway/manager';
-import type { GatewayLink } from '../gatewayLink';
 import { gwDiagTs } from '../localTime';
 import type { OpenClawConfigApplyOptions, OpenClawConfigApplyResult, OpenClawConfigSync } from '../types';
 import type { ConfigDelivery } from './configDelivery';
@@ -10,7 +10,7 @@ import { haveSecretsChanged } from './secretChanges';
 
 export interface ApplyDeps {
   manager: OpenClawEngineManager;
-  link: GatewayLink;
+  adapter: AttachedAdapter;
   mcp: Pick<McpRuntime, 'refreshResolvedServersCache' | 'clearResolvedServersCache'>;
   configSync: OpenClawConfigSync;
   delivery: ConfigDelivery;
@@ -22,7 +22,7 @@ export async function applyOpenClawConfig(
   deps: ApplyDeps,
   options: OpenClawConfigApplyOptions,
 ): Promise<OpenClawConfigApplyResult> {
-  const { manager, link, configSync } = deps;
+  const { manager, adapter, configSync } = deps;
   const { reason, restartGatewayIfRunning = false, expectedImpact = 'none' } = options;
   const log = (text: string) => console.log(`${gwDiagTs()} config apply: ${text}`);
   log(`start. reason=${reason}, restartGatewayIfRunning=${restartGatewayIfRunning}, expectedImpact=${expectedImpact}`);
@@ -58,7 +58,7 @@ export async function applyOpenClawConfig(
     log(`RESTART NEEDED but gateway not running (phase=${phase}), skipping`);
     return { success: true, changed: true, status: manager.getStatus() };
   }
-  if (missesStart || (link.hasActiveGatewayWorkloads() && !options.ignoreActiveWork)) {
+  if (missesStart || (adapter.hasActiveGatewayWorkloads() && !options.ignoreActiveWork)) {
     log(`RESTART DEFERRED (${missesStart ? 'gateway is starting' : 'active workloads'})`);
     deps.scheduleDeferredRestart(reason);
     return { success: true, changed: true, status: manager.getStatus() };
@@ -76,21 +76,24 @@ async function refreshMcpServers(mcp: ApplyDeps['mcp']): Promise<void> {
   }
 }
 
-async function deliver({ manager, link, delivery, scheduleDeferredRestart }: ApplyDeps, reason: string): Promise<void> {
+async function deliver(
+  { manager, adapter, delivery, scheduleDeferredRestart }: ApplyDeps,
+  reason: string,
+): Promise<void> {
   await delivery.deliverOpenClawConfigToGateway({
     reason,
     gatewayPhase: manager.getStatus().phase,
     readConfigFile: () => fs.readFileSync(manager.getConfigPath(), 'utf8'),
-    ensureRpcClient: () => link.ensureGatewayRpcClient(),
+    ensureRpcClient: () => adapter.ensureGatewayRpcClient(),
     scheduleDeferredRestart,
   });
 }
 
-async function restart({ manager, link }: ApplyDeps, reason: string): Promise<OpenClawConfigApplyResult> {
+async function restart({ manager, adapter }: ApplyDeps, reason: string): Promise<OpenClawConfigApplyResult> {
   const before = manager.getStatus();
   const port = before.message?.match(/loopback:(\d+)/)?.[1] ?? 'unknown';
   console.log(`${gwDiagTs()} HARD RESTART EXECUTING. reason=${reason}, phase=${before.phase}, port=${port}`);
-  await link.disconnectGatewayClient();
+  await adapter.disconnectGatewayClient();
   await manager.stopGateway();
   const status = await manager.startGateway(`config-sync:${reason}`);
   if (status.phase === OpenClawEnginePhase.Running) return { success: true, changed: true, status };

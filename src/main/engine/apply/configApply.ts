@@ -18,7 +18,7 @@ export class ConfigApply {
   constructor(private readonly deps: ConfigApplyDeps) {
     this.deferredRestart = new DeferredRestart({
       isGatewayBusy: () =>
-        deps.link.hasActiveGatewayWorkloads() || deps.manager.getStatus().phase === OpenClawEnginePhase.Starting,
+        deps.adapter.hasActiveGatewayWorkloads() || deps.manager.getStatus().phase === OpenClawEnginePhase.Starting,
       restart: (reason, { ignoreActiveWork }) => {
         void this.sync({ reason, restartGatewayIfRunning: true, expectedImpact: 'restart', ignoreActiveWork });
       },

@@ -4,16 +4,16 @@ import {
   OpenClawGatewayRepairErrorCode,
   type OpenClawGatewayRepairResult,
 } from '@shared/openclawEngine/records';
+import type { AttachedAdapter } from '../attachedAdapter';
 import type { Bootstrap } from '../bootstrap';
 import type { OpenClawEngineManager } from '../gateway/manager';
-import type { GatewayLink } from '../gatewayLink';
 import { backupOpenClawConfig } from './configBackup';
 
 const BUSY_ERROR = 'OpenClaw has active sessions or scheduled tasks. Stop them before repairing the gateway state.';
 
 export interface RepairDeps {
   manager: OpenClawEngineManager;
-  link: GatewayLink;
+  adapter: AttachedAdapter;
   bootstrap: Bootstrap;
   waitForOpenClawConfigApply(context: string): Promise<OpenClawEngineStatus | null>;
 }
@@ -22,11 +22,11 @@ export interface RepairDeps {
 export async function repairGatewayState(deps: RepairDeps): Promise<OpenClawGatewayRepairResult> {
   const refusal = await findRefusal(deps);
   if (refusal) return refusal;
-  const { manager, link, bootstrap } = deps;
+  const { manager, adapter, bootstrap } = deps;
   const originalPath = manager.getConfigPath();
   try {
     console.log('[OpenClawRepair] starting gateway state repair.');
-    await link.disconnectGatewayClient();
+    await adapter.disconnectGatewayClient();
     await manager.stopGateway();
     const { backupPath } = backupOpenClawConfig(originalPath);
     console.log(
@@ -56,7 +56,7 @@ export async function repairGatewayState(deps: RepairDeps): Promise<OpenClawGate
 
 /** Work may begin during each wait, so it is looked for after each. */
 async function findRefusal(deps: RepairDeps): Promise<OpenClawGatewayRepairResult | null> {
-  const { manager, link, bootstrap } = deps;
+  const { manager, adapter, bootstrap } = deps;
   const refuse = (errorCode: OpenClawGatewayRepairErrorCode, status: OpenClawEngineStatus, error: string) => ({
     success: false,
     status,
@@ -66,7 +66,7 @@ async function findRefusal(deps: RepairDeps): Promise<OpenClawGatewayRepairResul
     recoverable: true,
   });
   const refuseWhenBusy = (because: string) => {
-    if (!link.hasActiveGatewayWorkloads()) return null;
+    if (!adapter.hasActiveGatewayWorkloads()) return null;
     console.warn(`[OpenClawRepair] repair was blocked because gateway work ${because}.`);
     return refuse(OpenClawGatewayRepairErrorCode.Busy, manager.getStatus(), BUSY_ERROR);
   };

@@ -1,7 +1,7 @@
 import type { GatewayRpcClient, RuntimeAdapter } from './types';
 
 /** The link to the gateway, once it is attached. Before that there is no client and no work. */
-export class GatewayLink {
+export class AttachedAdapter {
   private adapter: RuntimeAdapter | null = null;
 
   attach(adapter: RuntimeAdapter): void {
