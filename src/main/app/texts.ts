@@ -1,4 +1,5 @@
 import { coworkErrorTexts } from '@shared/cowork/errors/texts';
+import { coworkTexts } from '../cowork/texts';
 import { syncTexts } from '../sync/texts';
 
 /** Key to text: `[chinese, english]`. */
@@ -50,4 +51,4 @@ const appTexts: Texts = {
 };
 
 /** Every domain's table joins here. */
-export const texts: Texts = { ...appTexts, ...coworkErrorTexts, ...syncTexts };
+export const texts: Texts = { ...appTexts, ...coworkErrorTexts, ...coworkTexts, ...syncTexts };

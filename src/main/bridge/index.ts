@@ -3,6 +3,7 @@ import type { MainBridge } from './types';
 import type { WebConsoleRpcRegistry } from './webConsoleRegistry';
 
 export {
+  IPC_STRING_MAX_CHARS,
   IPC_UPDATE_CONTENT_MAX_CHARS,
   sanitizeCoworkMessageForIpc,
   sanitizeIpcPayload,

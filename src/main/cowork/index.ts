@@ -7,4 +7,8 @@ export {
   normalizeMediaSelectionState,
   resolveMediaSelectionForSession,
 } from './media/mediaSelection';
+export { registerCoworkHandlers } from './requests';
+export type { CoworkHandlerDeps, CoworkRouter } from './requests/deps';
+export { bindCoworkRuntimeForwarder } from './requests/runtimeForwarder';
+export { WaitingPermissions } from './requests/waitingPermissions';
 export { CoworkStore } from './store/coworkStore';

@@ -6,6 +6,7 @@ import {
 } from '@main/runtimeConfig/agentModelRefs';
 import type { SelectionSurroundings } from '@main/runtimeConfig/providers/selection';
 import { buildRuntimeModels, resolveDefaultSelection } from '@main/runtimeConfig/sections/models';
+import { AgentId } from '@shared/agents/constants';
 import { isRecord } from '@shared/json';
 import { ProviderName } from '@shared/providers';
 import { readJsonFile } from './files';
@@ -33,6 +34,18 @@ export class RuntimeModelRefs {
   /** The model of agents that name none; empty when the settings have none. */
   resolveDefaultAgentModelRef(): string {
     return resolveDefaultSelection(this.deps.apiConfig, this.deps.surroundings)?.primaryModel ?? '';
+  }
+
+  /** The model that a run will use: the session's own, else its agent's, else the default. Empty when there is none. */
+  resolveCoworkRunModelRef(run: { sessionId?: string; agentId?: string; modelOverride?: string }): string {
+    const session = run.sessionId ? this.deps.getSession(run.sessionId) : null;
+    const agent = this.deps.getAgent(run.agentId || session?.agentId || AgentId.Main);
+    return (
+      run.modelOverride?.trim() ||
+      session?.modelOverride.trim() ||
+      agent?.model.trim() ||
+      this.resolveDefaultAgentModelRef()
+    );
   }
 
   buildAvailableOpenClawProviders(): ProviderModelCatalog {

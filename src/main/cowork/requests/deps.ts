@@ -1,0 +1,41 @@
+import type { EventEmitter } from 'node:events';
+import type { MainBridge } from '@main/bridge';
+import type { Engine, RuntimeModelRefs } from '@main/engine';
+import type { AskUserAnswer } from '@main/mcp';
+import type { CoworkRuntime } from '@main/turns';
+import type { CoworkForkCompactionSummary, CoworkGoal, CoworkRuntimeEvents } from '@shared/cowork/records';
+import type { CoworkAccess } from '../coworkAccess';
+import type { WaitingPermissions } from './waitingPermissions';
+
+/** The runs of all sessions. What the runtime behind it cannot do fails with a text that says so. */
+export interface CoworkRouter
+  extends Required<Omit<CoworkRuntime, 'on' | 'off'>>,
+    Pick<EventEmitter<CoworkRuntimeEvents>, 'on' | 'off'> {
+  submitBtw(sessionId: string, question: string, runId: string): Promise<object>;
+  abortBtw(sessionId: string, runId: string): Promise<object>;
+  runGoalCommand(sessionId: string, command: string): Promise<CoworkGoal | null>;
+  compactContext(sessionId: string): Promise<object>;
+  getForkCompactionSummary(sessionId: string, beforeCreatedAt?: number): Promise<CoworkForkCompactionSummary | null>;
+}
+
+/** Remembers which sessions IM conversations are held in. Nothing while there is no IM. */
+export interface ImSessionMappings {
+  getSessionMappingByCoworkSessionId(sessionId: string): unknown;
+  deleteSessionMappingByCoworkSessionId(sessionId: string): unknown;
+}
+
+export interface CoworkHandlerDeps extends CoworkAccess {
+  bridge: MainBridge;
+  router: CoworkRouter;
+  permissions: WaitingPermissions;
+  engine: Pick<Engine, 'ensureOpenClawRunningForCowork' | 'syncOpenClawConfig' | 'getOpenClawEngineManager'>;
+  modelRefs: Pick<
+    RuntimeModelRefs,
+    'resolveCoworkRunModelRef' | 'normalizeOpenClawModelRef' | 'shouldRefreshServerQuotaForSession'
+  >;
+  /** A question of the agent; ids that are none of its questions are ignored. */
+  resolveAskUser(requestId: string, answer: AskUserAnswer): void;
+  getImSessionMappings(): ImSessionMappings | null;
+  /** The agent's instructions for reminders and scheduled tasks; may be empty. */
+  buildScheduledTaskEnginePrompt(): string;
+}

@@ -1,0 +1,25 @@
+import { t } from '@main/app/i18n';
+import { ENGINE_NOT_READY_CODE, OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclawEngine/records';
+import type { CoworkHandlerDeps } from './deps';
+
+export interface EngineNotReady {
+  success: false;
+  code: string;
+  error: string;
+  engineStatus: OpenClawEngineStatus;
+}
+
+export function getEngineNotReadyResponse(engineStatus: OpenClawEngineStatus): EngineNotReady {
+  return { success: false, code: ENGINE_NOT_READY_CODE, error: describe(engineStatus), engineStatus };
+}
+
+/** Starts the gateway when it has to; gives the answer for the window when it cannot take work. */
+export async function ensureEngine({ engine }: Pick<CoworkHandlerDeps, 'engine'>): Promise<EngineNotReady | null> {
+  const status = await engine.ensureOpenClawRunningForCowork();
+  return status.phase === OpenClawEnginePhase.Running ? null : getEngineNotReadyResponse(status);
+}
+
+function describe({ phase, message }: OpenClawEngineStatus): string {
+  const comesUp = phase === OpenClawEnginePhase.Starting || phase === OpenClawEnginePhase.Installing;
+  return comesUp ? t('coworkEngineStarting') : message || t('coworkEngineNotRunning');
+}

@@ -1,0 +1,100 @@
+import { t } from '@main/app/i18n';
+import { failure } from '@main/app/requests/failure';
+import type { MainBridge } from '@main/bridge';
+import { COWORK_BTW_IDENTIFIER_MAX_CHARS } from '@shared/cowork/btw/limits';
+import { normalizeCoworkBtwQuestion } from '@shared/cowork/btw/question';
+import { CoworkIpcChannel } from '@shared/cowork/channels';
+import { CoworkSteerRejectReason, CoworkSteerStatus } from '@shared/cowork/enums';
+import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
+import type { Answering } from './answering';
+import type { CoworkHandlerDeps } from './deps';
+import { ensureEngine, getEngineNotReadyResponse } from './engineReady';
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
+const isTooLong = (id: string) => id.length > COWORK_BTW_IDENTIFIER_MAX_CHARS;
+const shorten = (id: string) => id.slice(0, COWORK_BTW_IDENTIFIER_MAX_CHARS);
+
+/** What the user says to a session beside its turns: steering, side questions and goals. */
+export function registerRunningTurnRequests(
+  { registerHandler }: Pick<MainBridge, 'registerHandler'>,
+  handle: Answering,
+  deps: CoworkHandlerDeps,
+): void {
+  registerHandler(CoworkIpcChannel.SubmitSteer, (_event, request) => submitSteer(deps, request));
+  registerHandler(CoworkIpcChannel.SubmitBtw, (_event, request) => submitBtw(deps, request));
+  registerHandler(CoworkIpcChannel.AbortBtw, (_event, request) => abortBtw(deps, request));
+
+  handle(CoworkIpcChannel.GoalCommand, 'Failed to run goal command', async request => {
+    const notReady = await ensureEngine(deps);
+    if (notReady) return notReady;
+    const sessionId = textOf(request?.sessionId);
+    const command = textOf(request?.command);
+    if (!sessionId || !command) throw new Error('Session id and goal command are required.');
+    console.log(`[CoworkGoal] Session ${sessionId}: ${command.split(/\s+/)[1] ?? 'status'}.`);
+    return { goal: await deps.router.runGoalCommand(sessionId, command) };
+  });
+}
+
+async function submitSteer({ engine, router }: CoworkHandlerDeps, request: any): Promise<object> {
+  const clientSteerId = textOf(request?.clientSteerId) || `steer-${Date.now()}`;
+  const rejected = { success: false, status: CoworkSteerStatus.Rejected, clientSteerId };
+  const sessionId = textOf(request?.sessionId);
+  const text = textOf(request?.text);
+  if (!sessionId || !text) {
+    return {
+      ...rejected,
+      reason: CoworkSteerRejectReason.EmptyInput,
+      error: 'Session id and steer input are required.',
+    };
+  }
+  // A change of the settings that waits for this very turn must not keep the user from steering it.
+  const engineStatus = engine.getOpenClawEngineManager().getStatus();
+  if (engineStatus.phase !== OpenClawEnginePhase.Running) {
+    return {
+      ...getEngineNotReadyResponse(engineStatus),
+      ...rejected,
+      reason: CoworkSteerRejectReason.RuntimeRejected,
+    };
+  }
+  try {
+    const result = await router.submitSteer(sessionId, text, clientSteerId);
+    console.log(`[CoworkSteer] Session ${sessionId}: ${result.status}${result.reason ? `, ${result.reason}` : ''}.`);
+    return result;
+  } catch (error) {
+    return {
+      ...rejected,
+      reason: CoworkSteerRejectReason.Unknown,
+      error: failure(error, 'Failed to submit steer input').error,
+    };
+  }
+}
+
+async function submitBtw(deps: CoworkHandlerDeps, request: any): Promise<object> {
+  const sessionId = textOf(request?.sessionId);
+  const runId = textOf(request?.runId);
+  const question = normalizeCoworkBtwQuestion(typeof request?.question === 'string' ? request.question : '');
+  const refused = (key: string) => ({ success: false, runId: shorten(runId), error: t(key) });
+  if (!sessionId || !runId || !question) return refused('coworkBtwRequestRequired');
+  if (isTooLong(sessionId) || isTooLong(runId)) return refused('coworkBtwInvalidIdentifier');
+  if (/[\r\n]/.test(question)) return refused('coworkBtwSingleLine');
+  console.debug(`[CoworkBtw] Session ${sessionId}, run ${runId}: question of ${question.length} characters.`);
+  try {
+    const notReady = await ensureEngine(deps);
+    return notReady ? { ...notReady, runId } : await deps.router.submitBtw(sessionId, question, runId);
+  } catch (error) {
+    return { ...failure(error, t('coworkBtwSubmitFailed')), runId };
+  }
+}
+
+async function abortBtw({ router }: CoworkHandlerDeps, request: any): Promise<object> {
+  const sessionId = textOf(request?.sessionId);
+  const runId = textOf(request?.runId);
+  const refused = (key: string) => ({ success: false, aborted: false, runId: shorten(runId), error: t(key) });
+  if (!sessionId || !runId || isTooLong(sessionId) || isTooLong(runId)) return refused('coworkBtwInvalidIdentifier');
+  try {
+    return await router.abortBtw(sessionId, runId);
+  } catch (error) {
+    console.warn('[CoworkBtw] side question could not be stopped:', error);
+    return refused('coworkBtwStopFailed');
+  }
+}

@@ -1,0 +1,77 @@
+import { classifyCoworkConfigChange, OpenClawConfigImpact } from '@main/runtimeConfig/configImpact';
+import { CoworkMemoryGuardLevel } from '@shared/cowork/enums';
+import type { CoworkConfig } from '@shared/cowork/records';
+import { ENGINE_NOT_READY_CODE } from '@shared/openclawEngine/records';
+import { isValueOf } from '@shared/valueOf';
+import { clampMemoryUserMemoriesMaxItems } from '../store/config';
+import type { Answering } from './answering';
+import type { CoworkHandlerDeps } from './deps';
+
+/** The services that the runtime can take embeddings from. */
+const VALID_EMBEDDING_PROVIDERS = ['openai', 'gemini', 'voyage', 'mistral', 'ollama'];
+
+const FLAGS = [
+  'codingOptimizationEnabled',
+  'memoryEnabled',
+  'memoryImplicitUpdateEnabled',
+  'memoryLlmJudgeEnabled',
+  'skipMissedJobs',
+  'openClawHeartbeatEnabled',
+] as const;
+
+export function registerSettingsRequests(handle: Answering, deps: CoworkHandlerDeps): void {
+  handle('cowork:config:get', 'Failed to get config', () => ({ config: deps.getCoworkStore().getConfig() }));
+  handle('cowork:config:set', 'Failed to set config', config => setConfig(deps, config));
+}
+
+/** Stores the settings, and brings them to the agent runtime where they concern it. */
+async function setConfig({ getCoworkStore, engine }: CoworkHandlerDeps, config: Partial<CoworkConfig>) {
+  const store = getCoworkStore();
+  const previous = store.getConfig();
+  store.setConfig(screenConfig(config));
+  const { impact } = classifyCoworkConfigChange(previous, store.getConfig());
+  if (impact === OpenClawConfigImpact.None) return {};
+
+  const applied = await engine.syncOpenClawConfig({
+    reason: 'cowork-config-change',
+    restartGatewayIfRunning: impact === OpenClawConfigImpact.Restart,
+  });
+  if (applied.success) return {};
+  return {
+    success: false,
+    code: ENGINE_NOT_READY_CODE,
+    error: applied.error || 'OpenClaw config sync failed.',
+    engineStatus: applied.status ?? engine.getOpenClawEngineManager().getStatus(),
+  };
+}
+
+/** What is not as it should be is left as it was: the store passes over absent fields. */
+export function screenConfig(config: Partial<CoworkConfig>): Partial<CoworkConfig> {
+  const flags = Object.fromEntries(FLAGS.map(name => [name, flag(config[name])]));
+  const maxItems = config.memoryUserMemoriesMaxItems;
+  return {
+    ...config,
+    ...flags,
+    executionMode: (config.executionMode as string) === 'container' ? 'local' : config.executionMode,
+    agentEngine: config.agentEngine === 'openclaw' ? 'openclaw' : undefined,
+    memoryGuardLevel: isValueOf(CoworkMemoryGuardLevel, config.memoryGuardLevel) ? config.memoryGuardLevel : undefined,
+    memoryUserMemoriesMaxItems: Number.isFinite(maxItems) ? clampMemoryUserMemoriesMaxItems(maxItems) : undefined,
+    ...normalizeEmbeddingConfig(config),
+  };
+}
+
+function normalizeEmbeddingConfig(config: Partial<CoworkConfig>): Partial<CoworkConfig> {
+  const weight = config.embeddingVectorWeight;
+  return {
+    embeddingEnabled: flag(config.embeddingEnabled),
+    embeddingProvider: VALID_EMBEDDING_PROVIDERS.find(provider => provider === config.embeddingProvider),
+    embeddingModel: trimmed(config.embeddingModel),
+    embeddingLocalModelPath: trimmed(config.embeddingLocalModelPath),
+    embeddingRemoteBaseUrl: trimmed(config.embeddingRemoteBaseUrl),
+    embeddingRemoteApiKey: trimmed(config.embeddingRemoteApiKey),
+    embeddingVectorWeight: Number.isFinite(weight) ? Math.min(1, Math.max(0, weight!)) : undefined,
+  };
+}
+
+const flag = (value: unknown) => (typeof value === 'boolean' ? value : undefined);
+const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : undefined);

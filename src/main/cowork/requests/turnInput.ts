@@ -1,0 +1,93 @@
+import { t } from '@main/app/i18n';
+import type { CoworkTurnOptions } from '@main/turns';
+import { formatCoworkImageAttachmentLimit, validateCoworkImageAttachmentSize } from '@shared/cowork/attachments/images';
+import {
+  type CoworkSelectedTextValidationError,
+  normalizeCoworkSelectedTextSnippets,
+} from '@shared/cowork/attachments/selectedText';
+import { MediaSelectionMode } from '@shared/cowork/enums';
+import type { CoworkImageAttachment, CoworkSelectedTextSnippet, CoworkTurnSelections } from '@shared/cowork/records';
+import { hasText } from '@shared/cowork/text';
+import {
+  mediaReferencesBySession,
+  mediaSelectionBySession,
+  normalizeMediaSelectionState,
+} from '../media/mediaSelection';
+
+type TurnRequest = CoworkTurnSelections & { prompt: string };
+
+const SNIPPET_ERRORS: Record<CoworkSelectedTextValidationError, string> = {
+  empty: 'coworkSelectedTextInvalid',
+  invalid: 'coworkSelectedTextInvalid',
+  too_long: 'coworkSelectedTextTooLong',
+  too_many: 'coworkSelectedTextTooMany',
+  total_too_long: 'coworkSelectedTextTotalTooLong',
+  duplicate: 'coworkSelectedTextDuplicate',
+};
+
+/** An image or an excerpt can say it all; without one there have to be words. */
+export function requirePrompt({ prompt, imageAttachments, selectedTextSnippets }: TurnRequest): void {
+  const saysSomething = hasText(prompt) || !!imageAttachments?.length || !!selectedTextSnippets?.length;
+  if (typeof prompt !== 'string' || !saysSomething) throw new Error(t('coworkPromptRequired'));
+}
+
+/** What the user attached. Refused as a whole when a part of it cannot go along. */
+export function readAttachments(
+  request: TurnRequest,
+): Pick<CoworkTurnOptions, 'imageAttachments' | 'selectedTextSnippets'> {
+  const selectedTextSnippets = normalizeSelectedTextSnippetsForIpc(request.selectedTextSnippets);
+  const images = validateCoworkImageAttachmentsForRuntime(request.imageAttachments);
+  if (!images.ok) throw new Error(images.error);
+  return { imageAttachments: request.imageAttachments, selectedTextSnippets };
+}
+
+export function validateCoworkImageAttachmentsForRuntime(
+  attachments: CoworkImageAttachment[] = [],
+): { ok: true } | { ok: false; error: string } {
+  const refused = attachments.find(attachment => !validateCoworkImageAttachmentSize(attachment).ok);
+  if (!refused) return { ok: true };
+  return {
+    ok: false,
+    error: `Image attachment ${refused.name} exceeds the ${formatCoworkImageAttachmentLimit()} limit.`,
+  };
+}
+
+/** The turn as the runtime takes it, with its media choice kept for the tools that ask for it during the run. */
+export function buildTurnOptions(
+  sessionId: string,
+  request: TurnRequest,
+  attachments: ReturnType<typeof readAttachments>,
+  systemPrompt: string | undefined,
+): CoworkTurnOptions {
+  const mediaSelection = normalizeMediaSelectionState(request.mediaSelection);
+  if (mediaSelection && mediaSelection.mode !== MediaSelectionMode.None) {
+    mediaSelectionBySession.set(sessionId, mediaSelection);
+  } else {
+    mediaSelectionBySession.delete(sessionId);
+  }
+  if (request.mediaReferences?.length) mediaReferencesBySession.set(sessionId, request.mediaReferences);
+  else mediaReferencesBySession.delete(sessionId);
+
+  return {
+    ...attachments,
+    systemPrompt,
+    skillIds: request.runtimeSkillIds ?? request.activeSkillIds,
+    messageSkillIds: request.activeSkillIds,
+    kitIds: request.kitIds,
+    kitReferences: request.kitReferences,
+    resolvedKitCapabilities: request.resolvedKitCapabilities,
+    mediaSelection,
+    mediaReferences: request.mediaReferences,
+  };
+}
+
+function normalizeSelectedTextSnippetsForIpc(value: unknown): CoworkSelectedTextSnippet[] {
+  const result = normalizeCoworkSelectedTextSnippets(value);
+  if (!result.success) throw new Error(t(SNIPPET_ERRORS[result.error]));
+  const { snippets } = result;
+  if (snippets.length > 0) {
+    const chars = snippets.reduce((total, { text }) => total + text.length, 0);
+    console.log(`[CoworkSelectedText] ${snippets.length} excerpts, ${chars} characters.`);
+  }
+  return snippets;
+}

@@ -1,0 +1,152 @@
+import { t } from '@main/app/i18n';
+import { AgentId } from '@shared/agents/constants';
+import { isValidAgentId } from '@shared/cowork/agentId';
+import { CoworkIpcChannel } from '@shared/cowork/channels';
+import { prependCodingOptimizationSystemPrompt } from '@shared/cowork/codingOptimization';
+import { CoworkSessionStatus } from '@shared/cowork/enums';
+import { containsPlanModePrompt } from '@shared/cowork/planMode/markers';
+import type { CoworkContinueRequest, CoworkStartRequest } from '@shared/cowork/records';
+import { buildSessionTitleFromInput } from '@shared/cowork/sessionTitle';
+import type { Answering } from './answering';
+import type { CoworkHandlerDeps } from './deps';
+import { ensureEngine } from './engineReady';
+import { buildTurnOptions, readAttachments, requirePrompt } from './turnInput';
+import { resolveTaskWorkingDirectory } from './workingDirectory';
+
+/** Starts, continues and stops the work of sessions. What a run says comes to the windows as events. */
+export function registerTurnRequests(handle: Answering, deps: CoworkHandlerDeps): void {
+  handle('cowork:session:start', 'Failed to start session', request => startSession(deps, request));
+  handle('cowork:session:continue', 'Failed to continue session', request => continueSession(deps, request));
+
+  handle(CoworkIpcChannel.StopSession, 'Failed to stop session', (sessionId: string) => {
+    deps.router.stopSession(sessionId);
+    return {};
+  });
+
+  handle(
+    CoworkIpcChannel.SetCodingOptimization,
+    'Failed to update session',
+    ({ sessionId, enabled }: { sessionId: string; enabled: boolean }) => {
+      deps.getCoworkStore().updateSession(sessionId, { codingOptimized: enabled === true }, { touchUpdatedAt: false });
+      return {};
+    },
+  );
+}
+
+async function startSession(deps: CoworkHandlerDeps, request: CoworkStartRequest): Promise<object> {
+  const receivedAt = Date.now();
+  const store = deps.getCoworkStore();
+  const agentId = request.agentId?.trim() || AgentId.Main;
+  const modelOverride = request.modelOverride?.trim() ?? '';
+  requirePrompt(request);
+  const attachments = readAttachments(request);
+  if (!isValidAgentId(agentId) || (agentId !== AgentId.Main && !store.getAgent(agentId))) {
+    throw new Error(`Agent ${agentId} not found`);
+  }
+  requireModel(deps, { agentId, modelOverride });
+  const notReady = await ensureEngine(deps);
+  if (notReady) return notReady;
+
+  const config = store.getConfig();
+  const codingOptimized = request.codingOptimized ?? config.codingOptimizationEnabled;
+  const basePrompt = mergeCoworkSystemPrompt(deps, request.systemPrompt ?? config.systemPrompt);
+  // Plan mode is a choice for one turn. A session that kept its prompt would never leave it.
+  const keptPrompt = containsPlanModePrompt(basePrompt)
+    ? mergeCoworkSystemPrompt(deps, config.systemPrompt)
+    : basePrompt;
+  const { id } = store.createSession(
+    request.title?.trim() || buildSessionTitleFromInput(request.prompt, t('coworkNewSessionTitle')),
+    resolveTaskWorkingDirectory(request.cwd?.trim() || deps.resolveAgentDefaultWorkingDirectory(agentId)),
+    keptPrompt,
+    config.executionMode,
+    request.activeSkillIds,
+    agentId,
+    modelOverride,
+    codingOptimized,
+  );
+  const options = {
+    ...buildTurnOptions(id, request, attachments, prependCodingOptimizationSystemPrompt(basePrompt, codingOptimized)),
+    agentId,
+    thinkingLevel: request.thinkingLevel,
+  };
+  logFirstResponseTiming(id, request, `prepared in ${Date.now() - receivedAt} ms`);
+  followTurn(deps, id, 'start', deps.router.startSession(id, request.prompt, options));
+  return { session: store.getSession(id) };
+}
+
+async function continueSession(deps: CoworkHandlerDeps, request: CoworkContinueRequest): Promise<object> {
+  const receivedAt = Date.now();
+  const { sessionId } = request;
+  const store = deps.getCoworkStore();
+  requirePrompt(request);
+  logFirstResponseTiming(sessionId, request, 'received');
+  requireModel(deps, { sessionId });
+  const notReady = await ensureEngine(deps);
+  if (notReady) return notReady;
+
+  const session = store.getSession(sessionId, 0);
+  const config = store.getConfig();
+  const keepsPlanMode = containsPlanModePrompt(session?.systemPrompt);
+  const basePrompt = mergeCoworkSystemPrompt(
+    deps,
+    request.systemPrompt ?? (keepsPlanMode ? config.systemPrompt : session?.systemPrompt),
+  );
+  const codingOptimized = request.codingOptimized ?? session?.codingOptimized ?? config.codingOptimizationEnabled;
+  if (session && codingOptimized !== session.codingOptimized) {
+    store.updateSession(sessionId, { codingOptimized }, { touchUpdatedAt: false });
+  }
+  if (keepsPlanMode) {
+    store.updateSession(sessionId, { systemPrompt: mergeCoworkSystemPrompt(deps, config.systemPrompt) ?? '' });
+    console.log(`[Cowork] removed a legacy persisted plan mode prompt from session ${sessionId}.`);
+  }
+
+  const attachments = readAttachments(request);
+  const systemPrompt = prependCodingOptimizationSystemPrompt(basePrompt, codingOptimized);
+  const options = buildTurnOptions(sessionId, request, attachments, systemPrompt);
+  logFirstResponseTiming(sessionId, request, `prepared in ${Date.now() - receivedAt} ms`);
+  followTurn(deps, sessionId, 'continue', deps.router.continueSession(sessionId, request.prompt, options));
+  return { session: store.getSession(sessionId) };
+}
+
+/** The section for scheduled tasks stands before every session's own prompt, once. */
+export function mergeCoworkSystemPrompt(
+  { buildScheduledTaskEnginePrompt }: Pick<CoworkHandlerDeps, 'buildScheduledTaskEnginePrompt'>,
+  systemPrompt?: string,
+): string | undefined {
+  const section = buildScheduledTaskEnginePrompt();
+  const prompt = systemPrompt?.trim() ?? '';
+  if (prompt.includes(section) && prompt) return prompt;
+  return [section, prompt].filter(Boolean).join('\n\n') || undefined;
+}
+
+function requireModel(
+  { modelRefs }: CoworkHandlerDeps,
+  run: { sessionId?: string; agentId?: string; modelOverride?: string },
+): void {
+  if (!modelRefs.resolveCoworkRunModelRef(run)) throw new Error(t('coworkErrorNoModel'));
+}
+
+/** The request is answered long before the turn ends, so a failure goes the way of the events. */
+function followTurn(deps: CoworkHandlerDeps, sessionId: string, what: string, turn: Promise<void>): void {
+  turn.catch(error => {
+    console.error(`[Cowork] ${what} error:`, error);
+    try {
+      // The runtime has told it already.
+      if (deps.getCoworkStore().getSession(sessionId, 0)?.status === CoworkSessionStatus.Error) return;
+      const text = error instanceof Error ? error.message : String(error);
+      deps.bridge.sendToWindows('cowork:stream:error', { sessionId, error: text });
+    } catch (failure) {
+      console.error('[Cowork] failed to send error notification to renderer:', failure);
+    }
+  });
+}
+
+function logFirstResponseTiming(sessionId: string, request: CoworkStartRequest, stage: string): void {
+  const images = (request.imageAttachments ?? []).map(
+    ({ name, mimeType, base64Data }) => `${name} (${mimeType}, ${base64Data.length} characters)`,
+  );
+  const attached = images.length > 0 ? ` Images: ${images.join(', ')}.` : '';
+  console.log(
+    `[CoworkFirstResponseTiming] Session ${sessionId} ${stage}. Prompt length ${request.prompt.length}.${attached}`,
+  );
+}
