@@ -1,10 +1,11 @@
 // Memory of the main process at rest, against Node with the same libraries loaded.
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
+import { build } from 'esbuild';
 import { compare } from './support/compare.mjs';
 
 const REST_MS = 3000;
@@ -12,13 +13,22 @@ const program = resolve('dist/main/index.js');
 const directory = mkdtempSync(join(tmpdir(), 'bench-memory-'));
 const env = { ...process.env, CRUBELAI_HEADLESS: '1', VORLO_CODE_USER_DATA_DIR: join(directory, 'data') };
 
-const libraries = [...readFileSync(program, 'utf8').matchAll(/(?:\bfrom |\bimport\()"([^"]+)"\)?;$/gm)].map(
-  ([, name]) => name,
-);
+const { metafile } = await build({
+  entryPoints: ['src/main/entry.ts'],
+  bundle: true,
+  platform: 'node',
+  format: 'esm',
+  packages: 'external',
+  metafile: true,
+  write: false,
+});
+const libraries = new Set(Object.values(metafile.outputs).flatMap(output => output.imports.map(({ path }) => path)));
 const bare = join(directory, 'bare.mjs');
 writeFileSync(
   bare,
-  `${[...new Set(libraries)].map(name => `import ${JSON.stringify(import.meta.resolve(name))};`).join('\n')}
+  `${[...libraries].map(name => `import ${JSON.stringify(import.meta.resolve(name))};`).join('\n')}
+// Node's own HTTP client loads with its first use.
+await fetch('data:,');
 setInterval(() => {}, 1000);`,
 );
 

@@ -14,10 +14,19 @@ const targets = {
     output: 'dist/main',
     build: output =>
       bundle({
-        entryPoints: ['src/main/entry.ts'],
-        outfile: `${output}/index.js`,
+        entryPoints: { index: 'src/main/entry.ts' },
+        outdir: output,
+        // What is needed late or never loads only then.
+        splitting: true,
+        chunkNames: 'chunks/[name]-[hash]',
         platform: 'node',
+        target: 'node20',
         sourcemap: 'linked',
+        // Few files load in half the time of a thousand. Only what brings machine code stays where it was installed.
+        external: ['better-sqlite3', '@napi-rs/keyring'],
+        banner: {
+          js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
+        },
       }),
   },
   bridge: {
@@ -46,8 +55,7 @@ async function bundle(options) {
     absWorkingDir: root,
     bundle: true,
     format: 'esm',
-    target: options.platform === 'node' ? 'node20' : 'chrome120',
-    packages: options.platform === 'node' ? 'external' : 'bundle',
+    target: 'chrome120',
     logLevel: 'warning',
     ...options,
   });
