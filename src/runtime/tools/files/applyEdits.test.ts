@@ -28,6 +28,7 @@ it.each([
     oldText: 'function add(a, b) {\n  return a + b;\n}',
     says: 'The nearest lines (from line 3):\nfunction  add(a, b) {\n\treturn a + b;\n}',
   },
+  { text: 'one\nsay hello world\n', oldText: 'helo', says: 'The nearest lines (from line 2):\nsay hello world' },
   { text: 'something else\n', oldText: 'nowhere near', says: 'Nothing in it looks alike' },
 ])('refuses $oldText: $says', ({ text, oldText, says }) => {
   expect(() => applyEdits(text, [{ oldText, newText: 'new' }])).toThrow(says);

@@ -128,8 +128,9 @@ function pairsOf(line: string): Set<string> {
   return pairs;
 }
 
-function likeness(a: Set<string>, b: Set<string>): number {
+/** How much of the wanted line is in the other; of two that hold it all, the shorter wins. */
+function likeness(wanted: Set<string>, line: Set<string>): number {
   let common = 0;
-  for (const pair of a) if (b.has(pair)) common++;
-  return (2 * common) / (a.size + b.size);
+  for (const pair of wanted) if (line.has(pair)) common++;
+  return common / wanted.size - line.size / 10_000;
 }
