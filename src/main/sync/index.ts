@@ -16,5 +16,11 @@ export {
   resolveLocalDesktopCoworkSessionIdByOpenClawSessionKey,
 } from './localSessionResolver';
 export { buildOpenClawLocalTimeContextPrompt } from './localTimeContext';
+export { createSessionHistorySync } from './sessionHistorySync';
 export { SubagentMessageStore } from './subagents/subagentMessageStore';
 export { SubagentRunStore } from './subagents/subagentRunStore';
+export {
+  buildOpenClawTranscriptOversizedError,
+  inspectOpenClawTranscriptSafety,
+  type TranscriptSafetyInspection,
+} from './transcripts/transcriptSafety';

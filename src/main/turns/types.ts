@@ -87,7 +87,6 @@ export interface SessionHistorySync {
   syncSessionHistoryFromGateway(sessionId: string, sessionKey: string): Promise<void>;
   /** Deletes the runtime's sessions with their transcripts. Never fails. */
   deleteGatewaySessionTranscripts(sessionKeys: string[]): Promise<void>;
-  forgetSession(sessionId: string): void;
 }
 
 /** What `sync` is given to work with. */

@@ -1,0 +1,35 @@
+import type { CoworkMessage } from '@shared/cowork/records';
+import { extractGatewayHistoryEntries } from './gatewayHistory';
+
+export type AnswerChange =
+  /** The row holds only the beginning of the answer. */
+  | { kind: 'complete'; message: CoworkMessage; text: string }
+  /** The answer is not there at all; what stands behind it tells how the turn ended. */
+  | { kind: 'add'; before?: CoworkMessage; text: string; model?: string };
+
+/**
+ * What the runtime's history knows of the last answer beyond the stored messages (the latest page, oldest first). It only
+ * speaks for the same question: else an earlier answer would stand under a new one.
+ */
+export function findMissingAnswer(messages: CoworkMessage[], history: unknown[]): AnswerChange | undefined {
+  const entries = extractGatewayHistoryEntries(history);
+  const askedAt = entries.findLastIndex(({ role }) => role === 'user');
+  const question = messages.findLast(({ type }) => type === 'user');
+  const answer = entries.slice(askedAt + 1).findLast(({ role }) => role === 'assistant');
+  const asked = entries[askedAt];
+  if (!asked || !question || !answer) return undefined;
+  const isSameQuestion = asked.timestamp
+    ? asked.timestamp >= question.timestamp
+    : asked.text.includes(question.content.trim());
+  if (!isSameQuestion) return undefined;
+
+  const turn = messages.slice(messages.indexOf(question) + 1);
+  const rows = turn.filter(({ type, metadata }) => type === 'assistant' && !metadata?.isThinking);
+  if (rows.some(({ content }) => content.trim().startsWith(answer.text))) return undefined;
+  const last = rows.at(-1);
+  if (last && answer.text.startsWith(last.content.trim())) {
+    return { kind: 'complete', message: last, text: answer.text };
+  }
+  const before = turn.at(-1)?.type === 'system' ? turn.at(-1) : undefined;
+  return { kind: 'add', before, text: answer.text, model: answer.model };
+}

@@ -1,0 +1,75 @@
+import type { CoworkStore } from '@main/cowork';
+import type { HistorySyncAccess, SessionHistorySync } from '@main/turns';
+import { isManagedSessionKey } from '@shared/cowork/sessionKeys';
+import { findMissingAnswer } from './history/lastAnswer';
+
+const GATEWAY_SESSION_DELETE_TIMEOUT_MS = 5_000;
+const HISTORY_TIMEOUT_MS = 10_000;
+/** Enough for the last answer, whatever tools the turn has used after it. */
+const HISTORY_LIMIT = 50;
+
+type MessageStore = Pick<CoworkStore, 'getSession' | 'updateMessage' | 'addMessage' | 'insertMessageBeforeId'>;
+
+/** Keeps the stored conversations in step with the runtime's own record, and deletes that with them. */
+export function createSessionHistorySync(store: MessageStore, access: HistorySyncAccess): SessionHistorySync {
+  return {
+    async syncSessionHistoryFromGateway(sessionId, sessionKey) {
+      const client = access.getGatewayClient();
+      if (!client || !isManagedSessionKey(sessionKey)) return;
+      const { messages: history } = await client.request<{ messages?: unknown }>(
+        'chat.history',
+        { sessionKey, limit: HISTORY_LIMIT },
+        { timeoutMs: HISTORY_TIMEOUT_MS },
+      );
+      // The next turn writes its own answer.
+      if (!Array.isArray(history) || access.isSessionActive(sessionId)) return;
+      completeLastAnswer(store, access, sessionId, history);
+    },
+
+    async deleteGatewaySessionTranscripts(sessionKeys) {
+      const client = access.getGatewayClient();
+      if (!client) {
+        console.warn(
+          '[OpenClawRuntime] could not delete gateway session transcripts because the gateway client is unavailable',
+        );
+        return;
+      }
+      for (const key of new Set(sessionKeys.filter(Boolean))) {
+        try {
+          await client.request(
+            'sessions.delete',
+            { key, deleteTranscript: true },
+            { timeoutMs: GATEWAY_SESSION_DELETE_TIMEOUT_MS },
+          );
+          console.log(`[OpenClawRuntime] deleted gateway session transcript for ${key}`);
+        } catch (error) {
+          console.warn(`[OpenClawRuntime] failed to delete gateway session transcript for ${key}:`, error);
+        }
+      }
+    },
+  };
+}
+
+function completeLastAnswer(
+  store: MessageStore,
+  { emitMessage, emitMessageUpdate }: HistorySyncAccess,
+  sessionId: string,
+  history: unknown[],
+): void {
+  const change = findMissingAnswer(store.getSession(sessionId)?.messages ?? [], history);
+  if (change?.kind === 'complete') {
+    const { id, metadata } = change.message;
+    const final = { ...metadata, isStreaming: false, isFinal: true };
+    store.updateMessage(sessionId, id, { content: change.text, metadata: final });
+    emitMessageUpdate(sessionId, id, change.text, final);
+  }
+  if (change?.kind === 'add') {
+    const { text, model, before } = change;
+    const metadata = { isStreaming: false, isFinal: true, ...(model && { model }) };
+    const answer = { type: 'assistant' as const, content: text, metadata };
+    const message = before
+      ? store.insertMessageBeforeId(sessionId, before.id, answer)
+      : store.addMessage(sessionId, answer);
+    emitMessage(sessionId, message, before?.id);
+  }
+}

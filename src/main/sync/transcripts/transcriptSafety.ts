@@ -1,0 +1,96 @@
+import type { Stats } from 'node:fs';
+import { readFile, realpath, stat } from 'node:fs/promises';
+import path from 'node:path';
+import { isRecord, parseJson } from '@shared/json';
+import {
+  OpenClawTranscriptSafetyErrorCode,
+  OpenClawTranscriptSafetyLimit,
+  OpenClawTranscriptSafetyStatus,
+} from '@shared/openclawEngine/transcriptSafety';
+
+const OPENCLAW_SESSION_STORE_MAX_BYTES = 16 * 1024 * 1024;
+const SAFE_SESSION_ID = /^[A-Za-z0-9][A-Za-z0-9._-]{0,127}$/;
+
+export interface TranscriptSafetyInspection {
+  status: OpenClawTranscriptSafetyStatus;
+  /** Only with a status that is a class of sizes. */
+  transcriptBytes?: number;
+  transcriptPath?: string;
+  /** Why the status is unknown. */
+  reason?: string;
+}
+
+export function classifyOpenClawTranscriptSize(bytes: number): OpenClawTranscriptSafetyStatus {
+  if (bytes >= OpenClawTranscriptSafetyLimit.HardBytes) return OpenClawTranscriptSafetyStatus.Blocked;
+  if (bytes >= OpenClawTranscriptSafetyLimit.SoftBytes) return OpenClawTranscriptSafetyStatus.CompactionRequired;
+  return OpenClawTranscriptSafetyStatus.Safe;
+}
+
+/** How large the file is that the runtime has to load before a run. Never fails, and never reads the file itself. */
+export async function inspectOpenClawTranscriptSafety(place: {
+  stateDir: string;
+  agentId: string;
+  sessionKey: string;
+}): Promise<TranscriptSafetyInspection> {
+  const agentsDir = path.resolve(place.stateDir, 'agents');
+  const sessionsDir = path.resolve(agentsDir, place.agentId, 'sessions');
+  if (!isInside(agentsDir, sessionsDir)) return unknown('invalid_agent_sessions_path');
+
+  const storeFile = path.join(sessionsDir, 'sessions.json');
+  const found = await examine(storeFile);
+  if (!found) return unknown('session_store_missing');
+  if (!found.isFile()) return unknown('session_store_not_file');
+  if (found.size > OPENCLAW_SESSION_STORE_MAX_BYTES) return unknown('session_store_too_large');
+  const sessions = parseJson(await readFile(storeFile, 'utf8').catch(() => ''));
+  if (sessions === undefined) return unknown('session_store_invalid');
+  const entry =
+    isRecord(sessions) && Object.hasOwn(sessions, place.sessionKey) ? sessions[place.sessionKey] : undefined;
+  if (!isRecord(entry)) return unknown('session_entry_missing');
+
+  const transcriptPath = await resolveTranscriptPath(sessionsDir, entry);
+  if (!transcriptPath) return unknown('transcript_path_unresolved');
+  const transcript = await examine(transcriptPath);
+  if (!transcript) return { ...unknown('transcript_missing'), transcriptPath };
+  if (!transcript.isFile()) return { ...unknown('transcript_not_file'), transcriptPath };
+  const { size } = transcript;
+  return { status: classifyOpenClawTranscriptSize(size), transcriptBytes: size, transcriptPath };
+}
+
+export function buildOpenClawTranscriptOversizedError({ transcriptBytes }: TranscriptSafetyInspection): Error {
+  const limit = OpenClawTranscriptSafetyLimit.HardBytes;
+  return new Error(
+    `${OpenClawTranscriptSafetyErrorCode.ActiveTranscriptOversized}: active OpenClaw transcript is ${transcriptBytes ?? limit} bytes; safe limit is ${limit} bytes`,
+  );
+}
+
+/** The entry may name any file, also through a link. Only one that really lies in the sessions directory counts. */
+async function resolveTranscriptPath(
+  sessionsDir: string,
+  { sessionFile, sessionId }: Record<string, unknown>,
+): Promise<string | undefined> {
+  const file = typeof sessionFile === 'string' ? sessionFile.trim() : '';
+  const id = typeof sessionId === 'string' ? sessionId.trim() : '';
+  const candidates = [
+    ...(file ? [path.resolve(sessionsDir, file)] : []),
+    ...(SAFE_SESSION_ID.test(id) ? [path.join(sessionsDir, `${id}.jsonl`)] : []),
+  ];
+  const realSessionsDir = await realPathOf(sessionsDir);
+  for (const candidate of candidates) {
+    if (!isInside(sessionsDir, candidate)) continue;
+    const real = await realPathOf(candidate);
+    if (isInside(realSessionsDir, real)) return real;
+  }
+  return undefined;
+}
+
+function isInside(parent: string, candidate: string): boolean {
+  const relative = path.relative(parent, candidate);
+  return relative !== '' && !relative.startsWith('..') && !path.isAbsolute(relative);
+}
+
+const unknown = (reason: string): TranscriptSafetyInspection => ({
+  status: OpenClawTranscriptSafetyStatus.Unknown,
+  reason,
+});
+const examine = (file: string): Promise<Stats | undefined> => stat(file).catch(() => undefined);
+const realPathOf = (file: string) => realpath(file).catch(() => file);
