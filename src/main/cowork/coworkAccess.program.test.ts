@@ -79,13 +79,16 @@ it('lists and forks the sessions of a database from before forks and goals', asy
       pinned INTEGER NOT NULL DEFAULT 0, cwd TEXT NOT NULL, system_prompt TEXT NOT NULL, execution_mode TEXT,
       created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL);
     CREATE TABLE cowork_messages (id TEXT PRIMARY KEY, session_id TEXT NOT NULL, type TEXT NOT NULL,
-      content TEXT NOT NULL, metadata TEXT, created_at INTEGER NOT NULL, sequence INTEGER);
+      content TEXT NOT NULL, metadata TEXT, created_at INTEGER NOT NULL);
     INSERT INTO cowork_sessions VALUES ('s', 'Old talk', NULL, 'running', 0, '/w', '', NULL, 1, 1);
-    INSERT INTO cowork_messages VALUES ('m', 's', 'user', 'hello', NULL, 1, 1);`);
+    INSERT INTO cowork_messages VALUES ('m', 's', 'user', 'hello', NULL, 1);`);
   old.close();
   const cowork = (await openCowork()).getCoworkStore();
   expect(cowork.listSessions()).toMatchObject([{ id: 's', title: 'Old talk', status: 'idle', updatedAt: 1 }]);
-  expect(cowork.forkSession({ sourceSessionId: 's' })).toMatchObject({ title: 'Old talk (fork)', totalMessages: 1 });
+  cowork.addMessage('s', { type: 'assistant', content: 'welcome back' });
+  const fork = cowork.forkSession({ sourceSessionId: 's' });
+  expect(fork.title).toBe('Old talk (fork)');
+  expect(fork.messages.map(message => message.content)).toEqual(['hello', 'welcome back']);
 });
 
 it('works where the agent does, else where the settings say', async () => {

@@ -249,7 +249,10 @@ const TABLES: Table[] = [
 /** Brings a database of any layout up to date, keeping all its rows. It happens whole or not at all. */
 export function ensureSchema(db: Database.Database): void {
   db.transaction(() => {
-    for (const table of TABLES) ensureTable(db, table);
+    for (const table of TABLES) {
+      const added = ensureTable(db, table);
+      if (table.name === 'cowork_messages' && added.includes('sequence')) numberMessages(db);
+    }
     ensureMainAgent(db);
   })();
 }
@@ -258,17 +261,20 @@ export function ensureContinuityCapsuleTable(db: Database.Database): void {
   ensureTable(db, CAPSULES);
 }
 
-function ensureTable(db: Database.Database, { name, columns, key, indexes = {} }: Table): void {
+/** Gives the columns that an existing table lacked. */
+function ensureTable(db: Database.Database, { name, columns, key, indexes = {} }: Table): string[] {
   const declared = columns.map(([column, declaration]) => `${column} ${declaration}`);
   db.exec(`CREATE TABLE IF NOT EXISTS ${name} (${[...declared, ...(key ? [key] : [])].join(', ')})`);
 
   const present = new Set(db.prepare('SELECT lower(name) FROM pragma_table_info(?)').pluck().all(name));
-  for (const [column, declaration] of columns) {
-    if (!present.has(column)) db.exec(`ALTER TABLE ${name} ADD COLUMN ${column} ${addable(declaration)}`);
+  const missing = columns.filter(([column]) => !present.has(column));
+  for (const [column, declaration] of missing) {
+    db.exec(`ALTER TABLE ${name} ADD COLUMN ${column} ${addable(declaration)}`);
   }
   for (const [index, target] of Object.entries(indexes)) {
     db.exec(`CREATE INDEX IF NOT EXISTS ${index} ON ${name} ${target}`);
   }
+  return missing.map(([column]) => column);
 }
 
 // The rows that are already there have no value for a new column, so it can demand none unless it brings a default.
@@ -277,10 +283,19 @@ function addable(declaration: string): string {
   return declaration.split(' ', 1)[0]!;
 }
 
+// Messages from before they had a sequence would stand behind every new one.
+function numberMessages(db: Database.Database): void {
+  db.exec(`
+    UPDATE cowork_messages SET sequence = numbered.place FROM (
+      SELECT id, ROW_NUMBER() OVER (PARTITION BY session_id ORDER BY created_at, rowid) AS place FROM cowork_messages
+    ) AS numbered WHERE numbered.id = cowork_messages.id`);
+}
+
 function ensureMainAgent(db: Database.Database): void {
   const now = Date.now();
   db.prepare(
-    `INSERT OR IGNORE INTO agents (id, name, enabled, is_default, source, sort_order, created_at, updated_at)
-     VALUES (?, ?, 1, 1, 'custom', 1, ?, ?)`,
+    `INSERT INTO agents (id, name, enabled, is_default, source, sort_order, created_at, updated_at)
+     VALUES (?, ?, 1, 1, 'custom', 1, ?, ?)
+     ON CONFLICT(id) DO UPDATE SET is_default = 1 WHERE is_default IS NOT 1`,
   ).run(AgentId.Main, DefaultAgentProfile.Name, now, now);
 }

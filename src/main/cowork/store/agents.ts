@@ -6,7 +6,7 @@ import type { CoworkAgent, CreateAgentRequest, UpdateAgentRequest } from '@share
 import { parseJson } from '@shared/json';
 import type { StoreContext } from './context';
 import { markOrphanImplicitMemoriesStale } from './memories/userMemories';
-import { deleteSessionRows, SESSION_AGENT } from './sessions';
+import { deleteSessionRows, SESSION_AGENT } from './sessions/sessions';
 
 const DERIVED_ID_MAX_CHARS = 50;
 

@@ -72,6 +72,16 @@ it('writes what is given and leaves the rest', () => {
   ]);
 });
 
+it.each([
+  ['{"language":"en"}', 'en'],
+  ['{"language":"EN"}', 'zh'],
+  ['{', 'zh'],
+  [null, 'zh'],
+])('takes the language of the program from %j', (settings, language) => {
+  if (settings) db.prepare("INSERT INTO kv (key, value) VALUES ('app_config', ?)").run(settings);
+  expect(new CoworkStore(db).getAppLanguage()).toBe(language);
+});
+
 describe('the embedding key', () => {
   const values = new Map<string, unknown>();
   const storeWith = (key: Buffer | null) => {

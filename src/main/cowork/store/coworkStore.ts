@@ -1,18 +1,18 @@
 import { ensureContinuityCapsuleTable } from '@main/storage';
 import type Database from 'better-sqlite3';
 import * as agents from './agents';
-import * as capsules from './capsules';
-import * as childSessions from './childSessions';
 import * as config from './config';
 import { type CoworkStoreOptions, createStoreContext, type StoreContext } from './context';
-import * as forks from './forks';
+import * as capsules from './forks/capsules';
+import * as forks from './forks/forks';
 import * as memories from './memories/userMemories';
-import * as messageReplacement from './messageReplacement';
-import * as messages from './messages';
-import * as pastConversations from './pastConversations';
-import { getSessionMessageRailIndex } from './railIndex';
-import * as sessionList from './sessionList';
-import * as sessions from './sessions';
+import * as messageReplacement from './messages/messageReplacement';
+import * as messages from './messages/messages';
+import { getSessionMessageRailIndex } from './messages/railIndex';
+import * as childSessions from './sessions/childSessions';
+import * as pastConversations from './sessions/pastConversations';
+import * as sessionList from './sessions/sessionList';
+import * as sessions from './sessions/sessions';
 import * as userPlugins from './userPlugins';
 
 /**

@@ -52,9 +52,12 @@ export function readManifest(paths: SqliteBackupPaths): SqliteBackupManifest {
   }
 }
 
-export function writeManifest(paths: SqliteBackupPaths, manifest: SqliteBackupManifest): SqliteBackupManifest {
+export function writeManifest(
+  paths: SqliteBackupPaths,
+  { snapshots }: Pick<SqliteBackupManifest, 'snapshots'>,
+): SqliteBackupManifest {
   fs.mkdirSync(paths.snapshotsDir, { recursive: true });
-  const { retained, removed } = retainLatestSnapshots(manifest.snapshots);
+  const { retained, removed } = retainLatestSnapshots(snapshots);
   const written = { version: SQLITE_BACKUP_MANIFEST_VERSION, snapshots: retained, updatedAt: Date.now() };
   const draft = `${paths.manifestPath}.tmp`;
   fs.writeFileSync(draft, JSON.stringify(written, null, 2));

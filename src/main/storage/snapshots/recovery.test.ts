@@ -109,22 +109,20 @@ it('fails once without a usable snapshot, and the next start begins afresh', asy
   expect((await openStore()).get('colour')).toBeUndefined();
 });
 
-it('checks the health of the database only when snapshots are wanted', async () => {
+it.each([true, false])('checks the health of the database when snapshots are wanted: %s', async wanted => {
   const opened = await openStore();
-  opened.set('app_config', { sqliteAutoBackupEnabled: true });
-  opened.getDatabase().exec('CREATE TABLE notes (text TEXT); CREATE INDEX by_text ON notes (text)');
-  opened.getDatabase().exec("INSERT INTO notes VALUES ('a')");
-  // An index that lacks a row: the file opens and reads, and only a check finds out.
+  opened.set('app_config', { sqliteAutoBackupEnabled: wanted });
+  // An index over the wrong pages: the file opens and reads, and only a check finds out.
   const db = opened.getDatabase();
+  db.exec("CREATE TABLE notes (text TEXT); CREATE INDEX by_text ON notes (text); INSERT INTO notes VALUES ('a')");
   db.unsafeMode(true);
   db.pragma('writable_schema = ON');
-  db.exec(
-    "UPDATE sqlite_master SET rootpage = (SELECT rootpage FROM sqlite_master WHERE name = 'kv') WHERE name = 'by_text'",
-  );
+  db.exec(`UPDATE sqlite_master SET rootpage = (SELECT rootpage FROM sqlite_master WHERE name = 'kv')
+    WHERE name = 'by_text'`);
   close();
-  const again = await openStore();
-  expect(again.get('app_config')).toBeUndefined();
-  expect(quarantined()[0]).toContain('crubelai.sqlite');
+  const stored = (await openStore()).get('app_config');
+  expect(stored).toEqual(wanted ? undefined : { sqliteAutoBackupEnabled: false });
+  expect(fs.existsSync(path.join(folder, 'backups/sqlite/quarantine'))).toBe(wanted);
 });
 
 it.each([

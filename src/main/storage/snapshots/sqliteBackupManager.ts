@@ -34,7 +34,7 @@ export class SqliteBackupManager {
     return readManifest(this.getPaths());
   }
 
-  writeManifest(manifest: SqliteBackupManifest): SqliteBackupManifest {
+  writeManifest(manifest: Pick<SqliteBackupManifest, 'snapshots'>): SqliteBackupManifest {
     return writeManifest(this.getPaths(), manifest);
   }
 
@@ -72,7 +72,7 @@ export class SqliteBackupManager {
         ...source,
         restoreTested: false,
       };
-      const { snapshots } = this.writeManifest({ ...this.readManifest(), snapshots: [record] });
+      const { snapshots } = this.writeManifest({ snapshots: [record] });
       console.info(`[SqliteBackup] Completed ${trigger} backup with ${snapshots.length} retained snapshot(s)`);
       return record;
     } catch (error) {
@@ -119,11 +119,10 @@ export class SqliteBackupManager {
   }
 
   markSnapshotAsRestoreTested(fileName: string): void {
-    const manifest = this.readManifest();
-    const snapshots = manifest.snapshots.map(record =>
+    const snapshots = this.readManifest().snapshots.map(record =>
       record.fileName === fileName ? { ...record, restoreTested: true } : record,
     );
-    this.writeManifest({ ...manifest, snapshots });
+    this.writeManifest({ snapshots });
   }
 
   shouldCreatePeriodicBackup(now = Date.now()): boolean {

@@ -4,7 +4,7 @@ import { AgentId } from '@shared/agents/constants';
 import { COWORK_SESSION_PAGE_SIZE } from '@shared/cowork/constants';
 import { CoworkForkMode } from '@shared/cowork/enums';
 import type { CoworkSessionSummary } from '@shared/cowork/records';
-import type { StoreContext } from './context';
+import type { StoreContext } from '../context';
 import { parseGoalJson, SESSION_AGENT, type SessionRow } from './sessions';
 
 export const TASK_WORKSPACE_CONTAINER_DIR = '.crubelai-tasks';

@@ -6,9 +6,9 @@ import { CoworkForkMode, CoworkSessionStatus } from '@shared/cowork/enums';
 import { normalizeCoworkGoal } from '@shared/cowork/goal';
 import type { CoworkGoal, CoworkSession, CoworkSessionForkMetadata } from '@shared/cowork/records';
 import { parseJson } from '@shared/json';
-import type { StoreContext } from './context';
-import { markMemorySourcesInactiveBySession, markOrphanImplicitMemoriesStale } from './memories/userMemories';
-import { countSessionMessages, getLatestSessionMessages } from './messages';
+import type { StoreContext } from '../context';
+import { markMemorySourcesInactiveBySession, markOrphanImplicitMemoriesStale } from '../memories/userMemories';
+import { countSessionMessages, getLatestSessionMessages } from '../messages/messages';
 
 export interface SessionRow {
   id: string;

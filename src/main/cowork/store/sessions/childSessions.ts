@@ -2,8 +2,8 @@ import { AgentId } from '@shared/agents/constants';
 import { DEFAULT_CODING_OPTIMIZATION_ENABLED } from '@shared/cowork/constants';
 import { CoworkSessionStatus } from '@shared/cowork/enums';
 import type { CoworkSession } from '@shared/cowork/records';
-import { getAgent } from './agents';
-import type { StoreContext } from './context';
+import { getAgent } from '../agents';
+import type { StoreContext } from '../context';
 import { getSession } from './sessions';
 
 export interface SubagentChildSession {

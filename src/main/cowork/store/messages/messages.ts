@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { CoworkMessageType } from '@shared/cowork/enums';
 import type { CoworkMessage, CoworkMessageMetadata } from '@shared/cowork/records';
 import { collapseWhitespace, truncateText } from '@shared/cowork/text';
-import type { StoreContext } from './context';
+import type { StoreContext } from '../context';
 
 export const SNIPPET_MAX_CHARS = 280;
 

@@ -1,6 +1,6 @@
 import { ContinuityCapsuleSource } from '@shared/cowork/enums';
 import type { CoworkContinuityCapsule } from '@shared/cowork/records';
-import type { StoreContext } from './context';
+import type { StoreContext } from '../context';
 
 interface CapsuleRow {
   session_id: string;

@@ -2,7 +2,7 @@ import { APP_NAME } from '@main/app/constants';
 import { COWORK_RAIL_TOOLTIP_PREVIEW_MAX_LENGTH } from '@shared/cowork/constants';
 import { getCoworkRailPreview } from '@shared/cowork/railPreview';
 import type { CoworkMessageRailItem } from '@shared/cowork/records';
-import type { StoreContext } from './context';
+import type { StoreContext } from '../context';
 import { DISPLAY_ORDER } from './messages';
 
 const PREVIEW_SOURCE_CHARS = 2_000;

@@ -1,7 +1,7 @@
 import type { CoworkContinuityCapsule, CoworkMessageMetadata } from '@shared/cowork/records';
 import { createTestDatabase } from '@support/database';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { CoworkStore } from './coworkStore';
+import { CoworkStore } from '../coworkStore';
 
 let store: CoworkStore;
 let db: ReturnType<typeof createTestDatabase>;

@@ -2,10 +2,10 @@ import { randomUUID } from 'node:crypto';
 import { CoworkForkMode, CoworkSelectedTextSource, CoworkSystemMessageKind } from '@shared/cowork/enums';
 import type { CoworkMessageMetadata, CoworkSession } from '@shared/cowork/records';
 import { isRecord, parseJson } from '@shared/json';
+import type { StoreContext } from '../context';
+import { DISPLAY_KEY, DISPLAY_ORDER, insertMessage, type MessageRow } from '../messages/messages';
+import { getSession } from '../sessions/sessions';
 import { copyContinuityCapsuleToFork } from './capsules';
-import type { StoreContext } from './context';
-import { DISPLAY_KEY, DISPLAY_ORDER, insertMessage, type MessageRow } from './messages';
-import { getSession } from './sessions';
 
 export interface ForkContextMessage {
   content: string;

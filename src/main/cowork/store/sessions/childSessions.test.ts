@@ -1,6 +1,6 @@
 import { createTestDatabase } from '@support/database';
 import { beforeEach, expect, it } from 'vitest';
-import { CoworkStore } from './coworkStore';
+import { CoworkStore } from '../coworkStore';
 
 let store: CoworkStore;
 

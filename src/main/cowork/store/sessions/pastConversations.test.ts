@@ -1,6 +1,6 @@
 import { createTestDatabase } from '@support/database';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { CoworkStore } from './coworkStore';
+import { CoworkStore } from '../coworkStore';
 import { extractConversationSearchTerms } from './pastConversations';
 
 let store: CoworkStore;

@@ -2,8 +2,8 @@ import type { CoworkMessageType } from '@shared/cowork/enums';
 import type { CoworkPastConversation } from '@shared/cowork/records';
 import { collapseWhitespace } from '@shared/cowork/text';
 import { CHAT_SERVICE_BASE_URL } from '@shared/serviceAddresses';
-import type { StoreContext } from './context';
-import { getLatestMessageByType, toSnippet } from './messages';
+import type { StoreContext } from '../context';
+import { getLatestMessageByType, toSnippet } from '../messages/messages';
 
 const MAX_TERMS = 8;
 const MESSAGES_PER_RESULT = 40;

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { CoworkMessageMetadata } from '@shared/cowork/records';
-import type { StoreContext } from './context';
+import type { StoreContext } from '../context';
 import { DISPLAY_ORDER, insertMessage, type NewMessage, nextSequence } from './messages';
 
 export interface ConversationEntry {

@@ -1,0 +1,20 @@
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { expect, it, onTestFinished } from 'vitest';
+import { createProtector } from './protector';
+import { getStore, initStore } from './storeAccess';
+
+it('opens the store once, when the desktop is ready', async () => {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'access-'));
+  onTestFinished(() => fs.rmSync(folder, { recursive: true, force: true }));
+  const app = { ready: false, paths: { userData: folder, app: folder } } as Parameters<typeof initStore>[0];
+  const protector = createProtector(null);
+
+  await expect(initStore(app, protector)).rejects.toThrow('Store accessed before app is ready.');
+  expect(getStore).toThrow('Store is not initialized');
+  app.ready = true;
+  const store = await initStore(app, protector);
+  expect([await initStore(app, protector), getStore()]).toEqual([store, store]);
+  store.close();
+});
