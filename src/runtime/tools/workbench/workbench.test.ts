@@ -83,5 +83,5 @@ it('leaves URLs and data as they are', () => {
     firstFrame: '/c.png',
     prompt: 'a.png',
   };
-  expect(withAbsolutePaths(input, '/work')).toEqual({ ...input, images: ['/work/a.png', ...input.images.slice(1)] });
+  expect(withAbsolutePaths(input, '/project')).toEqual({ ...input, images: ['/project/a.png', ...input.images.slice(1)] });
 });
