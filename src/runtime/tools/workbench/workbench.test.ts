@@ -83,5 +83,8 @@ it('leaves URLs and data as they are', () => {
     firstFrame: '/c.png',
     prompt: 'a.png',
   };
-  expect(withAbsolutePaths(input, '/project')).toEqual({ ...input, images: ['/project/a.png', ...input.images.slice(1)] });
+  expect(withAbsolutePaths(input, '/project')).toEqual({
+    ...input,
+    images: ['/project/a.png', ...input.images.slice(1)],
+  });
 });
