@@ -18,11 +18,10 @@ async function freePort() {
 }
 
 /** The built runtime with one provider behind it, and a client that is greeted. */
-export async function startRuntime(providerUrl) {
-  const home = temporaryFolder();
+export async function startRuntime(providerUrl, home = temporaryFolder()) {
   const folder = join(home, 'project');
   const state = join(home, 'state');
-  for (const path of [folder, state]) mkdirSync(path);
+  for (const path of [folder, state]) mkdirSync(path, { recursive: true });
   const provider = { baseUrl: providerUrl, api: 'openai-completions', apiKey: 'none', models: [{ id: 'model' }] };
   const defaults = { model: { primary: 'test/model' }, workspace: join(home, 'workspace') };
   const config = join(state, 'openclaw.json');
@@ -70,7 +69,10 @@ export async function startRuntime(providerUrl) {
     });
 
   return {
+    home,
     folder,
+    state,
+    pid: child.pid,
     client,
     heard,
     /** Sends a message in a session of its own; gives the session's key. */

@@ -1,7 +1,7 @@
 import { isRecord, parseJson } from '@shared/json';
 import { extractApiErrorSnippet } from '@shared/providers/apiErrorSnippet';
 import { FailoverReason } from '@shared/runtime';
-import { Agent, type Dispatcher, EnvHttpProxyAgent, fetch as send } from 'undici';
+import { Agent, type Dispatcher, EnvHttpProxyAgent, request } from 'undici';
 import { connectionFailure, errorInAnswer, ModelFailure, refusal } from './failure';
 
 interface ModelHttpOptions {
@@ -27,18 +27,42 @@ function dispatcherFor({ envProxy, idleSeconds }: ModelHttpOptions): Dispatcher 
 /** `fetch` for the provider packages: every way to fail comes out as a `ModelFailure`. */
 export function modelFetch(options: ModelHttpOptions): typeof fetch {
   const dispatcher = dispatcherFor(options);
-  return (async (url: string, init: RequestInit) => {
-    const body = options.edit ? JSON.stringify(options.edit(JSON.parse(init.body as string))) : init.body;
-    const response = await send(url, { ...(init as object), body: body as string, dispatcher }).catch(error => {
-      throw init.signal?.aborted ? error : connectionFailure(error, options.idleSeconds);
+  return (async (url: string, { method, headers, body: text, signal }: FetchInit) => {
+    const body = options.edit ? JSON.stringify(options.edit(JSON.parse(text))) : text;
+    const answer = await request(url, { method, headers, body, signal, dispatcher }).catch(error => {
+      throw signal?.aborted ? error : connectionFailure(error, options.idleSeconds);
     });
-    if (!response.ok) {
-      const raw = await response.text().catch(() => '');
-      throw refusal(response.status, raw, retryAfter(response.headers.get('retry-after')));
+    const { statusCode: status } = answer;
+    if (status < 200 || status > 299) {
+      const raw = await answer.body.text().catch(() => '');
+      throw refusal(status, raw, retryAfter(headerOf(answer, 'retry-after')));
     }
-    if (/json|html/.test(response.headers.get('content-type') ?? '')) throw notAStream(await response.text());
-    return response;
+    if (/json|html/.test(headerOf(answer, 'content-type'))) throw notAStream(await answer.body.text());
+    return { ok: true, status, headers: NO_HEADERS, body: streamOf(answer.body) };
   }) as unknown as typeof fetch;
+}
+
+interface FetchInit {
+  method: 'POST';
+  headers: Record<string, string>;
+  body: string;
+  signal?: AbortSignal;
+}
+
+/** The packages ask for them and use none. */
+const NO_HEADERS = new Headers();
+
+const headerOf = ({ headers }: Dispatcher.ResponseData, name: string) => String(headers[name] ?? '');
+
+function streamOf(body: Dispatcher.ResponseData['body']): ReadableStream<Uint8Array> {
+  return new ReadableStream({
+    start(controller) {
+      body.on('data', chunk => controller.enqueue(chunk));
+      body.on('end', () => controller.close());
+      body.on('error', error => controller.error(error));
+    },
+    cancel: () => void body.destroy(),
+  });
 }
 
 /** Some relays answer with a page, or with an error under a good status. */

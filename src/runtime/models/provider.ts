@@ -33,9 +33,11 @@ interface Dialect {
   baseURL(url: string): string;
   open(model: Model, settings: Settings, extras: Extras): Promise<LanguageModelV3>;
   options(model: Model, level: ModelThinkingLevel): CallOptions;
-  /** Changes that the package has no option for. */
-  edit?(body: Record<string, any>, model: Model, extras: Extras): Record<string, any>;
+  /** Changes that the package has no option for, where this model needs any. */
+  edits?(model: Model, extras: Extras): Edit[];
 }
+
+type Edit = (body: Record<string, any>) => Record<string, any>;
 
 const withoutEnd = (url: string, end: string) => url.slice(0, -end.length);
 const openaiBase = (url: string) => withoutEnd(buildOpenAIChatCompletionsURL(url), '/chat/completions');
@@ -60,7 +62,7 @@ const dialects: Record<OpenClawTransportApi, Dialect> = {
       maxOutputTokens: model.entry.maxTokens,
       providerOptions: { openaiCompatible: { reasoningEffort: reasoningEffort(model, level) as string } },
     }),
-    edit: editCompletions,
+    edits: completionEdits,
   },
   [OpenClawApi.OpenAIResponses]: {
     baseURL: openaiBase,
@@ -139,7 +141,8 @@ export function openModel(model: Model, extras: Extras): Promise<LanguageModelV3
 async function makeModel(model: Model, extras: Extras): Promise<LanguageModelV3> {
   const { endpoint, params } = model;
   const dialect = dialects[model.api];
-  const edits = dialect.edit !== undefined || Object.keys(params).length > 0;
+  const edits = dialect.edits?.(model, extras) ?? [];
+  if (Object.keys(params).length > 0) edits.push(body => ({ ...body, ...params }));
   return dialect.open(
     model,
     {
@@ -150,7 +153,7 @@ async function makeModel(model: Model, extras: Extras): Promise<LanguageModelV3>
       fetch: modelFetch({
         envProxy: endpoint.request?.proxy?.mode === 'env-proxy',
         idleSeconds: endpoint.timeoutSeconds || DEFAULT_IDLE_SECONDS,
-        edit: edits ? body => ({ ...(dialect.edit?.(body, model, extras) ?? body), ...params }) : undefined,
+        edit: edits.length ? body => edits.reduce((edited, edit) => edit(edited), body) : undefined,
       }),
     },
     extras,
@@ -161,18 +164,15 @@ export function callOptions(model: Model, level: ModelThinkingLevel): CallOption
   return dialects[model.api].options(model, level);
 }
 
-const CACHE_MARK = { cache_control: { type: 'ephemeral' } };
-
-function editCompletions(body: Record<string, any>, { entry, cacheMarks }: Model, extras: Extras): Record<string, any> {
-  const { compat } = entry;
-  const edited = { ...body };
-  if (compat?.maxTokensField && compat.maxTokensField !== 'max_tokens' && 'max_tokens' in edited) {
-    edited[compat.maxTokensField] = edited.max_tokens;
-    delete edited.max_tokens;
+function completionEdits({ entry, cacheMarks }: Model, extras: Extras): Edit[] {
+  const edits: Edit[] = [];
+  const { maxTokensField = 'max_tokens', requiresStringContent } = entry.compat ?? {};
+  if (maxTokensField !== 'max_tokens') {
+    edits.push(({ max_tokens, ...body }) => ({ ...body, [maxTokensField]: max_tokens }));
   }
-  if (compat?.requiresStringContent) edited.messages = edited.messages.map(withStringContent);
-  if (cacheMarks && extras.cacheMarks) markForCache(edited);
-  return edited;
+  if (requiresStringContent) edits.push(body => ({ ...body, messages: body.messages.map(withStringContent) }));
+  if (cacheMarks && extras.cacheMarks) edits.push(markForCache);
+  return edits;
 }
 
 function withStringContent(message: any): any {
@@ -181,16 +181,20 @@ function withStringContent(message: any): any {
   return { ...message, content: parts.map(part => part.text).join('\n') };
 }
 
+const CACHE_MARK = { cache_control: { type: 'ephemeral' } };
+
 /** The system text, the last tool and the last message: what stands before a mark is kept by the provider. */
-function markForCache(body: Record<string, any>): void {
+function markForCache({ messages, tools, ...body }: Record<string, any>): Record<string, any> {
   const marked = (message: any) => {
     const parts = typeof message.content === 'string' ? [{ type: 'text', text: message.content }] : message.content;
     if (!parts?.length) return message;
     return { ...message, content: [...parts.slice(0, -1), { ...parts.at(-1), ...CACHE_MARK }] };
   };
-  const last = body.messages.length - 1;
-  body.messages = body.messages.map((message: any, at: number) =>
-    message.role === 'system' || at === last ? marked(message) : message,
-  );
-  if (body.tools?.length) body.tools = [...body.tools.slice(0, -1), { ...body.tools.at(-1), ...CACHE_MARK }];
+  return {
+    ...body,
+    messages: messages.map((message: any, at: number) =>
+      message.role === 'system' || at === messages.length - 1 ? marked(message) : message,
+    ),
+    ...(tools?.length && { tools: [...tools.slice(0, -1), { ...tools.at(-1), ...CACHE_MARK }] }),
+  };
 }

@@ -74,11 +74,9 @@ async function prepare(run: Run, services: Services, events: RunEvents): Promise
   const note = await requestedSkillsNote(config, request.skillIds ?? []);
   if (note) scene.transcript.append(hiddenMessage(note));
   const { provider, id, contextWindow } = scene.model;
-  const entry = services.sessions.change(sessionKey, {
-    modelProvider: provider,
-    model: id,
-    contextTokens: contextWindow,
-  });
+  // Written with the run's end: one more write for every run would only be waited for.
+  const entry = services.sessions.find(sessionKey)!;
+  Object.assign(entry, { modelProvider: provider, model: id, contextTokens: contextWindow });
   events.showsThinking = entry.reasoningLevel !== 'off';
   return { ...scene, run, events };
 }
