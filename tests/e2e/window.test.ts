@@ -1,0 +1,137 @@
+import { execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import fs from 'node:fs';
+import net from 'node:net';
+import path from 'node:path';
+import { text } from 'node:stream/consumers';
+import { connectToBrowser, findWindowPage, OPEN_TO_TESTS } from '@support/browser';
+import { until } from '@support/until';
+import { startWorkbench, type Workbench } from '@support/workbench';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+
+/** Without a screen of its own the browser has one that is smaller than our window. */
+const BROWSER_ARGS = [...JSON.parse(OPEN_TO_TESTS), '--screen-info={1920x1080}'];
+
+let workbench: Workbench;
+
+beforeEach(async () => {
+  workbench = await startWorkbench({ env: { CRUBELAI_BROWSER_ARGS: JSON.stringify(BROWSER_ARGS) } });
+});
+afterEach(() => workbench.kill());
+
+/** What a user does who starts the program although it runs. */
+async function startAgain() {
+  const env = { ...process.env, CRUBELAI_HEADLESS: '1', VORLO_CODE_USER_DATA_DIR: workbench.userData };
+  const child = spawn(process.execPath, ['dist/main/index.js', 'vudizizad://auth/callback?code=secret'], { env });
+  const [output, [code]] = await Promise.all([text(child.stdout), once(child, 'exit')]);
+  return { output, code };
+}
+
+function descendants(pid: number): number[] {
+  const table = execFileSync('ps', ['-eo', 'pid=,ppid='], { encoding: 'utf8' })
+    .trim()
+    .split('\n')
+    .map(line => line.trim().split(/\s+/).map(Number));
+  const below = (parent: number): number[] =>
+    table.filter(([, ppid]) => ppid === parent).flatMap(([child]) => [child!, ...below(child!)]);
+  return below(pid);
+}
+
+function isAlive(pid: number) {
+  try {
+    process.kill(pid, 0);
+    return !fs.readFileSync(`/proc/${pid}/stat`, 'utf8').includes(') Z ');
+  } catch {
+    return false;
+  }
+}
+
+const getVersion = () => workbench.page.evaluate(() => window.desktopBridge.appInfo.getVersion());
+const closeWindow = async () => (await workbench.page.createCDPSession()).send('Page.close').catch(() => {});
+
+test('language, theme and place are as they were left', async () => {
+  const bounds = { left: 40, top: 30, width: 900, height: 650 };
+  const session = await workbench.page.createCDPSession();
+  const { windowId } = await session.send('Browser.getWindowForTarget');
+  await session.send('Browser.setWindowBounds', { windowId, bounds });
+  await workbench.page.evaluate(async () => {
+    const config = (await window.desktopBridge.store.get('app_config')) as object;
+    await window.desktopBridge.store.set('app_config', { ...config, language: 'en', theme: 'dark' });
+  });
+  await workbench.page.reload();
+  await workbench.page.waitForSelector('html.dark');
+
+  await workbench.restart();
+  expect(await workbench.page.evaluate(() => document.documentElement.classList.contains('dark'))).toBe(true);
+  expect(await workbench.page.evaluate(() => localStorage.getItem('crubel-language'))).toBe('en');
+  const again = await workbench.page.createCDPSession();
+  expect((await again.send('Browser.getWindowForTarget')).bounds).toMatchObject(bounds);
+});
+
+test('a closed window keeps its page, and a second start brings it back', async () => {
+  await workbench.page.evaluate(() =>
+    document.body.append(Object.assign(document.createElement('input'), { id: 'x' })),
+  );
+  await workbench.page.type('#x', 'a draft');
+  await closeWindow();
+  await until(() => workbench.log().includes('hiding main window for close'), 'the hidden window');
+
+  const { output, code } = await startAgain();
+  expect([output, code]).toEqual([expect.stringContaining('Already running'), 0]);
+  await until(() => workbench.log().includes('focused main window after second instance activation'), 'the window');
+  expect(await workbench.page.$eval('#x', input => (input as HTMLInputElement).value)).toBe('a draft');
+  expect(workbench.log()).not.toContain('code=secret');
+});
+
+test('the end leaves no process behind', async () => {
+  const children = descendants(workbench.pid);
+  expect(children.length).toBeGreaterThan(1);
+  expect(await workbench.stop()).toBe(0);
+  await until(() => !children.some(isAlive), 'the end of all children', 3000);
+});
+
+test('two user data directories are two programs', async () => {
+  const other = await startWorkbench({ userData: path.join(workbench.userData, '..', 'other') });
+  expect(new URL(other.page.url()).port).not.toBe(new URL(workbench.page.url()).port);
+  await workbench.page.evaluate(() => window.desktopBridge.store.set('whose', 'first'));
+  expect(await other.page.evaluate(() => window.desktopBridge.store.get('whose'))).toBeFalsy();
+  expect(await other.stop()).toBe(0);
+});
+
+test('another program at the kept port does not cost the storage', async () => {
+  const address = new URL(workbench.page.url());
+  await workbench.page.evaluate(() => localStorage.setItem('kept', 'yes'));
+  await workbench.stop();
+  const stranger = net.createServer(socket => socket.destroy()).listen(Number(address.port), '127.0.0.1');
+  await once(stranger, 'listening');
+  try {
+    await workbench.start();
+    expect(workbench.page.url()).toBe(address.href);
+    expect(await workbench.page.evaluate(() => localStorage.getItem('kept'))).toBe('yes');
+    expect(await getVersion()).toMatch(/^\d/);
+  } finally {
+    stranger.close();
+  }
+});
+
+test('a killed browser comes back; a killed program takes its browser along', async () => {
+  const browsers = () => descendants(workbench.pid).filter(pid => commandOf(pid).includes('--user-data-dir='));
+  const commandOf = (pid: number) => {
+    try {
+      return fs.readFileSync(`/proc/${pid}/cmdline`, 'utf8');
+    } catch {
+      return '';
+    }
+  };
+  const [first] = browsers();
+  process.kill(first!, 'SIGKILL');
+  const page = await findWindowPage(await connectToBrowser(workbench.userData));
+  await page.waitForFunction(() => 'desktopBridge' in window);
+  expect(await page.evaluate(() => window.desktopBridge.appInfo.getVersion())).toMatch(/^\d/);
+
+  const rest = browsers();
+  await workbench.kill();
+  await until(() => !rest.some(isAlive), 'the end of the browser', 3000);
+  await workbench.start();
+  expect(await getVersion()).toMatch(/^\d/);
+});
