@@ -1,4 +1,3 @@
-import { failure } from '@main/app/requests/failure';
 import type { MainBridge } from '@main/bridge';
 import {
   AgentId,
@@ -7,6 +6,8 @@ import {
 } from '@shared/agents/constants';
 import { AgentIpcChannel } from '@shared/cowork/channels';
 import type { CreateAgentRequest, UpdateAgentRequest } from '@shared/cowork/records';
+import { answering } from '../requests/answering';
+import { forgetSession } from '../requests/forgetSession';
 import type { CoworkStore } from '../store/coworkStore';
 import type { AgentManager } from './agentManager';
 
@@ -42,18 +43,9 @@ export interface AgentHandlerDeps {
 }
 
 /** Answers the window's requests about agents, and keeps runtime, sessions and IM in step with each change. */
-export function registerAgentHandlers({ registerHandler }: MainBridge, deps: AgentHandlerDeps): void {
+export function registerAgentHandlers(bridge: MainBridge, deps: AgentHandlerDeps): void {
+  const handle = answering(bridge);
   const agents = () => deps.getAgentManager();
-
-  function handle(channel: string, otherwise: string, answer: (...args: any[]) => object | Promise<object>) {
-    registerHandler(channel, async (_event, ...args) => {
-      try {
-        return { success: true, ...(await answer(...args)) };
-      } catch (error) {
-        return failure(error, otherwise);
-      }
-    });
-  }
 
   /** Starts an apply and does not wait for it: the change stands whatever becomes of it. */
   function applyConfig(reason: string, restartGatewayIfRunning = false, change = reason): void {
@@ -108,12 +100,13 @@ export function registerAgentHandlers({ registerHandler }: MainBridge, deps: Age
 
     const deleted = agents().deleteAgent(id);
     removeAgentBindings(deps, id);
-    if (deleted) for (const sessionId of sessionIds) forgetSession(deps, sessionId);
+    if (deleted)
+      for (const sessionId of sessionIds) forgetSession({ ...deps, router: deps.getCoworkEngineRouter() }, sessionId);
     applyConfig('agent-deleted');
     return { deleted, deletedSessionIds: deleted ? sessionIds : [] };
   });
 
-  registerHandler(AgentIpcChannel.CleanupLegacyIdentityBlock, async (_event, id: string) => {
+  bridge.registerHandler(AgentIpcChannel.CleanupLegacyIdentityBlock, async (_event, id: string) => {
     try {
       return { success: true, result: await cleanupLegacyIdentityBlockForAgent(id, deps) };
     } catch (error) {
@@ -163,19 +156,5 @@ function removeAgentBindings(deps: AgentHandlerDeps, agentId: string): void {
     if (kept.length < bindings.length) store?.setIMSettings({ platformAgentBindings: Object.fromEntries(kept) });
   } catch {
     // Without IM there is nothing to unbind.
-  }
-}
-
-function forgetSession(deps: AgentHandlerDeps, sessionId: string): void {
-  const steps = [
-    () => deps.getIMGatewayManager()?.getIMStore()?.deleteSessionMappingByCoworkSessionId(sessionId),
-    () => deps.getCoworkEngineRouter().onSessionDeleted(sessionId),
-  ];
-  for (const step of steps) {
-    try {
-      step();
-    } catch {
-      // The session is gone; whoever did not know it has nothing to forget.
-    }
   }
 }

@@ -18,12 +18,6 @@ export interface CoworkRouter
   getForkCompactionSummary(sessionId: string, beforeCreatedAt?: number): Promise<CoworkForkCompactionSummary | null>;
 }
 
-/** Remembers which sessions IM conversations are held in. Nothing while there is no IM. */
-export interface ImSessionMappings {
-  getSessionMappingByCoworkSessionId(sessionId: string): unknown;
-  deleteSessionMappingByCoworkSessionId(sessionId: string): unknown;
-}
-
 export interface CoworkHandlerDeps extends CoworkAccess {
   bridge: MainBridge;
   router: CoworkRouter;
@@ -35,7 +29,13 @@ export interface CoworkHandlerDeps extends CoworkAccess {
   >;
   /** A question of the agent; ids that are none of its questions are ignored. */
   resolveAskUser(requestId: string, answer: AskUserAnswer): void;
-  getImSessionMappings(): ImSessionMappings | null;
+  /** Nothing while there is no IM. */
+  getIMGatewayManager(): {
+    getIMStore(): {
+      getSessionMappingByCoworkSessionId(sessionId: string): unknown;
+      deleteSessionMappingByCoworkSessionId(sessionId: string): unknown;
+    } | null;
+  } | null;
   /** The agent's instructions for reminders and scheduled tasks; may be empty. */
   buildScheduledTaskEnginePrompt(): string;
 }

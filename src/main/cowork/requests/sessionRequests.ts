@@ -10,9 +10,9 @@ import {
   CoworkSystemMessageKind,
 } from '@shared/cowork/enums';
 import type { CoworkForkCompactionSummary, CoworkMessageMetadata } from '@shared/cowork/records';
-import { mediaReferencesBySession, mediaSelectionBySession } from '../media/mediaSelection';
 import type { Answering } from './answering';
 import type { CoworkHandlerDeps } from './deps';
+import { forgetSession } from './forgetSession';
 
 interface SessionListRequest {
   limit?: number;
@@ -92,7 +92,8 @@ export function registerSessionRequests(
     return {};
   });
 
-  handle('cowork:session:deleteBatch', 'Failed to batch delete sessions', (sessionIds: string[]) => {
+  handle('cowork:session:deleteBatch', 'Failed to batch delete sessions', (listed: string[]) => {
+    const sessionIds = [...new Set(listed)];
     for (const sessionId of sessionIds) deps.router.stopSession(sessionId);
     store().deleteSessions(sessionIds);
     for (const sessionId of sessionIds) forgetSession(deps, sessionId);
@@ -123,7 +124,7 @@ export function registerSessionRequests(
 
   registerHandler('cowork:session:remoteManaged', (_event, sessionId: string) => {
     try {
-      const mapping = deps.getImSessionMappings()?.getSessionMappingByCoworkSessionId(sessionId);
+      const mapping = deps.getIMGatewayManager()?.getIMStore()?.getSessionMappingByCoworkSessionId(sessionId);
       return { success: true, remoteManaged: !!mapping };
     } catch (error) {
       return { ...failure(error, 'Failed to check remote managed session'), remoteManaged: false };
@@ -133,27 +134,6 @@ export function registerSessionRequests(
   // Notifications will want to know what the user has seen.
   handle(CoworkIpcChannel.MarkSessionViewed, '', () => ({}));
   handle(CoworkIpcChannel.SetActiveSession, '', () => ({}));
-}
-
-/** Everything that the program knows of a session beyond its rows. Whoever did not know it has nothing to forget. */
-export function forgetSession(
-  { router, getImSessionMappings }: Pick<CoworkHandlerDeps, 'router' | 'getImSessionMappings'>,
-  sessionId: string,
-): void {
-  mediaSelectionBySession.delete(sessionId);
-  mediaReferencesBySession.delete(sessionId);
-  const steps = [
-    // The next message of the conversation opens a session of its own.
-    () => getImSessionMappings()?.deleteSessionMappingByCoworkSessionId(sessionId),
-    () => router.onSessionDeleted(sessionId),
-  ];
-  for (const step of steps) {
-    try {
-      step();
-    } catch (error) {
-      console.warn(`[Cowork] session ${sessionId} could not be forgotten everywhere:`, error);
-    }
-  }
 }
 
 function listSessions(
