@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises';
 import { getPlanModeBlockedToolReason } from '@shared/cowork/planMode/toolGate';
 import { type TextBlock, TOOL_UPDATE_INTERVAL_MS, TOOL_UPDATE_MAX_CHARS, type ToolCallBlock } from '@shared/runtime';
 import { reasonOf } from '../log';
@@ -89,17 +88,32 @@ async function execute(scene: RunScene, tool: Tool, call: ToolCallBlock): Promis
     update: updates.take,
   };
   const given = tool.run(call.arguments, context).catch(error => failure(`${tool.name} failed: ${reasonOf(error)}`));
+  const patience = waitForStop(run.stopped);
   try {
-    return await Promise.race([given, stoppedResult(run.stopped)]);
+    return await Promise.race([given, patience.over]);
   } finally {
+    patience.end();
     updates.end();
   }
 }
 
-async function stoppedResult(stopped: AbortSignal): Promise<ToolResult> {
-  if (!stopped.aborted) await new Promise(resolve => stopped.addEventListener('abort', resolve, { once: true }));
-  await sleep(STOP_GRACE_MS, undefined, { ref: false });
-  return failure('Stopped.');
+/** A tool that does not come back after a stop is left behind. */
+function waitForStop(stopped: AbortSignal) {
+  let timer: NodeJS.Timeout | undefined;
+  let begin = () => {};
+  const over = new Promise<ToolResult>(resolve => {
+    begin = () => {
+      timer = setTimeout(() => resolve(failure('Stopped.')), STOP_GRACE_MS);
+    };
+  });
+  stopped.addEventListener('abort', begin, { once: true });
+  return {
+    over,
+    end() {
+      stopped.removeEventListener('abort', begin);
+      clearTimeout(timer);
+    },
+  };
 }
 
 /** Sends on the end of what a tool has put out so far, now and then. */
