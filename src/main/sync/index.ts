@@ -8,6 +8,7 @@ export {
   extractGatewayMessageThinking,
   type GatewayHistoryEntry,
 } from './history/gatewayHistory';
+export { reachesQuestion } from './history/lastAnswer';
 export {
   getCoworkParentSessionId,
   isCoworkSessionBoundToIm,

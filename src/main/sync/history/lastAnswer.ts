@@ -1,5 +1,5 @@
 import type { CoworkMessage } from '@shared/cowork/records';
-import { extractGatewayHistoryEntries } from './gatewayHistory';
+import { extractGatewayHistoryEntries, type GatewayHistoryEntry } from './gatewayHistory';
 
 export type AnswerChange =
   /** The row holds only the beginning of the answer. */
@@ -16,12 +16,7 @@ export function findMissingAnswer(messages: CoworkMessage[], history: unknown[])
   const askedAt = entries.findLastIndex(({ role }) => role === 'user');
   const question = messages.findLast(({ type }) => type === 'user');
   const answer = entries.slice(askedAt + 1).findLast(({ role }) => role === 'assistant');
-  const asked = entries[askedAt];
-  if (!asked || !question || !answer) return undefined;
-  const isSameQuestion = asked.timestamp
-    ? asked.timestamp >= question.timestamp
-    : asked.text.includes(question.content.trim());
-  if (!isSameQuestion) return undefined;
+  if (!question || !answer || !reachesQuestion(entries, question)) return undefined;
 
   const turn = messages.slice(messages.indexOf(question) + 1);
   const rows = turn.filter(({ type, metadata }) => type === 'assistant' && !metadata?.isThinking);
@@ -32,4 +27,11 @@ export function findMissingAnswer(messages: CoworkMessage[], history: unknown[])
   }
   const before = turn.at(-1)?.type === 'system' ? turn.at(-1) : undefined;
   return { kind: 'add', before, text: answer.text, model: answer.model };
+}
+
+/** Whether the history goes as far as the question. */
+export function reachesQuestion(entries: GatewayHistoryEntry[], question: CoworkMessage): boolean {
+  const asked = entries.findLast(({ role }) => role === 'user');
+  if (!asked) return false;
+  return asked.timestamp ? asked.timestamp >= question.timestamp : asked.text.includes(question.content.trim());
 }
