@@ -2,5 +2,5 @@ export { migrateAgentModelRefs } from './agentModelMigration';
 export { type ConfigSyncResult, OpenClawConfigSync } from './openClawConfigSync';
 export { resolveModelSourceForOpenClawProvider } from './providers/modelSource';
 export type { ConfigSources } from './types';
-export { ensureDefaultIdentity, writeBootstrapFile } from './workspace/bootstrapFiles';
+export { ensureDefaultIdentity, readBootstrapFile, writeBootstrapFile } from './workspace/bootstrapFiles';
 export * from './workspace/paths';

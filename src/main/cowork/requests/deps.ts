@@ -2,6 +2,7 @@ import type { EventEmitter } from 'node:events';
 import type { MainBridge } from '@main/bridge';
 import type { Engine, RuntimeModelRefs } from '@main/engine';
 import type { AskUserAnswer } from '@main/mcp';
+import type { SqliteStore } from '@main/storage';
 import type { CoworkRuntime } from '@main/turns';
 import type { CoworkForkCompactionSummary, CoworkGoal, CoworkRuntimeEvents } from '@shared/cowork/records';
 import type { CoworkAccess } from '../coworkAccess';
@@ -22,6 +23,7 @@ export interface CoworkHandlerDeps extends CoworkAccess {
   bridge: MainBridge;
   router: CoworkRouter;
   permissions: WaitingPermissions;
+  settings: Pick<SqliteStore, 'get' | 'set'>;
   engine: Pick<Engine, 'ensureOpenClawRunningForCowork' | 'syncOpenClawConfig' | 'getOpenClawEngineManager'>;
   modelRefs: Pick<
     RuntimeModelRefs,

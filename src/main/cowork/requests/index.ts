@@ -1,5 +1,6 @@
 import { answering } from './answering';
 import type { CoworkHandlerDeps } from './deps';
+import { registerMemoryRequests } from './memoryRequests';
 import { registerPermissionRequests } from './permissionRequests';
 import { registerRunningTurnRequests } from './runningTurnRequests';
 import { registerSessionPatchRequest } from './sessionPatch';
@@ -15,5 +16,6 @@ export function registerCoworkHandlers(deps: CoworkHandlerDeps): void {
   registerRunningTurnRequests(deps.bridge, handle, deps);
   registerPermissionRequests(handle, deps);
   registerSettingsRequests(handle, deps);
+  registerMemoryRequests(handle, deps);
   registerSessionPatchRequest(handle, deps);
 }

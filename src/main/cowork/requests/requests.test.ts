@@ -15,6 +15,7 @@ import { WaitingPermissions } from './waitingPermissions';
 
 const handlers = new Map<string, RequestHandler>();
 const events = new EventEmitter<CoworkRuntimeEvents>();
+const settings = new Map<string, unknown>();
 let sent: [channel: string, payload: any][];
 let store: CoworkStore;
 let folder: string;
@@ -67,13 +68,14 @@ beforeEach(() => {
     engine: {
       ensureOpenClawRunningForCowork: async () => status(),
       syncOpenClawConfig: vi.fn(async () => ({ success: true, changed: true })),
-      getOpenClawEngineManager: () => ({ getStatus: status }) as never,
+      getOpenClawEngineManager: () => ({ getStatus: status, getStateDir: () => folder }) as never,
     },
     modelRefs: {
       resolveCoworkRunModelRef: () => model,
       normalizeOpenClawModelRef: reference => `p/${reference}`,
       shouldRefreshServerQuotaForSession: () => false,
     },
+    settings: { get: key => settings.get(key) as never, set: (key, value) => void settings.set(key, value) },
     resolveAskUser: vi.fn(),
     getIMGatewayManager: () => null,
     buildScheduledTaskEnginePrompt: () => '# Reminders',
@@ -229,4 +231,24 @@ it.each([
   const { id } = store.createSession('Talk', folder, '', 'local', [], 'main', 'old');
   const answer = await ask('openclaw:session:patch', { sessionId: id, patch });
   expect(answer.session?.modelOverride ?? answer.error).toBe(expected);
+});
+
+it('moves stored memories into the file once, and edits it', async () => {
+  store.createOrReviveUserMemory({ text: 'Drinks tea', isExplicit: true });
+  const texts = async (query?: string) =>
+    (await ask('cowork:memory:listEntries', { query })).entries.map((entry: any) => entry.text);
+  expect(await texts()).toEqual(['Drinks tea']);
+  const { entry } = await ask('cowork:memory:createEntry', { text: 'Has a cat' });
+  expect(await texts('CAT')).toEqual(['Has a cat']);
+  expect(await ask('cowork:memory:updateEntry', { id: entry.id, text: ' ' })).toMatchObject({
+    error: 'Memory text is required',
+  });
+  expect(await ask('cowork:memory:deleteEntry', { id: 'x' })).toMatchObject({ error: 'Memory entry not found' });
+  expect(await ask('cowork:memory:getStats')).toMatchObject({ stats: { total: 2, explicit: 2 } });
+});
+
+it('reads and writes the first files of an agent that exists', async () => {
+  expect(await ask('cowork:bootstrap:write', 'SOUL.md', 'Be kind.')).toEqual({ success: true });
+  expect(await ask('cowork:bootstrap:read', 'SOUL.md', { agentId: 'main' })).toMatchObject({ content: 'Be kind.' });
+  expect(await ask('cowork:bootstrap:read', '../openclaw.json')).toMatchObject({ success: false });
 });

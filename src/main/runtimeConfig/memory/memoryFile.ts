@@ -87,6 +87,9 @@ export function deleteMemoryEntry(file: string, id: string): boolean {
 
 const isVerbatim = (segment: MemorySegment | undefined): segment is MemorySegment => segment?.kind === 'verbatim';
 
+/** For an editor: a file that cannot be read must not look like an empty one. */
+export const readMemoryFileRaw = (file: string) => readFileBeforeWrite(file);
+
 export function writeMemoryFileRaw(file: string, text: string) {
   writeMemory(file, readFileBeforeWrite(file), text === '' || text.endsWith('\n') ? text : `${text}\n`);
   console.info(`${LOG} writeMemoryFileRaw: wrote ${text.length} characters to ${file}`);

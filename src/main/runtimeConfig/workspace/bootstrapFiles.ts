@@ -7,6 +7,10 @@ You work on the user's own machine, as a careful colleague would: look first, th
 Answer in the language the user writes in.
 `;
 
+/** Empty when the workspace does not have it. */
+export const readBootstrapFile = (workspace: string, name: string) =>
+  readFileBeforeWrite(resolveBootstrapFilePath(workspace, name));
+
 export function writeBootstrapFile(workspace: string, name: string, text: string) {
   const file = resolveBootstrapFilePath(workspace, name);
   fs.mkdirSync(workspace, { recursive: true });

@@ -1,0 +1,106 @@
+import {
+  getAgentWorkspacePath,
+  getMainAgentWorkspacePath,
+  readBootstrapFile,
+  resolveMemoryFilePath,
+  writeBootstrapFile,
+} from '@main/runtimeConfig';
+import {
+  addMemoryEntry,
+  deleteMemoryEntry,
+  readMemoryEntries,
+  readMemoryFileRaw,
+  searchMemoryEntries,
+  updateMemoryEntry,
+  writeMemoryFileRaw,
+} from '@main/runtimeConfig/memory/memoryFile';
+import { migrateSqliteToMemoryMd } from '@main/runtimeConfig/memory/memoryMoves';
+import { AgentId } from '@shared/agents/constants';
+import { CoworkIpcChannel } from '@shared/cowork/channels';
+import { hasText } from '@shared/cowork/text';
+import type { Answering } from './answering';
+import type { CoworkHandlerDeps } from './deps';
+
+const MIGRATION_KEY = 'openclawMemory.migration.v1.completed';
+const MIGRATED_MEMORIES_LIMIT = 200;
+
+/** What agents know of their user: the main agent's memory, and the files that every agent reads first. */
+export function registerMemoryRequests(handle: Answering, deps: CoworkHandlerDeps): void {
+  const stateDir = () => deps.engine.getOpenClawEngineManager().getStateDir();
+  const memoryFile = () => resolveMemoryFilePath(getMainAgentWorkspacePath(stateDir()));
+  let memoryMigrationDone = false;
+
+  function migrate(file: string): void {
+    if (memoryMigrationDone) return;
+    memoryMigrationDone = true;
+    migrateSqliteToMemoryMd(file, {
+      isMigrationDone: () => deps.settings.get(MIGRATION_KEY) === '1',
+      markMigrationDone: () => deps.settings.set(MIGRATION_KEY, '1'),
+      getActiveMemoryTexts: () =>
+        deps
+          .getCoworkStore()
+          .listUserMemories({ status: 'all', includeDeleted: false, limit: MIGRATED_MEMORIES_LIMIT })
+          .map(({ text }) => text),
+    });
+  }
+
+  handle('cowork:memory:listEntries', 'Failed to list memory entries', (request?: { query?: string }) => {
+    const file = memoryFile();
+    migrate(file);
+    const query = request?.query?.trim();
+    return { entries: query ? searchMemoryEntries(file, query) : readMemoryEntries(file) };
+  });
+
+  handle('cowork:memory:createEntry', 'Failed to create memory entry', ({ text }: { text: string }) => ({
+    entry: addMemoryEntry(memoryFile(), text),
+  }));
+
+  handle(
+    'cowork:memory:updateEntry',
+    'Failed to update memory entry',
+    ({ id, text }: { id: string; text?: string }) => {
+      if (!hasText(text)) throw new Error('Memory text is required');
+      const entry = updateMemoryEntry(memoryFile(), id, text);
+      if (!entry) throw new Error('Memory entry not found');
+      return { entry };
+    },
+  );
+
+  handle('cowork:memory:deleteEntry', 'Failed to delete memory entry', ({ id }: { id: string }) => {
+    if (!deleteMemoryEntry(memoryFile(), id)) throw new Error('Memory entry not found');
+    return {};
+  });
+
+  handle('cowork:memory:getStats', 'Failed to get memory stats', () => {
+    const total = readMemoryEntries(memoryFile()).length;
+    return { stats: { total, created: total, stale: 0, deleted: 0, explicit: total, implicit: 0 } };
+  });
+
+  handle(CoworkIpcChannel.MemoryReadRaw, 'Failed to read memory file', () => ({
+    content: readMemoryFileRaw(memoryFile()),
+  }));
+
+  handle(CoworkIpcChannel.MemoryWriteRaw, 'Failed to write memory file', ({ content }: { content: string }) => {
+    writeMemoryFileRaw(memoryFile(), content);
+    return {};
+  });
+
+  handle(CoworkIpcChannel.BootstrapRead, 'Failed to read file', (fileName: string, options?: { agentId?: string }) => ({
+    content: readBootstrapFile(resolveExistingAgentWorkspacePath(options?.agentId), fileName),
+  }));
+
+  handle(
+    CoworkIpcChannel.BootstrapWrite,
+    'Failed to write file',
+    (fileName: string, content: string, options?: { agentId?: string }) => {
+      writeBootstrapFile(resolveExistingAgentWorkspacePath(options?.agentId), fileName, content);
+      return {};
+    },
+  );
+
+  function resolveExistingAgentWorkspacePath(agentId?: string): string {
+    const id = agentId?.trim() || AgentId.Main;
+    if (id !== AgentId.Main && !deps.getAgentManager().getAgent(id)) throw new Error(`Agent ${id} not found`);
+    return getAgentWorkspacePath(stateDir(), id);
+  }
+}
