@@ -10,5 +10,6 @@ export {
 export { registerCoworkHandlers } from './requests';
 export type { CoworkHandlerDeps, CoworkRouter } from './requests/deps';
 export { bindCoworkRuntimeForwarder } from './requests/runtimeForwarder';
+export { validateCoworkImageAttachmentsForRuntime } from './requests/turnInput';
 export { WaitingPermissions } from './requests/waitingPermissions';
 export { CoworkStore } from './store/coworkStore';

@@ -11,7 +11,7 @@ import { createContinuityContext } from '.';
 import { buildCoworkContinuityCapsule } from './capsule/capsule';
 import { formatCoworkContinuityCapsuleBridge, formatCoworkMiniContinuityCapsuleBridge } from './capsule/capsuleBridge';
 
-const row = (type: CoworkMessage['type'], content: string, metadata?: object): CoworkMessage => ({
+const row = (type: CoworkMessage['type'], content: string, metadata?: CoworkMessage['metadata']): CoworkMessage => ({
   id: 'm',
   type,
   content,

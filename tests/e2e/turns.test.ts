@@ -1,0 +1,241 @@
+import { execFileSync } from 'node:child_process';
+import fs from 'node:fs';
+import path from 'node:path';
+import type { CoworkMessage } from '@shared/cowork/records';
+import type { ScriptedRequest } from '@support/scriptedModel';
+import { TaskRoom } from '@support/taskRoom';
+import { until } from '@support/until';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+let room: TaskRoom;
+
+beforeAll(async () => {
+  room = await TaskRoom.open();
+});
+afterAll(() => room.close());
+
+const exec = (command: string) => ({ tool: 'exec', input: { command } });
+const kindOf = ({ type, metadata }: CoworkMessage) => (metadata?.isThinking ? 'thinking' : type);
+const textOf = (request: ScriptedRequest | undefined) => JSON.stringify(request?.body.messages);
+const timesIn = (text: string, part: string) => text.split(part).length - 1;
+const lastRequest = () => room.model.requests.at(-1);
+
+function isRunning(command: string): boolean {
+  return execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).includes(command);
+}
+
+test('a task in a folder is done, and its conversation holds every step', async () => {
+  room.model.play(
+    [{ thinking: 'One file.' }, { tool: 'write', input: { path: 'hello.txt', content: 'hello' } }],
+    'The file is there.',
+  );
+  const session = await room.ended(await room.start('write hello.txt'));
+  expect(fs.readFileSync(path.join(room.folder, 'hello.txt'), 'utf8')).toBe('hello');
+  expect(session.status).toBe('completed');
+  expect(session.messages.map(kindOf)).toEqual(['user', 'thinking', 'tool_use', 'tool_result', 'assistant']);
+  expect(session.messages[0]?.content).toBe('write hello.txt');
+  const answer = () => room.message(session.id, ({ metadata }) => !!metadata?.usage, 'the usage of the answer');
+  expect(await answer()).toMatchObject({
+    content: 'The file is there.',
+    metadata: { isStreaming: false, usage: { inputTokens: expect.any(Number), outputTokens: expect.any(Number) } },
+  });
+});
+
+test('the output of a long command grows while it works', async () => {
+  room.model.play(exec('for i in 1 2 3 4 5; do echo line $i; sleep 1; done'), 'Done.');
+  const id = await room.start('count slowly');
+  const seen = new Set<number>();
+  await until(async () => {
+    const output = (await room.session(id)).messages.find(({ type }) => type === 'tool_result');
+    if (output?.metadata?.isStreaming) seen.add(timesIn(output.content, 'line'));
+    return output && !output.metadata?.isStreaming;
+  }, 'the end of the command');
+  expect(seen.size).toBeGreaterThan(2);
+  expect((await room.ended(id)).status).toBe('completed');
+});
+
+test('a stop ends a command at once, keeps what was said, and the next prompt works', async () => {
+  room.model.play([{ text: 'I will wait.' }, exec('sleep 61.5')]);
+  const id = await room.start('wait a minute');
+  await until(() => isRunning('sleep 61.5'), 'the command');
+  const stoppedAt = performance.now();
+  await room.stop(id);
+  await until(() => !isRunning('sleep 61.5'), 'the end of the command');
+  expect(performance.now() - stoppedAt).toBeLessThan(1_000);
+  const stopped = await room.session(id);
+  expect(stopped.status).toBe('idle');
+  expect(stopped.messages.map(({ content }) => content)).toContain('I will wait.');
+  expect(stopped.messages.filter(({ metadata }) => metadata?.isStreaming)).toEqual([]);
+
+  room.model.play('Here I am.');
+  await room.say(id, 'still there?');
+  expect((await room.ended(id)).messages.at(-1)?.content).toBe('Here I am.');
+});
+
+test('a prompt that was taken back while the engine hung never reaches the model', async () => {
+  room.model.play('First.');
+  const id = await room.start('hello');
+  await room.ended(id);
+  await room.workbench.restart();
+  await room.engineRuns();
+
+  const [gateway] = room.gatewayPids;
+  const before = room.model.requests.length;
+  process.kill(gateway!, 'SIGSTOP');
+  await room.say(id, 'take this back');
+  await room.stop(id);
+  await room.say(id, 'and do this instead');
+  process.kill(gateway!, 'SIGCONT');
+  room.model.play('Instead.');
+  const session = await room.ended(id);
+  expect(session.messages.at(-1)?.content).toBe('Instead.');
+  expect(room.model.requests.length - before).toBe(1);
+  expect(textOf(lastRequest())).toContain('and do this instead');
+});
+
+test('after a crash of the engine the next prompt goes on with what was said before', async () => {
+  room.model.play('The word is lemon.');
+  const id = await room.start('tell me a word');
+  await room.ended(id);
+  room.model.play([{ text: 'Half of' }, { pause: 20_000 }]);
+  await room.say(id, 'tell me a story');
+  await room.message(id, ({ content }) => content === 'Half of', 'the beginning of the story');
+  for (const pid of room.gatewayPids) process.kill(pid, 'SIGKILL');
+  const failed = await room.ended(id);
+  expect(failed.status).toBe('error');
+  expect(failed.messages.map(({ content }) => content)).toContain('Half of');
+  expect(failed.messages.at(-1)).toMatchObject({ type: 'system', content: expect.stringMatching(/engine/) });
+
+  room.model.play('It was lemon.');
+  await until(
+    () =>
+      room.say(id, 'which word was it?').then(
+        () => true,
+        () => false,
+      ),
+    'the engine',
+    30_000,
+  );
+  expect((await room.ended(id)).messages.at(-1)?.content).toBe('It was lemon.');
+  expect(textOf(lastRequest())).toContain('The word is lemon.');
+});
+
+test('after a crash of the program the conversation is whole, and deleting it leaves no transcript', async () => {
+  room.model.play([{ text: 'It begins' }, { pause: 20_000 }]);
+  const id = await room.start('an unmistakable question');
+  await room.message(id, ({ content }) => content === 'It begins', 'the beginning of the answer');
+  await room.workbench.kill();
+  await room.workbench.start();
+  const session = await room.session(id);
+  expect(session.status).toBe('idle');
+  expect(session.messages.map(({ content }) => content)).toEqual(['an unmistakable question', 'It begins']);
+
+  await room.engineRuns();
+  room.model.play('It goes on.');
+  await room.say(id, 'go on');
+  expect((await room.ended(id)).messages.at(-1)?.content).toBe('It goes on.');
+  expect(timesIn(textOf(lastRequest()), 'an unmistakable question')).toBe(1);
+
+  const transcripts = () =>
+    fs
+      .readdirSync(path.join(room.stateDir, 'agents/main/sessions'))
+      .filter(file => fs.readFileSync(path.join(room.stateDir, 'agents/main/sessions', file)).includes('unmistakable'));
+  expect(transcripts()).toHaveLength(1);
+  await room.workbench.restart();
+  await room.engineRuns();
+  await room.workbench.page.evaluate(sessionId => window.desktopBridge.cowork.deleteSession(sessionId), id);
+  await until(() => transcripts().length === 0, 'the end of the transcript');
+});
+
+/** The request that waits for the user, as a page that has just been opened learns of it. */
+function waitingRequest(sessionId: string) {
+  return until(async () => {
+    const answer = await room.workbench.page.evaluate(() => window.desktopBridge.cowork.listPermissions());
+    return answer.success && answer.requests.find(waiting => waiting.sessionId === sessionId)?.request;
+  }, 'a question to the user');
+}
+
+const respond = (requestId: string, result: { behavior: 'allow' | 'deny'; updatedInput?: Record<string, unknown> }) =>
+  room.workbench.page.evaluate(value => window.desktopBridge.cowork.respondToPermission(value), { requestId, result });
+
+test('the agent asks, and hears the answer', async () => {
+  const questions = [{ question: 'Which colour?', options: [{ label: 'Red' }, { label: 'Blue' }] }];
+  room.model.play({ tool: 'AskUserQuestion', input: { questions } }, 'Blue it is.');
+  const id = await room.start('paint it');
+  const { requestId, toolInput } = await waitingRequest(id);
+  expect(toolInput.questions).toMatchObject(questions);
+  await respond(requestId, { behavior: 'allow', updatedInput: { answers: { 'Which colour?': 'Blue' } } });
+  expect((await room.ended(id)).messages.at(-1)?.content).toBe('Blue it is.');
+  expect(textOf(lastRequest())).toContain('Blue');
+});
+
+test('a command that the user refuses is not run, one that the user allows is', async () => {
+  const agent = await room.workbench.page.evaluate(() => window.desktopBridge.agents.create({ name: 'Careful' }));
+  const file = path.join(path.dirname(room.stateDir), '.openclaw/exec-approvals.json');
+  const approvals = JSON.parse(fs.readFileSync(file, 'utf8'));
+  approvals.agents[agent!.id] = { security: 'full', ask: 'always' };
+  fs.writeFileSync(file, JSON.stringify(approvals));
+  for (const name of ['kept.txt', 'gone.txt']) fs.writeFileSync(path.join(room.folder, name), '');
+
+  room.model.play(exec('rm kept.txt'), exec('rm gone.txt'), 'One is gone.');
+  const id = await room.start('tidy up', { agentId: agent!.id });
+  const first = await waitingRequest(id);
+  expect(JSON.stringify(first.toolInput)).toContain('rm kept.txt');
+  await respond(first.requestId, { behavior: 'deny' });
+  const second = await until(async () => {
+    const request = await waitingRequest(id);
+    return request.requestId !== first.requestId && request;
+  }, 'the second question');
+  await respond(second.requestId, { behavior: 'allow' });
+  expect((await room.ended(id)).messages.at(-1)?.content).toBe('One is gone.');
+  expect(fs.readdirSync(room.folder)).toContain('kept.txt');
+  expect(fs.readdirSync(room.folder)).not.toContain('gone.txt');
+});
+
+test('what the user adds to a running turn reaches the next model call of the same run', async () => {
+  room.model.play(exec('sleep 2'), 'With sugar, then.');
+  const before = room.model.requests.length;
+  const id = await room.start('make tea');
+  await room.message(id, ({ type }) => type === 'tool_use', 'the command');
+  const steer = { sessionId: id, text: 'with sugar please', clientSteerId: 'steer-1' };
+  const answer = await room.workbench.page.evaluate(value => window.desktopBridge.cowork.submitSteer(value), steer);
+  expect(answer).toMatchObject({ success: true, status: 'accepted' });
+  expect((await room.ended(id)).messages.at(-1)?.content).toBe('With sugar, then.');
+  expect(room.model.requests.length - before).toBe(2);
+  expect(textOf(lastRequest())).toContain('with sugar please');
+});
+
+test('two sessions that answer at the same time keep their rows apart', async () => {
+  const answer = (request: ScriptedRequest) => {
+    const colour = textOf(request).includes('say red') ? 'red' : 'blue';
+    return [{ text: `${colour} `.repeat(200), pieces: 40 }, { pause: 300 }, { text: `${colour}.` }];
+  };
+  room.model.play(answer, answer);
+  const ids = await Promise.all(['red', 'blue'].map(colour => room.start(`say ${colour}`)));
+  for (const [index, colour] of ['red', 'blue'].entries()) {
+    const { messages } = await room.ended(ids[index]!);
+    expect(messages.map(({ content }) => content)).toEqual([`say ${colour}`, `${`${colour} `.repeat(200)}${colour}.`]);
+  }
+});
+
+test('each failure of the provider has a text of its own, in the language of the user', {
+  timeout: 120_000,
+}, async () => {
+  const texts = new Set<string>();
+  for (const language of ['en', 'zh'] as const) {
+    const answers = [{ status: 401 }, { status: 429, message: 'insufficient_quota: You exceeded your current quota' }];
+    await room.connectModel(room.model.url, language);
+    for (const refusal of answers) {
+      room.model.play(refusal);
+      const { status, messages } = await room.ended(await room.start('hello'));
+      expect(status).toBe('error');
+      expect(messages.at(-1)?.metadata?.errorDetail?.httpCode).toBe(String(refusal.status));
+      texts.add(messages.at(-1)!.content);
+    }
+    await room.connectModel('http://127.0.0.1:9', language);
+    const { messages } = await room.ended(await room.start('hello'), 60_000);
+    texts.add(messages.at(-1)!.content);
+  }
+  expect(texts.size).toBe(6);
+  expect([...texts].filter(text => /\p{Script=Han}/u.test(text))).toHaveLength(3);
+});
