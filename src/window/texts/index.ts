@@ -2,6 +2,8 @@ import { coworkErrorTexts } from '@shared/cowork/errors/texts';
 import { appearanceTexts } from './appearance';
 import { commonTexts } from './common';
 import { controlTexts } from './controls';
+import { modelTexts } from './models';
+import { settingsTexts } from './settings';
 import { shortcutTexts } from './shortcuts';
 import { startUpTexts } from './startUp';
 import { welcomeTexts } from './welcome';
@@ -13,6 +15,8 @@ const tables = {
   ...appearanceTexts,
   ...controlTexts,
   ...coworkErrorTexts,
+  ...modelTexts,
+  ...settingsTexts,
   ...shortcutTexts,
   ...welcomeTexts,
 };

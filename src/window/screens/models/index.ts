@@ -1,0 +1,2 @@
+export { ModelSelectorGroup } from './groups';
+export { ModelSelector, type ModelSelectorProps } from './ModelSelector';

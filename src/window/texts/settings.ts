@@ -1,0 +1,35 @@
+import type { Texts } from './form';
+
+export const settingsTexts = {
+  settings: ['设置', 'Settings'],
+  general: ['通用', 'General'],
+  appearance: ['外观', 'Appearance'],
+  settingsCustomModel: ['模型', 'Models'],
+  save: ['保存', 'Save'],
+  saving: ['正在保存…', 'Saving…'],
+  settingsSaveFailed: ['设置未能保存：{reason}', 'The settings could not be saved: {reason}'],
+  coworkModelSettingsRequired: [
+    '开始之前需要一个模型：选择提供商，填入密钥，然后测试连接。',
+    'Before the first task you need a model: choose a provider, enter your key and test the connection.',
+  ],
+
+  useSystemProxy: ['使用系统代理', 'Use the system proxy'],
+  useSystemProxyHint: ['访问网络时遵循系统的代理设置', 'Reach the network the way your system is set up to'],
+  databaseSnapshots: ['自动备份数据库', 'Back up the database'],
+  databaseSnapshotsHint: [
+    '定期在本机保存一份任务与设置的快照',
+    'Keeps regular snapshots of your tasks and settings on this computer',
+  ],
+  codingOptimizationSettingHint: [
+    '处理代码任务时先了解项目，改动保持精简，并在完成前验证',
+    'For work on code: study the project first, keep changes small, check before finishing',
+  ],
+
+  themeMode: ['明暗', 'Mode'],
+  themeModeLight: ['浅色', 'Light'],
+  themeModeDark: ['深色', 'Dark'],
+  themeModeSystem: ['跟随系统', 'System'],
+  uiFontSize: ['界面字号', 'Text size'],
+  codeFontSize: ['代码字号', 'Code size'],
+  themeChangeFailed: ['主题未能更改', 'The theme could not be changed'],
+} satisfies Texts;
