@@ -4,7 +4,14 @@ import { OpenClawEngineIpc } from '@shared/openclawEngine/channels';
 import { createCoworkAccess, registerAgentHandlers } from '../cowork';
 import { createEngine, RuntimeModelRefs, type SystemProxy } from '../engine';
 import { buildOpenClawSessionConfig, loadOpenClawSessionPolicyConfig } from '../engine/sessionPolicy';
-import { ApiConfigResolver, CoworkOpenAICompatProxy, ServerModels, SIGNED_OUT } from '../providers';
+import {
+  ApiConfigResolver,
+  CoworkConfigStore,
+  CoworkOpenAICompatProxy,
+  registerApiConfigRequests,
+  ServerModels,
+  SIGNED_OUT,
+} from '../providers';
 import {
   ensureDefaultIdentity,
   getAgentWorkspacePath,
@@ -35,6 +42,7 @@ export function startAgents(main: Main, systemProxy: SystemProxy) {
   const compatProxy = new CoworkOpenAICompatProxy(shell.net.fetch);
   onStop('compatibilityProxy', () => compatProxy.stopCoworkOpenAICompatProxy());
   const apiConfig = new ApiConfigResolver(store, SIGNED_OUT, new ServerModels(), compatProxy);
+  registerApiConfigRequests(bridge, apiConfig, new CoworkConfigStore(userData, protector));
   const proxies = {
     getOpenClawTokenProxyPort: SIGNED_OUT.getOpenClawTokenProxyPort,
     getCoworkOpenAICompatProxyBaseURL: () => compatProxy.getCoworkOpenAICompatProxyBaseURL(),
