@@ -60,10 +60,10 @@ export const cowork = {
     [options: { sessionId: string; forkedFromMessageId?: string; title?: string }],
     IpcResult<{ session: CoworkSession }>
   >(CoworkIpcChannel.ForkSession, web),
-  getSession: request<[sessionId: string], IpcResult<{ session: CoworkSession }>>('cowork:session:get', web),
+  getSession: request<[sessionId: string], IpcResult<{ session: CoworkSession | null }>>('cowork:session:get', web),
   getSessionMessages: request<
     [options: { sessionId: string; limit: number; offset: number }],
-    IpcResult<{ messages: CoworkMessage[] }>
+    IpcResult<{ messages: CoworkMessage[]; offset: number; total: number }>
   >('cowork:session:getMessages', web),
   getSessionMessageRailIndex: request<[sessionId: string], IpcResult<{ items: CoworkMessageRailItem[] }>>(
     CoworkIpcChannel.GetSessionMessageRailIndex,

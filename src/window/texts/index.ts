@@ -2,6 +2,7 @@ import { coworkErrorTexts } from '@shared/cowork/errors/texts';
 import { appearanceTexts } from './appearance';
 import { commonTexts } from './common';
 import { controlTexts } from './controls';
+import { coworkServiceTexts } from './coworkService';
 import { modelTexts } from './models';
 import { settingsTexts } from './settings';
 import { shortcutTexts } from './shortcuts';
@@ -15,6 +16,7 @@ const tables = {
   ...appearanceTexts,
   ...controlTexts,
   ...coworkErrorTexts,
+  ...coworkServiceTexts,
   ...modelTexts,
   ...settingsTexts,
   ...shortcutTexts,

@@ -1,0 +1,37 @@
+import { CoworkMessageType } from '@shared/cowork/enums';
+import { classifyErrorKey } from '@shared/cowork/errors/classify';
+import type { CoworkMessage } from '@shared/cowork/records';
+import type { TextKey } from '@window/texts';
+import { t } from '../i18n';
+
+const STREAM_ERROR_DUPLICATE_WINDOW_MS = 10_000;
+
+/** What the user reads: the text for an error of a known kind, any other as it stands. */
+export function classifyError(error: string): string {
+  const key = classifyErrorKey(error);
+  return key ? t(key as TextKey) : error;
+}
+
+/** Whether the report only says that the session is busy: its turn goes on. */
+export const isStillRunningError = (error: string): boolean =>
+  /\b(session|task|turn|run)\b.*\b(still|already)\b.*\b(running|active|in progress)\b/i.test(error);
+
+/** The main process may have stored the same error as a message of the session. */
+export function hasRecentMatchingErrorMessage(
+  messages: readonly CoworkMessage[],
+  texts: readonly string[],
+  now = Date.now(),
+): boolean {
+  const expected = texts.map(normalizeErrorText).filter(Boolean);
+  return messages.some(
+    ({ type, timestamp, content, metadata }) =>
+      type === CoworkMessageType.System &&
+      timestamp >= now - STREAM_ERROR_DUPLICATE_WINDOW_MS &&
+      [content, metadata?.error].some(text => expected.includes(normalizeErrorText(text))),
+  );
+}
+
+const normalizeErrorText = (text: unknown): string => (typeof text === 'string' ? text.trim() : '');
+
+export const messageOf = (error: unknown, fallback: string): string =>
+  (error instanceof Error && error.message) || fallback;

@@ -1,0 +1,31 @@
+/**
+ * Events of a session that the window does not list yet wait until the list has been read, and then happen in the
+ * order in which they came. Those of all other sessions happen at once.
+ */
+export class SessionEventOrder {
+  private readonly held = new Map<string, (() => void)[]>();
+
+  fold(sessionId: string, apply: () => void): void {
+    const queue = this.held.get(sessionId);
+    if (queue) queue.push(apply);
+    else apply();
+  }
+
+  /** For an event that names no session. It is repeated behind what waits, so it has to bear that. */
+  foldEverywhere(apply: () => void): void {
+    apply();
+    for (const queue of this.held.values()) queue.push(apply);
+  }
+
+  async holdUntil(sessionId: string, ready: () => Promise<void>): Promise<void> {
+    if (this.held.has(sessionId)) return;
+    const queue: (() => void)[] = [];
+    this.held.set(sessionId, queue);
+    try {
+      await ready();
+    } finally {
+      this.held.delete(sessionId);
+      for (const apply of queue) apply();
+    }
+  }
+}

@@ -1,0 +1,174 @@
+import type { EventMember } from '@shared/bridge/define';
+import type { cowork } from '@shared/cowork/bridge';
+import { CoworkBtwStatus, CoworkMessageType, CoworkSessionStatus } from '@shared/cowork/enums';
+import { normalizeCoworkGoal } from '@shared/cowork/goal';
+import { store } from '@window/state/store';
+import { t } from '../../i18n';
+import { showToast } from '../../windowEvents';
+import { logDiagnostic } from '../diagnostics';
+import { classifyError, hasRecentMatchingErrorMessage, isStillRunningError } from '../errors';
+import { dismissPermission, enqueuePermission } from '../permissions';
+import {
+  addErrorMessage,
+  coworkActions,
+  coworkState,
+  getSessionStatus,
+  listedStatus,
+  setCurrentSessionStreaming,
+  setSessionStatus,
+} from '../sessionState';
+import { loadSessions } from '../sessions/list';
+import { SessionEventOrder } from './inOrder';
+import { handleSessionsChanged } from './sessionsChanged';
+
+type Members = typeof cowork;
+type EventName = Extract<keyof Members, `on${string}`>;
+type Payload<Name extends EventName> = Members[Name] extends EventMember<infer Content> ? Content : never;
+
+let order = new SessionEventOrder();
+const cleanups: (() => void)[] = [];
+
+/** Everything that the main process says about sessions goes from here into the state, and nowhere else. */
+export function setupStreamListeners(): void {
+  cleanupStreamListeners();
+  order = new SessionEventOrder();
+  listen('onStreamMessage', receiveMessage);
+  listenInOrder('onStreamMessageUpdate', updateMessage);
+  listenInOrder('onMediaStatusPollUpdate', updateMediaStatus);
+  listenInOrder('onStreamSessionStatus', changeStatus);
+  listenInOrder('onStreamGoal', changeGoal);
+  listenInOrder('onStreamBtwResult', settleSideQuestion);
+  listenInOrder('onStreamContextMaintenance', changeContextMaintenance);
+  listenInOrder('onStreamPermission', ({ sessionId, request }) => enqueuePermission(sessionId, request));
+  listen('onStreamPermissionDismiss', ({ requestId }) => order.foldEverywhere(() => dismissPermission(requestId)));
+  listenInOrder('onStreamComplete', complete);
+  listenInOrder('onStreamError', fail);
+  listenInOrder('onSessionModelOverrideChanged', change =>
+    store.dispatch(coworkActions.updateCurrentSessionModelOverride(change)),
+  );
+  listen('onSessionsChanged', handleSessionsChanged);
+}
+
+export function cleanupStreamListeners(): void {
+  for (const cleanup of cleanups.splice(0)) cleanup();
+}
+
+function listen<Name extends EventName>(name: Name, handle: (payload: Payload<Name>) => void): void {
+  const subscribe = window.desktopBridge.cowork[name] as
+    | ((callback: (payload: Payload<Name>) => void) => () => void)
+    | undefined;
+  if (subscribe) cleanups.push(subscribe(handle));
+}
+
+function listenInOrder<Name extends EventName>(
+  name: Name,
+  handle: (payload: Payload<Name> & { sessionId: string }) => void,
+): void {
+  listen(name, payload => {
+    const ofSession = payload as Payload<Name> & { sessionId: string };
+    order.fold(ofSession.sessionId, () => handle(ofSession));
+  });
+}
+
+function receiveMessage(event: Payload<'onStreamMessage'>): void {
+  const { sessionId } = event;
+  if (listedStatus(sessionId) === undefined) {
+    order
+      .holdUntil(sessionId, loadSessions)
+      .catch(error => logDiagnostic('error', `failed to list the new session ${sessionId}.`, error));
+  }
+  order.fold(sessionId, () => addMessage(event));
+}
+
+function addMessage({ sessionId, message, beforeMessageId }: Payload<'onStreamMessage'>): void {
+  if (message.type !== CoworkMessageType.System) showRunning(sessionId);
+  store.dispatch(coworkActions.addMessage({ sessionId, message, beforeMessageId }));
+}
+
+function updateMessage({ sessionId, messageId, content, metadata }: Payload<'onStreamMessageUpdate'>): void {
+  const isFinal = metadata?.isFinal === true;
+  if (!isFinal) showRunningUnlessCompleted(sessionId);
+  if (isFinal && typeof metadata.model === 'string' && metadata.model.trim()) {
+    logDiagnostic(
+      'debug',
+      `received final message metadata for session ${sessionId}, message ${messageId}, model ${metadata.model}`,
+    );
+  }
+  store.dispatch(coworkActions.updateMessageContent({ sessionId, messageId, content, metadata }));
+}
+
+function updateMediaStatus({ sessionId, toolCallId, details }: Payload<'onMediaStatusPollUpdate'>): void {
+  showRunningUnlessCompleted(sessionId);
+  store.dispatch(coworkActions.updateToolUseMediaStatus({ sessionId, toolCallId, details }));
+}
+
+/** News of a turn that has already ended may come late. */
+function showRunningUnlessCompleted(sessionId: string): void {
+  if (listedStatus(sessionId) !== CoworkSessionStatus.Completed) showRunning(sessionId);
+}
+
+function showRunning(sessionId: string): void {
+  setSessionStatus(sessionId, CoworkSessionStatus.Running);
+}
+
+function changeStatus({ sessionId, status }: Payload<'onStreamSessionStatus'>): void {
+  const previous = listedStatus(sessionId) ?? getSessionStatus(sessionId);
+  if (previous !== status) {
+    logDiagnostic(
+      'debug',
+      `received session status transition: session=${sessionId}; ${previous ?? 'unknown'} -> ${status}.`,
+    );
+  }
+  setSessionStatus(sessionId, status);
+  setCurrentSessionStreaming(sessionId, status === CoworkSessionStatus.Running, `stream_status_${status}`);
+}
+
+function changeGoal({ sessionId, goal: received }: Payload<'onStreamGoal'>): void {
+  const goal = normalizeCoworkGoal(received);
+  console.debug(
+    `[CoworkGoal] stream update received for session ${sessionId}: status=${goal?.status ?? 'none'}, hasGoal=${goal ? 'yes' : 'no'}.`,
+  );
+  store.dispatch(coworkActions.updateSessionGoal({ sessionId, goal }));
+}
+
+function settleSideQuestion({ sessionId, result }: Payload<'onStreamBtwResult'>): void {
+  const { runId } = result;
+  const entry = coworkState().btwThreadsBySessionId[sessionId]?.entries.find(asked => asked.runId === runId);
+  if (result.sessionId !== sessionId || entry?.status !== CoworkBtwStatus.Pending) {
+    logDiagnostic(
+      'debug',
+      `[CoworkBtw] ignored result ${runId} without a matching renderer request for session ${sessionId}; resultSession=${result.sessionId}; current=${entry?.runId ?? 'none'}; status=${entry?.status ?? 'none'}`,
+    );
+    return;
+  }
+  store.dispatch(coworkActions.settleBtwEntry(result));
+  logDiagnostic('debug', `[CoworkBtw] received ${result.status} result for session ${sessionId}; run=${runId}`);
+}
+
+function changeContextMaintenance({ sessionId, active }: Payload<'onStreamContextMaintenance'>): void {
+  console.log(`[CoworkService] received context maintenance ${active ? 'start' : 'end'} for session ${sessionId}.`);
+  store.dispatch(coworkActions.setContextMaintenance({ sessionId, active }));
+}
+
+function complete({ sessionId }: Payload<'onStreamComplete'>): void {
+  setSessionStatus(sessionId, CoworkSessionStatus.Completed);
+  setCurrentSessionStreaming(sessionId, false, 'stream_complete');
+}
+
+function fail({ sessionId, error }: Payload<'onStreamError'>): void {
+  if (isStillRunningError(error)) {
+    showRunning(sessionId);
+    setCurrentSessionStreaming(sessionId, true, 'stream_error_still_running');
+    showToast(t('coworkSessionStillRunning'));
+    return;
+  }
+  setSessionStatus(sessionId, CoworkSessionStatus.Error);
+  setCurrentSessionStreaming(sessionId, false, 'stream_error');
+  if (!error) return;
+
+  const text = classifyError(error);
+  const { currentSession } = coworkState();
+  const isShown =
+    currentSession?.id === sessionId && hasRecentMatchingErrorMessage(currentSession.messages, [error, text]);
+  if (!isShown) addErrorMessage(sessionId, text);
+}

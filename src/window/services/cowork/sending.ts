@@ -1,0 +1,115 @@
+import { CoworkSessionStatus } from '@shared/cowork/enums';
+import type { CoworkContinueRequest, CoworkSession, CoworkStartRequest } from '@shared/cowork/records';
+import { store } from '@window/state/store';
+import { t } from '../i18n';
+import { showErrorToast, showToast } from '../windowEvents';
+import { coworkBridge } from './bridge';
+import { logDiagnostic } from './diagnostics';
+import { notifyOpenClawStatus } from './engine';
+import { classifyError } from './errors';
+import {
+  addErrorMessage,
+  coworkActions,
+  coworkState,
+  getSessionStatus,
+  setCurrentSessionStreaming,
+  setSessionStatus,
+} from './sessionState';
+
+const ENGINE_NOT_READY = 'ENGINE_NOT_READY';
+
+const failureText = ({ code, error }: { code?: string; error: string }) =>
+  code === ENGINE_NOT_READY ? t('coworkErrorEngineNotReady') : classifyError(error);
+
+/** Starts a task; it becomes the session on screen. */
+export async function startSession(
+  options: CoworkStartRequest,
+): Promise<{ session: CoworkSession | null; error?: string }> {
+  const { startSession: start } = coworkBridge();
+  if (!start) return { session: null, error: 'Cowork API not available' };
+  const setStreaming = (streaming: boolean) => store.dispatch(coworkActions.setStreaming(streaming));
+
+  setStreaming(true); // there is no session yet that could be running
+  const answer = await start(options).catch(error => {
+    setStreaming(false);
+    throw error;
+  });
+  if (answer.success && answer.session) {
+    store.dispatch(coworkActions.addSession(answer.session));
+    setStreaming(answer.session.status === CoworkSessionStatus.Running);
+    return { session: answer.session };
+  }
+
+  setStreaming(false);
+  const failure = answer as Exclude<typeof answer, { success: true }>;
+  if (failure.engineStatus) notifyOpenClawStatus(failure.engineStatus);
+  if (failure.error) showErrorToast(failureText(failure));
+  console.error('Failed to start session:', failure.error);
+  return { session: null, error: failure.error };
+}
+
+/** Sends the next turn. True once the main process has taken it; what it brings comes as events. */
+export async function continueSession(options: CoworkContinueRequest): Promise<boolean> {
+  const { continueSession: send } = coworkBridge();
+  if (!send) return false;
+  const { sessionId } = options;
+  if (coworkState().compactingSessionIds.includes(sessionId)) {
+    console.debug(
+      `[CoworkService] continue was ignored because manual context compaction is running for session ${sessionId}.`,
+    );
+    showToast(t('coworkContextCompactingSendBlocked'));
+    return false;
+  }
+
+  const statusBefore = getSessionStatus(sessionId);
+  const restoreStatus = () => {
+    if (statusBefore && statusBefore !== CoworkSessionStatus.Running) setSessionStatus(sessionId, statusBefore);
+  };
+  setCurrentSessionStreaming(sessionId, true, 'continue_session_requested');
+  setSessionStatus(sessionId, CoworkSessionStatus.Running);
+  const answer = await send(toContinueRequest(options)).catch(error => {
+    setCurrentSessionStreaming(sessionId, false, 'continue_session_failed');
+    restoreStatus();
+    throw error;
+  });
+  if (answer.success) return true;
+
+  const { error, code, engineStatus } = answer;
+  setCurrentSessionStreaming(sessionId, false, 'continue_session_failed');
+  if (engineStatus) notifyOpenClawStatus(engineStatus);
+  if (code === ENGINE_NOT_READY) {
+    restoreStatus();
+  } else {
+    setSessionStatus(sessionId, CoworkSessionStatus.Error);
+    if (error) addErrorMessage(sessionId, t('coworkErrorSessionContinueFailed', { error }));
+  }
+  if (error) addErrorMessage(sessionId, failureText(answer));
+  console.error('Failed to continue session:', error);
+  return false;
+}
+
+/** Ends the running turn. What it has said so far stays. */
+export async function requestStop(sessionId: string): Promise<boolean> {
+  logDiagnostic('info', `stop requested for session ${sessionId}.`);
+  const answer = await coworkBridge().stopSession?.(sessionId);
+  if (!answer?.success) {
+    logDiagnostic('warn', `stop failed for session ${sessionId}: ${answer?.error || 'Unknown error'}.`);
+    return false;
+  }
+  setCurrentSessionStreaming(sessionId, false, 'stop_session_completed');
+  setSessionStatus(sessionId, CoworkSessionStatus.Idle);
+  logDiagnostic('info', `stop completed for session ${sessionId}.`);
+  return true;
+}
+
+/** Callers hand over more than belongs to a turn. */
+function toContinueRequest(options: CoworkContinueRequest): CoworkContinueRequest {
+  const { sessionId, prompt, systemPrompt, codingOptimized } = options;
+  const { activeSkillIds, runtimeSkillIds, kitIds, kitReferences, resolvedKitCapabilities } = options;
+  const { imageAttachments, mediaSelection, mediaReferences, selectedTextSnippets, browserAnnotations } = options;
+  return {
+    ...{ sessionId, prompt, systemPrompt, codingOptimized },
+    ...{ activeSkillIds, runtimeSkillIds, kitIds, kitReferences, resolvedKitCapabilities },
+    ...{ imageAttachments, mediaSelection, mediaReferences, selectedTextSnippets, browserAnnotations },
+  };
+}

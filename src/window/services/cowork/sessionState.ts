@@ -1,0 +1,52 @@
+import { CoworkMessageType, type CoworkSessionStatus } from '@shared/cowork/enums';
+import type { CoworkMessage } from '@shared/cowork/records';
+import { coworkSlice } from '@window/state/cowork';
+import { store } from '@window/state/store';
+import { logDiagnostic } from './diagnostics';
+
+export const coworkState = () => store.getState().cowork;
+export const coworkActions = coworkSlice.actions;
+
+export const listedStatus = (sessionId: string): CoworkSessionStatus | undefined =>
+  coworkState().sessions.find(({ id }) => id === sessionId)?.status;
+
+/** As the window knows it; the session on screen is the surer source. */
+export function getSessionStatus(sessionId: string): CoworkSessionStatus | undefined {
+  const { currentSession } = coworkState();
+  return currentSession?.id === sessionId ? currentSession.status : listedStatus(sessionId);
+}
+
+export function setSessionStatus(sessionId: string, status: CoworkSessionStatus): void {
+  store.dispatch(coworkActions.updateSessionStatus({ sessionId, status }));
+}
+
+/** The flag belongs to the session on screen; news of any other leave it alone. */
+export function setCurrentSessionStreaming(sessionId: string, streaming: boolean, reason: string): void {
+  const { currentSession, currentSessionId } = coworkState();
+  const currentId = currentSession?.id ?? currentSessionId;
+  if (currentId === sessionId) {
+    store.dispatch(coworkActions.setStreaming(streaming));
+    return;
+  }
+  logDiagnostic(
+    'debug',
+    `ignored streaming=${streaming} for non-current session ${sessionId}; current=${currentId ?? 'none'}; reason=${reason}.`,
+  );
+}
+
+let lastErrorStamp = 0;
+
+/** A notice of the window's own. The main process never learns of it, so the next load of the session replaces it. */
+export function addErrorMessage(sessionId: string, content: string): void {
+  lastErrorStamp = Math.max(Date.now(), lastErrorStamp + 1); // two notices of one failure need two ids
+  addSystemMessage(sessionId, { id: `error-${lastErrorStamp}`, content });
+}
+
+export function addSystemMessage(sessionId: string, message: Pick<CoworkMessage, 'id' | 'content' | 'metadata'>): void {
+  store.dispatch(
+    coworkActions.addMessage({
+      sessionId,
+      message: { ...message, type: CoworkMessageType.System, timestamp: Date.now() },
+    }),
+  );
+}

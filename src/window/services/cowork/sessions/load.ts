@@ -1,0 +1,121 @@
+import { CoworkSessionStatus } from '@shared/cowork/enums';
+import type { CoworkMessage, CoworkSession } from '@shared/cowork/records';
+import { store } from '@window/state/store';
+import { coworkBridge } from '../bridge';
+import { logDiagnostic } from '../diagnostics';
+import { coworkActions, coworkState, setCurrentSessionStreaming } from '../sessionState';
+import { getPreservedMessageWindow } from './messageWindow';
+
+interface LoadOptions {
+  /** Keeps what the user has scrolled up to, if this session is open already. */
+  preserveLoadedRange?: boolean;
+}
+
+let latestRequest = 0;
+
+/** Opens a session with its latest messages. Answers what is shown afterwards; only the latest request changes that. */
+export async function loadSession(sessionId: string, options: LoadOptions = {}): Promise<CoworkSession | null> {
+  try {
+    return await load(sessionId, options);
+  } finally {
+    finishSessionNavigation(sessionId);
+  }
+}
+
+export function finishSessionNavigation(sessionId: string): void {
+  store.dispatch(coworkActions.finishSessionNavigation(sessionId));
+}
+
+async function load(sessionId: string, { preserveLoadedRange }: LoadOptions): Promise<CoworkSession | null> {
+  latestRequest += 1;
+  const request = latestRequest;
+  const isLatest = () => request === latestRequest;
+  const previous = coworkState().currentSession;
+
+  const answer = await coworkBridge().getSession?.(sessionId);
+  if (!answer?.success || !answer.session) {
+    console.error('Failed to load session:', answer && !answer.success ? answer.error : undefined);
+    return null;
+  }
+  const received = answer.session;
+  const { messages, totalMessages, messagesOffset } = received;
+  logDiagnostic(
+    'info',
+    `received session ${sessionId}; returned ${messages.length} of ${totalMessages} messages from offset ${messagesOffset}.`,
+  );
+  if (!isLatest()) {
+    logDiagnostic('debug', `ignored stale session load result for session ${sessionId}.`);
+    return received;
+  }
+
+  let shown = received;
+  if (preserveLoadedRange && previous?.id === sessionId) {
+    const kept = await keepLoadedRange(previous, received);
+    if (!isLatest()) {
+      logDiagnostic('debug', `ignored stale preserved session load result for session ${sessionId}.`);
+      return received;
+    }
+    if (!kept.isNew) return kept.session;
+    shown = kept.session;
+  }
+
+  store.dispatch(coworkActions.setCurrentSession(shown));
+  setCurrentSessionStreaming(sessionId, shown.status === CoworkSessionStatus.Running, 'load_session_completed');
+  coworkBridge()
+    .markSessionViewed?.(sessionId)
+    .catch(error => console.warn('[CoworkService] failed to mark the session as viewed:', error));
+  const remote = await coworkBridge().remoteManaged?.(sessionId);
+  if (isLatest()) store.dispatch(coworkActions.setRemoteManaged((remote?.success && remote.remoteManaged) || false));
+  return shown;
+}
+
+/** The received session with as much history as was on screen, or the one on screen when that cannot be had. */
+async function keepLoadedRange(
+  previous: CoworkSession,
+  received: CoworkSession,
+): Promise<{ session: CoworkSession; isNew: boolean }> {
+  const { id: sessionId } = received;
+  const range = getPreservedMessageWindow(previous.messagesOffset, received.messagesOffset, received.totalMessages);
+  const { getSessionMessages } = coworkBridge();
+  if (!range || !getSessionMessages) return { session: received, isNew: true };
+
+  let page: { messages: CoworkMessage[]; offset?: number; total?: number };
+  try {
+    const answer = await getSessionMessages({ sessionId, ...range });
+    if (!answer?.success || answer.messages.length === 0) {
+      const reason = (answer && !answer.success && answer.error) || 'empty result';
+      logDiagnostic(
+        'warn',
+        `failed to preserve loaded history for session ${sessionId}: ${reason}; keeping the existing view.`,
+      );
+      return { session: previous, isNew: false };
+    }
+    page = answer;
+  } catch (error) {
+    logDiagnostic(
+      'warn',
+      `failed to preserve loaded history for session ${sessionId}; keeping the existing view.`,
+      error,
+    );
+    return { session: previous, isNew: false };
+  }
+
+  const { messages, offset = range.offset, total = received.totalMessages } = page;
+  const open = coworkState().currentSession;
+  if (open?.id === sessionId) {
+    const isWider =
+      open.messagesOffset < offset || open.messagesOffset + open.messages.length > offset + messages.length;
+    if (isWider) {
+      logDiagnostic(
+        'debug',
+        `kept a newer in-memory history window for session ${sessionId}; loaded offset=${open.messagesOffset}, count=${open.messages.length}; refresh offset=${offset}, count=${messages.length}.`,
+      );
+      return { session: open, isNew: false };
+    }
+  }
+  logDiagnostic(
+    'debug',
+    `preserved loaded history for session ${sessionId}; returned ${messages.length} of ${total} messages from offset ${offset}.`,
+  );
+  return { session: { ...received, messages, messagesOffset: offset, totalMessages: total }, isNew: true };
+}

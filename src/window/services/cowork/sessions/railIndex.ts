@@ -1,0 +1,31 @@
+import type { CoworkMessageRailItem } from '@shared/cowork/records';
+import { store } from '@window/state/store';
+import { coworkBridge } from '../bridge';
+import { logDiagnostic } from '../diagnostics';
+import { messageOf } from '../errors';
+import { coworkActions, coworkState } from '../sessionState';
+
+/** One request per session at a time; whoever asks meanwhile gets what is there. */
+export async function loadSessionMessageRailIndex(sessionId: string): Promise<CoworkMessageRailItem[]> {
+  const { getSessionMessageRailIndex } = coworkBridge();
+  if (!getSessionMessageRailIndex) return [];
+  const { messageRailIndexLoadingBySessionId, messageRailIndexBySessionId } = coworkState();
+  if (messageRailIndexLoadingBySessionId[sessionId]) return messageRailIndexBySessionId[sessionId] ?? [];
+
+  const setLoading = (loading: boolean) =>
+    store.dispatch(coworkActions.setMessageRailIndexLoading({ sessionId, loading }));
+  setLoading(true);
+  try {
+    const answer = await getSessionMessageRailIndex(sessionId);
+    if (!answer?.success) throw new Error(answer?.error);
+    store.dispatch(coworkActions.setMessageRailIndex({ sessionId, items: answer.items }));
+    logDiagnostic('info', `loaded message rail index for session ${sessionId}; received ${answer.items.length} items.`);
+    return answer.items;
+  } catch (error) {
+    const reason = messageOf(error, 'unknown error');
+    logDiagnostic('warn', `failed to load message rail index for session ${sessionId}: ${reason}`);
+    return [];
+  } finally {
+    setLoading(false);
+  }
+}

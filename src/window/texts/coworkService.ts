@@ -1,0 +1,29 @@
+import type { Texts } from './form';
+
+/** What happens to a task besides its answers. */
+export const coworkServiceTexts = {
+  coworkSessionStillRunning: ['任务仍在进行中', 'The task is still running'],
+  coworkErrorEngineNotReady: [
+    '智能体引擎尚未就绪，请稍候再发送',
+    'The agent engine is not ready yet. Send your message again in a moment.',
+  ],
+  coworkErrorSessionContinueFailed: ['消息未能发送：{error}', 'Your message could not be sent: {error}'],
+  coworkContextCompactingSendBlocked: [
+    '正在压缩上下文，请稍候再发送',
+    'The context is being compacted. Send your message when it is done.',
+  ],
+  coworkContextManualCompacted: ['上下文已压缩', 'Context compacted'],
+  coworkContextManualCompactNoop: ['上下文还很短，无需压缩', 'The context is still short: nothing to compact'],
+
+  coworkSteerUnavailable: ['目前无法向进行中的任务补充内容', 'Nothing can be added to the running task at the moment'],
+  coworkSteerRejected: ['任务没有接受这条补充', 'The task did not take this message'],
+
+  coworkForkCreated: ['已创建分叉任务', 'A fork of the task was made'],
+  coworkForkFailed: ['任务未能分叉', 'The task could not be forked'],
+
+  openClawRepairApiUnavailable: [
+    '只能在桌面应用中修复智能体引擎',
+    'The agent engine can only be repaired in the desktop window',
+  ],
+  openClawRepairFailed: ['智能体引擎未能修复', 'The agent engine could not be repaired'],
+} as const satisfies Texts;
