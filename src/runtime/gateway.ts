@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { createApprovals } from './approvals';
 import { LiveConfig } from './config/liveConfig';
 import { writeModelCatalog } from './config/modelCatalog';
@@ -11,8 +12,8 @@ import { openServer } from './server/server';
 import type { Services } from './services';
 import { Sessions } from './sessions/sessions';
 
-/** The supervisor kills after 1.2 s. */
-const LONGEST_SHUTDOWN_MS = 900;
+/** How long runs may take to end: the supervisor kills after 1.2 s, and there is more to do. */
+const LONGEST_FAREWELL_MS = 700;
 const PARENT_CHECK_MS = 1_000;
 /** Read at once: a parent that ends during the start must be missed too. */
 const parent = process.ppid;
@@ -33,6 +34,7 @@ export async function startGateway(port: number): Promise<void> {
 
   const closeServer = await openServer({ port, token, clients, methods: gatewayMethods(services, runs) });
   log('gateway', `listening on 127.0.0.1:${port}`);
+  config.report();
   const unwatchConfig = config.watch();
 
   let stopping = false;
@@ -40,14 +42,14 @@ export async function startGateway(port: number): Promise<void> {
     if (stopping) return;
     stopping = true;
     log('gateway', `stopping: ${reason}`);
-    setTimeout(() => process.exit(0), LONGEST_SHUTDOWN_MS).unref();
-    await runs.stopAll(StopCause.Shutdown);
+    await Promise.race([runs.stopAll(StopCause.Shutdown), sleep(LONGEST_FAREWELL_MS)]);
     (await toolbox()).dispose();
     unwatchConfig();
     sessions.dispose();
     closeServer();
     // The sockets' last frames are still on their way.
-    setTimeout(() => process.exit(0), 50);
+    await sleep(50);
+    process.exit(0);
   };
   process.on('SIGTERM', () => stop('SIGTERM'));
   process.on('SIGINT', () => stop('SIGINT'));

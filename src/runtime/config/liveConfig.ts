@@ -11,6 +11,7 @@ const SETTLE_MS = 100;
 export class LiveConfig {
   current: OpenClawConfig = {};
   private text = '';
+  private notes: string[] = [];
 
   constructor(
     private readonly path: string,
@@ -33,6 +34,12 @@ export class LiveConfig {
     if (raw === this.text) return;
     if (baseHash && baseHash !== this.hash) throw new Error(STALE_BASE_HASH);
     this.take(raw);
+    this.report();
+  }
+
+  /** Says what of the present text has no effect. */
+  report(): void {
+    for (const note of this.notes) log('config', note);
   }
 
   /** Holds until the next text is taken. */
@@ -60,7 +67,9 @@ export class LiveConfig {
   private reload(): void {
     try {
       const text = readFileSync(this.path, 'utf8');
-      if (text !== this.text) this.take(text);
+      if (text === this.text) return;
+      this.take(text);
+      this.report();
     } catch {
       // No reason is given: beside the file's name it would read like the cause of any later crash.
       log('config', 'configuration not taken');
@@ -72,7 +81,7 @@ export class LiveConfig {
     this.current = config;
     this.text = text;
     rememberSecrets(Object.values(config.models?.providers ?? {}).map(provider => provider.apiKey));
-    for (const note of notes) log('config', note);
+    this.notes = notes;
     this.taken(config);
   }
 }

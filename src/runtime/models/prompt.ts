@@ -2,7 +2,7 @@ import { existsSync, writeFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import type { LanguageModelV3Message, LanguageModelV3Prompt } from '@ai-sdk/provider';
 import { type ImageBlock, OpenClawApi, type ToolResultMessage, type UserMessage } from '@shared/runtime';
-import { type StoredAssistantMessage, type StoredMessage, toolCallsOf } from '../sessions/message';
+import type { StoredAssistantMessage, StoredMessage } from '../sessions/message';
 import type { Model } from './catalog';
 
 type UserPart = Extract<LanguageModelV3Message, { role: 'user' }>['content'][number];
@@ -28,7 +28,7 @@ export async function toPrompt(
       if (content.some(part => part.type !== 'reasoning')) prompt.push({ role: 'assistant', content });
     } else if (message.role === 'toolResult') {
       const results = resultsFrom(messages, at);
-      prompt.push(...(await resultMessages(inCallOrder(results, messages[at - 1]), model)));
+      prompt.push(...(await resultMessages(results, model)));
       at += results.length - 1;
     }
   }
@@ -70,12 +70,6 @@ function assistantParts(message: StoredAssistantMessage, model: Model): Assistan
 function resultsFrom(messages: readonly StoredMessage[], from: number): ToolResultMessage[] {
   const end = messages.findIndex((message, at) => at >= from && message.role !== 'toolResult');
   return messages.slice(from, end < 0 ? undefined : end) as ToolResultMessage[];
-}
-
-/** Calls that ran together ended in any order, but Gemini pairs results with calls by their place. */
-function inCallOrder(results: ToolResultMessage[], answer?: StoredMessage): ToolResultMessage[] {
-  const ids = answer ? toolCallsOf(answer).map(call => call.id) : [];
-  return results.toSorted((a, b) => ids.indexOf(a.toolCallId) - ids.indexOf(b.toolCallId));
 }
 
 async function resultMessages(results: ToolResultMessage[], model: Model): Promise<LanguageModelV3Prompt> {

@@ -1,4 +1,4 @@
-import type { ChatSendParams, OpenClawConfig } from '@shared/runtime';
+import type { ChatSendParams } from '@shared/runtime';
 
 export const StopCause = {
   User: 'stopped',
@@ -40,8 +40,6 @@ export class Run {
     readonly sessionKey: string,
     readonly agentId: string,
     readonly request: ChatSendParams,
-    /** A run keeps the configuration it began with. */
-    readonly config: OpenClawConfig,
   ) {}
 
   get stopped(): AbortSignal {

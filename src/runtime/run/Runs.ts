@@ -54,7 +54,7 @@ export class Runs {
       return id;
     }
     const { sessionKey } = request;
-    const run = new Run(id, sessionKey, agentIdOf(sessionKey), request, this.services.config.current);
+    const run = new Run(id, sessionKey, agentIdOf(sessionKey), request);
     this.remember(run);
     const question = sideQuestionIn(request.message);
     if (question !== undefined) {

@@ -1,4 +1,4 @@
-import { CompactionReason, FailoverReason, parseConfigSize, RunStatus } from '@shared/runtime';
+import { CompactionReason, FailoverReason, type OpenClawConfig, parseConfigSize, RunStatus } from '@shared/runtime';
 import { log, reasonOf } from '../log';
 import { StopReason } from '../models/call';
 import { ModelFailure } from '../models/failure';
@@ -30,10 +30,12 @@ export interface RunScene extends Scene {
 /** The road of one run, from the user's message to its last event. */
 export async function executeRun(run: Run, services: Services): Promise<void> {
   const events = new RunEvents(services.raise, run.id, run.sessionKey);
-  const timeLimit = startTimeLimit(run);
+  // A run keeps the configuration it begins with.
+  const config = services.config.current;
+  const timeLimit = startTimeLimit(run, config);
   try {
     begin(run, services, events);
-    const scene = await prepare(run, services, events);
+    const scene = await prepare(run, services, config, events);
     const answer = await converse(scene);
     end(run, services, events, { status: RunStatus.Done, chat: { state: 'final', message: publicMessage(answer) } });
   } catch (error) {
@@ -43,8 +45,8 @@ export async function executeRun(run: Run, services: Services): Promise<void> {
   }
 }
 
-function startTimeLimit(run: Run): NodeJS.Timeout | undefined {
-  const seconds = run.config.agents?.defaults?.timeoutSeconds;
+function startTimeLimit(run: Run, config: OpenClawConfig): NodeJS.Timeout | undefined {
+  const seconds = config.agents?.defaults?.timeoutSeconds;
   return seconds ? setTimeout(() => run.stop(StopCause.TimeLimit), seconds * 1_000) : undefined;
 }
 
@@ -68,8 +70,8 @@ function begin(run: Run, { sessions, raise }: Services, events: RunEvents): void
   events.lifecycle('start');
 }
 
-async function prepare(run: Run, services: Services, events: RunEvents): Promise<RunScene> {
-  const { config, sessionKey, request } = run;
+async function prepare(run: Run, services: Services, config: OpenClawConfig, events: RunEvents): Promise<RunScene> {
+  const { sessionKey, request } = run;
   const scene = await setScene(services, config, sessionKey, request.cwd);
   const note = await requestedSkillsNote(config, request.skillIds ?? []);
   if (note) scene.transcript.append(hiddenMessage(note));
@@ -205,7 +207,10 @@ function end(run: Run, { sessions, raise }: Services, events: RunEvents, { statu
   run.state = 'ended';
   run.begun.settle();
   try {
-    sessions.transcript(sessionKey).closeCalls(`Not finished: the run was ended (${chat.stopReason ?? status}).`);
+    const transcript = sessions.transcript(sessionKey);
+    transcript.closeCalls(`Not finished: the run was ended (${chat.stopReason ?? status}).`);
+    // What the user added last reaches the model with the next run.
+    for (const steer of run.takeSteers()) transcript.append(userMessage(steer));
     const goal = sessions.find(sessionKey)?.goal;
     const outOfQuota = chat.failoverReason === FailoverReason.Billing && goal?.status === 'active';
     const limited = outOfQuota && { goal: { ...goal, status: 'usage_limited' as const, usageLimitedAt: Date.now() } };
@@ -213,6 +218,7 @@ function end(run: Run, { sessions, raise }: Services, events: RunEvents, { statu
   } catch (error) {
     log('run', `the end of a run could not be written: ${reasonOf(error)}`);
   }
+  log('run', `${run.id} ${status}${chat.failoverReason ? ` (${chat.failoverReason})` : ''}`);
   events.chat(chat);
   events.lifecycle('end');
   const phase = status === RunStatus.Failed ? 'error' : 'end';

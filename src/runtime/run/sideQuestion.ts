@@ -24,12 +24,13 @@ export async function answerAside(run: Run, question: string, services: Services
   }
 }
 
-async function ask(
-  { config, sessionKey, request, stopped }: Run,
-  question: string,
-  services: Services,
-): Promise<string> {
-  const { model, system, tools, level, transcript } = await setScene(services, config, sessionKey, request.cwd);
+async function ask({ sessionKey, request, stopped }: Run, question: string, services: Services): Promise<string> {
+  const { model, system, tools, level, transcript } = await setScene(
+    services,
+    services.config.current,
+    sessionKey,
+    request.cwd,
+  );
   const conversation = conversationOf(transcript);
   const messages = [
     ...conversation,

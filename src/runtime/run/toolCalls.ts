@@ -120,6 +120,7 @@ function waitForStop(stopped: AbortSignal) {
 function updatesOf({ events }: RunScene, call: ToolCallBlock) {
   let newest: string | undefined;
   let timer: NodeJS.Timeout | undefined;
+  let ended = false;
   const send = () => {
     timer = undefined;
     if (newest === undefined) return;
@@ -130,12 +131,13 @@ function updatesOf({ events }: RunScene, call: ToolCallBlock) {
   };
   return {
     take(text: string) {
+      if (ended) return;
       newest = text;
       timer ??= setTimeout(send, 0);
     },
     end() {
+      ended = true;
       clearTimeout(timer);
-      newest = undefined;
     },
   };
 }

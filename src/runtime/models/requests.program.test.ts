@@ -1,0 +1,92 @@
+import { createServer } from 'node:http';
+import { type AddressInfo, connect } from 'node:net';
+import { KIMI_K3_RUNTIME_PROFILE } from '@shared/providers/runtimeProfiles';
+import type { OpenClawModelEntry } from '@shared/runtime';
+import { sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
+import type { ApiKind } from '@support/scriptedModel';
+import { afterEach, expect, it } from 'vitest';
+
+let runtime: TestRuntime;
+afterEach(() => runtime?.stop());
+
+const MARK = { type: 'ephemeral' };
+const marks: Partial<Record<ApiKind, (body: any) => unknown[]>> = {
+  'openai-completions': ({ messages, tools }) => [
+    messages[0].content[0].cache_control,
+    messages.at(-1).content[0].cache_control,
+    tools.at(-1).cache_control,
+  ],
+  'anthropic-messages': ({ system, messages, tools }) => [
+    system[0].cache_control,
+    messages.at(-1).content[0].cache_control,
+    tools.at(-1).cache_control,
+  ],
+};
+
+it.each(['openai-completions', 'anthropic-messages'] as const)(
+  "marks what %s may keep, and lays the model's own parameters over the request",
+  async api => {
+    const params = { cacheControl: true, temperature: 0.5 };
+    runtime = await startRuntime(['Hi.', 'Hi again.'], {
+      api,
+      config: { agents: { defaults: { models: { 'test/model': { params } } } } },
+    });
+    await runtime.run('Hello.');
+    const { body } = runtime.model.requests[0]!;
+    expect(marks[api]!(body)).toEqual([MARK, MARK, MARK]);
+    expect(body.temperature).toBe(0.5);
+    expect(body).not.toHaveProperty('cacheControl');
+
+    await runtime.run('Hello again.');
+    const withoutMarks = (request: any) => JSON.stringify(request).replaceAll(/,?"cache_control":\{[^}]*\}/g, '');
+    const head = withoutMarks(body.system ?? body.messages[0]);
+    const { body: next } = runtime.model.requests[1]!;
+    expect(withoutMarks(next.system ?? next.messages[0])).toBe(head);
+  },
+);
+
+it("obeys a model's profile", async () => {
+  const { input, thinkingLevelMap, compat } = KIMI_K3_RUNTIME_PROFILE;
+  const model = { id: 'kimi-k3', input, thinkingLevelMap, compat, maxTokens: 8_192 } as OpenClawModelEntry;
+  runtime = await startRuntime(['Hi.'], {
+    model,
+    config: { agents: { defaults: { model: { primary: 'test/kimi-k3' } } } },
+  });
+  await runtime.request('sessions.patch', { key: sessionKey, thinkingLevel: 'low' });
+  await runtime.run('Hello.');
+  const { body } = runtime.model.requests[0]!;
+  expect(body).toMatchObject({ model: 'kimi-k3', max_tokens: 8_192, reasoning_effort: 'max' });
+  expect(body).not.toHaveProperty('stream_options');
+});
+
+it('goes through the proxy of the environment only where the provider wants it', async () => {
+  const asked: string[] = [];
+  const proxy = createServer().on('connect', (request, socket, head) => {
+    asked.push(request.url!);
+    const target = connect(Number(new URL(runtime.model.url).port), '127.0.0.1', () => {
+      socket.write('HTTP/1.1 200 Connection Established\r\n\r\n');
+      target.write(head);
+      socket.pipe(target).pipe(socket);
+    });
+  });
+  await new Promise<void>(resolve => proxy.listen(0, '127.0.0.1', resolve));
+  const address = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`;
+  const models = [{ id: 'far' }];
+  const far = {
+    baseUrl: 'http://model.invalid',
+    api: 'openai-completions',
+    request: { proxy: { mode: 'env-proxy' } },
+    models,
+  } as const;
+  runtime = await startRuntime(['Through.', 'Direct.'], {
+    env: { http_proxy: address, HTTP_PROXY: address, no_proxy: '', NO_PROXY: '' },
+    config: { models: { providers: { far: { ...far, models } } } },
+  });
+  await runtime.request('sessions.patch', { key: sessionKey, model: 'far' });
+  expect(await runtime.run('Hello?')).toMatchObject({ state: 'final' });
+  await runtime.request('sessions.patch', { key: sessionKey, model: null });
+  expect(await runtime.run('Hello?')).toMatchObject({ state: 'final' });
+  expect(asked).toEqual(['model.invalid:80']);
+  proxy.closeAllConnections();
+  proxy.close();
+});
