@@ -1,5 +1,7 @@
+import { CoworkIpcChannel } from '@shared/cowork/channels';
+import type { ApiRequestDeps } from '../accounts';
 import type { MainBridge } from '../bridge';
-import type { AgentHandlerDeps } from '../cowork';
+import type { AgentHandlerDeps, CoworkHandlerDeps } from '../cowork';
 import type { StoreRequestDeps } from './settings/storeRequests';
 
 /** What is answered in the place of services that this program does not have yet. */
@@ -9,17 +11,31 @@ export const noNotifications: StoreRequestDeps['notifications'] = {
   closeWaitingNotifications() {},
 };
 
-export const agentsWithoutTurns: Pick<
+export const agentsWithoutNeighbours: Pick<
   AgentHandlerDeps,
-  | 'getCoworkEngineRouter'
-  | 'getIMGatewayManager'
-  | 'refreshImSessionWorkingDirectoriesForAgent'
-  | 'cleanupLegacyAgentsMdIdentityBlockInWorkspace'
+  'getIMGatewayManager' | 'refreshImSessionWorkingDirectoriesForAgent' | 'cleanupLegacyAgentsMdIdentityBlockInWorkspace'
 > = {
-  getCoworkEngineRouter: () => ({ stopSession() {}, onSessionDeleted() {} }),
   getIMGatewayManager: () => null,
   refreshImSessionWorkingDirectoriesForAgent() {},
   cleanupLegacyAgentsMdIdentityBlockInWorkspace: () => ({ status: 'skipped', reason: 'no-legacy-block' }),
+};
+
+export const sessionsWithoutNeighbours: Pick<
+  CoworkHandlerDeps,
+  'getIMGatewayManager' | 'buildScheduledTaskEnginePrompt'
+> = {
+  getIMGatewayManager: () => null,
+  buildScheduledTaskEnginePrompt: () => '',
+};
+
+export const withoutSignIn: Pick<ApiRequestDeps, 'injectProviderCredential' | 'refreshCopilotToken'> = {
+  injectProviderCredential({ headers, credentialRef }) {
+    if (credentialRef) throw new Error('Coding Plan credential is unavailable.');
+    return headers;
+  },
+  async refreshCopilotToken() {
+    throw new Error('Nobody is signed in to GitHub Copilot.');
+  },
 };
 
 export function ignoreDeepLink(_link: string) {}
@@ -28,5 +44,7 @@ export function registerNeutralAnswers({ registerHandler }: MainBridge) {
   registerHandler('enterprise:getConfig', () => null);
   registerHandler('skin:getActive', () => null);
   registerHandler('skin:list', () => []);
+  registerHandler(CoworkIpcChannel.SubagentList, () => ({ success: true, runs: [] }));
+  registerHandler(CoworkIpcChannel.SubagentListByAgent, () => ({ success: true, runs: [] }));
   registerHandler('appUpdate:getState', () => ({ status: 'idle' }));
 }

@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import type { Shell } from '@shell/types';
+import { registerApiRequests } from '../accounts';
 import { createMainBridge } from '../bridge';
 import { WebConsoleRpcRegistry } from '../bridge/webConsoleRegistry';
 import { SystemProxy } from '../engine';
@@ -8,7 +9,7 @@ import { createProtector, initStore } from '../storage';
 import { startAgents } from './agents';
 import { endInOrder } from './ending';
 import { createLocalFileProtocolResponse } from './files/localFileScheme';
-import { ignoreDeepLink, registerNeutralAnswers } from './later';
+import { ignoreDeepLink, registerNeutralAnswers, withoutSignIn } from './later';
 import { configureUserDataPath, receiveLaunches } from './launch';
 import { createLifecycle } from './lifecycle';
 import { collectLogEntries } from './log/collectLogEntries';
@@ -80,6 +81,7 @@ async function initApp(shell: Shell, windowRoot: string) {
   registerClipboardRequests(bridge, shell);
   registerShellRequests(bridge, shell);
   registerWebViewRequests(bridge);
+  registerApiRequests({ bridge, fetch: shell.net.fetch, ...withoutSignIn });
   registerNeutralAnswers(bridge);
 
   const systemProxy = new SystemProxy({

@@ -1,0 +1,146 @@
+import type { ApiRequest, ApiResponse, ApiStreamAnswer } from '@shared/accounts/bridge';
+import { parseUrl } from '@shared/url';
+import type { Page } from '@shell/types';
+import { sanitizeUrlForLog, serializeForLog } from '../app/logSanitizer';
+import type { MainBridge } from '../bridge';
+
+export interface ApiRequestDeps {
+  bridge: Pick<MainBridge, 'registerHandler'>;
+  fetch: (url: string, init?: RequestInit) => Promise<Response>;
+  /** Puts the key that a reference names into the headers. Throws when this request may not have it. */
+  injectProviderCredential(request: ApiRequest): Record<string, string>;
+  /** Throws when nobody is signed in to GitHub Copilot. */
+  refreshCopilotToken(): Promise<string>;
+}
+
+type StreamRequest = ApiRequest & { requestId: string };
+
+const COPILOT_DOMAIN = 'githubcopilot.com';
+
+/** Only there does a fresh Copilot token belong, whatever else an address may contain. */
+export function isCopilotUrl(text: string): boolean {
+  const url = parseUrl(text);
+  if (url?.protocol !== 'https:') return false;
+  return url.hostname === COPILOT_DOMAIN || url.hostname.endsWith(`.${COPILOT_DOMAIN}`);
+}
+
+/** Makes the window's requests to outside services, whole or as a stream. They answer every failure as a record. */
+export function registerApiRequests(deps: ApiRequestDeps) {
+  const { registerHandler } = deps.bridge;
+  const running = new Map<string, AbortController>();
+
+  const fetchWhole = async (request: ApiRequest): Promise<ApiResponse> => {
+    const name = `[api:fetch] ${request.method} ${sanitizeUrlForLog(request.url)}`;
+    console.log(`${name}, headers: ${serializeForLog(request.headers)}`);
+    try {
+      const response = await send(deps, request, '[api:fetch]');
+      const { ok, status, statusText, headers } = response;
+      const data = await readBody(response);
+      console.log(`${name} -> ${status} ${statusText} ${serializeForLog(data)}`);
+      return { ok, status, statusText, headers: Object.fromEntries(headers), data };
+    } catch (error) {
+      const message = reasonOf(error);
+      console.log(`${name} -> ERROR: ${message}`);
+      return { ...noAnswer(message), headers: {}, data: null };
+    }
+  };
+
+  const stream = async (sender: Page, request: StreamRequest): Promise<ApiStreamAnswer> => {
+    const { requestId } = request;
+    const controller = new AbortController();
+    running.set(requestId, controller);
+    // A later stream may have taken the id over.
+    const forget = () => running.get(requestId) === controller && running.delete(requestId);
+    const { answer, body } = await openStream(deps, request, controller.signal);
+    if (!body) {
+      forget();
+      return answer;
+    }
+    const tell = (event: string, payload?: string) => sender.send(`api:stream:${requestId}:${event}`, payload);
+    void passOn(body, controller.signal, tell).finally(forget);
+    return answer;
+  };
+
+  registerHandler('api:fetch', (_event, request) => fetchWhole(request));
+  registerHandler('api:stream', ({ sender }, request) => stream(sender, request));
+  registerHandler('api:stream:cancel', (_event, requestId) => {
+    running.get(requestId)?.abort();
+    return running.delete(requestId);
+  });
+}
+
+async function openStream(
+  deps: ApiRequestDeps,
+  request: ApiRequest,
+  signal: AbortSignal,
+): Promise<{ answer: ApiStreamAnswer; body?: ReadableStream<Uint8Array> }> {
+  try {
+    const response = await send(deps, request, '[api:stream]', signal);
+    const { ok, status, statusText, body } = response;
+    if (!ok) return { answer: { ok, status, statusText, error: await response.text() } };
+    if (!body) return { answer: { ok: false, status, statusText: 'No response body' } };
+    return { answer: { ok, status, statusText }, body };
+  } catch (error) {
+    return { answer: noAnswer(reasonOf(error)) };
+  }
+}
+
+/** Ends with exactly one of "done", "abort" and "error". */
+async function passOn(
+  body: ReadableStream<Uint8Array>,
+  signal: AbortSignal,
+  tell: (event: 'data' | 'done' | 'abort' | 'error', payload?: string) => void,
+) {
+  // One for the whole body: a chunk may end in the middle of a character.
+  const decoder = new TextDecoder();
+  const tellText = (text: string) => text && tell('data', text);
+  try {
+    for await (const chunk of body) tellText(decoder.decode(chunk, { stream: true }));
+    tellText(decoder.decode());
+    tell('done');
+  } catch (error) {
+    if (signal.aborted) tell('abort');
+    else tell('error', reasonOf(error, 'Stream error'));
+  }
+}
+
+/** A request that GitHub Copilot refuses is made a second time with a fresh token, and never a third time. */
+async function send(deps: ApiRequestDeps, request: ApiRequest, tag: string, signal?: AbortSignal): Promise<Response> {
+  const { url, method, body } = request;
+  const headers = deps.injectProviderCredential(request);
+  const first = await deps.fetch(url, { method, headers, body, signal });
+  if ((first.status !== 401 && first.status !== 403) || !isCopilotUrl(url)) return first;
+
+  console.log(`${tag} Copilot auth error, attempting token refresh and retry`);
+  const token = await deps.refreshCopilotToken().catch(error => {
+    console.warn('[CopilotRetry] token refresh failed, not retrying:', error);
+  });
+  if (!token) return first;
+  console.log('[CopilotRetry] token refreshed, retrying request');
+  await first.body?.cancel();
+  const fresh = new Headers(headers);
+  fresh.set('Authorization', `Bearer ${token}`);
+  const second = await deps.fetch(url, { method, headers: fresh, body, signal });
+  console.log(`${tag} retry -> ${second.status} ${second.statusText}`);
+  return second;
+}
+
+function readBody(response: Response): Promise<unknown> {
+  const type = response.headers.get('content-type') ?? '';
+  const isJson = type.includes('application/json') && !type.includes('text/event-stream');
+  return isJson ? response.json() : response.text();
+}
+
+const noAnswer = (message: string) => ({
+  ok: false,
+  status: 0,
+  statusText: message || 'Network error',
+  error: message || 'Unknown error',
+});
+
+/** Node's fetch only says that it failed; why stands in the cause. */
+function reasonOf(error: unknown, otherwise = ''): string {
+  if (!(error instanceof Error)) return otherwise;
+  const { cause } = error as { cause?: { message?: string; code?: string } };
+  return (error.message === 'fetch failed' && (cause?.message || cause?.code)) || error.message || otherwise;
+}

@@ -1,0 +1,1 @@
+export { type ApiRequestDeps, registerApiRequests } from './apiRequests';
