@@ -1,6 +1,7 @@
 import { coworkErrorTexts } from '@shared/cowork/errors/texts';
 import { coworkTexts } from '../cowork/texts';
 import { syncTexts } from '../sync/texts';
+import { turnTexts } from '../turns/texts';
 
 /** Key to text: `[chinese, english]`. */
 export type Texts = Record<string, readonly [chinese?: string, english?: string]>;
@@ -51,4 +52,4 @@ const appTexts: Texts = {
 };
 
 /** Every domain's table joins here. */
-export const texts: Texts = { ...appTexts, ...coworkErrorTexts, ...coworkTexts, ...syncTexts };
+export const texts: Texts = { ...appTexts, ...coworkErrorTexts, ...coworkTexts, ...syncTexts, ...turnTexts };

@@ -1,1 +1,4 @@
-export type * from './types';
+export { type CoworkEngineId, CoworkEngineRouter } from './engineRouter';
+export { OpenClawRuntimeAdapter } from './runtimeAdapter';
+export type { TurnServices } from './turns';
+export * from './types';

@@ -103,3 +103,10 @@ export interface MediaPollState {
   mediaStatusPollCountByTaskId: Map<string, number>;
   mediaStatusPollBaseByToolCallId: Map<string, number>;
 }
+
+/** Sent as the error of a session whose turn was stopped because another engine was chosen. */
+export const ENGINE_SWITCHED_CODE = 'ENGINE_SWITCHED';
+
+/** Phases of a run's life cycle. */
+export const AgentLifecyclePhase = { Start: 'start', End: 'end', Error: 'error', Fallback: 'fallback' } as const;
+export type AgentLifecyclePhase = (typeof AgentLifecyclePhase)[keyof typeof AgentLifecyclePhase];

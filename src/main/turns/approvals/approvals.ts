@@ -1,0 +1,139 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { CoworkPermissionRequest, CoworkPermissionResult } from '@shared/cowork/records';
+import type { GatewayClientLike, OpenClawApprovalDecision } from '@shared/runtime';
+import { t } from '../../app/i18n';
+import {
+  buildExecApprovalPermissionRequest,
+  buildPluginApprovalPermissionRequest,
+  parseApprovalResolvedPayload,
+  parseExecApprovalRequestedPayload,
+  parsePluginApprovalRequestedPayload,
+  resolveApprovalDecision,
+} from './requests';
+
+const CONTINUATION_CHECKS = 11;
+const CONTINUATION_CHECK_MS = 1_000;
+
+interface PendingOpenClawApproval {
+  requestId: string;
+  sessionId: string;
+  kind: 'exec' | 'plugin';
+  /** Approved by rule: the runtime need not ask for this command again. */
+  allowAlways?: boolean;
+  allowedDecisions?: OpenClawApprovalDecision[];
+  /** The run waits for the decision and goes on by itself. */
+  blocking: boolean;
+}
+
+export interface ApprovalsDeps {
+  getGatewayClient(): GatewayClientLike | null;
+  resolveSessionId(sessionKey: string): string | null;
+  isSessionInStopCooldown(sessionId: string): boolean;
+  isManualStopSuppressed(sessionId: string, sessionKey: string): boolean;
+  sessionExists(sessionId: string): boolean;
+  isSessionActive(sessionId: string): boolean;
+  continueSession(sessionId: string, prompt: string): Promise<void>;
+  emitPermissionRequest(sessionId: string, request: CoworkPermissionRequest): void;
+  emitPermissionResolved(sessionId: string, requestId: string): void;
+  emitError(sessionId: string, error: string): void;
+}
+
+/** What the agent may not do without being allowed to. */
+export class Approvals {
+  private readonly pending = new Map<string, PendingOpenClawApproval>();
+
+  constructor(private readonly deps: ApprovalsDeps) {}
+
+  handleExecApprovalRequested(payload: unknown): void {
+    const parsed = parseExecApprovalRequestedPayload(payload);
+    const sessionId = parsed && this.sessionOf(parsed, 'approval');
+    if (!sessionId) return;
+    const { requestId, request, shouldAutoApprove } = parsed;
+    const approval = { requestId, sessionId, kind: 'exec' as const, blocking: request.blocking === true };
+    this.pending.set(requestId, { ...approval, allowAlways: shouldAutoApprove });
+    if (shouldAutoApprove) this.respondToPermission(requestId, { behavior: 'allow', updatedInput: {} });
+    else this.deps.emitPermissionRequest(sessionId, buildExecApprovalPermissionRequest(parsed));
+  }
+
+  handlePluginApprovalRequested(payload: unknown): void {
+    const parsed = parsePluginApprovalRequestedPayload(payload);
+    const sessionId = parsed && this.sessionOf(parsed, 'plugin approval');
+    if (!sessionId) return;
+    const { requestId, allowedDecisions } = parsed;
+    this.pending.set(requestId, { requestId, sessionId, kind: 'plugin', allowedDecisions, blocking: true });
+    this.deps.emitPermissionRequest(sessionId, buildPluginApprovalPermissionRequest(parsed));
+  }
+
+  /** Answered here or elsewhere, or its time has run out. */
+  handleApprovalResolved(payload: unknown): void {
+    const approval = this.pending.get(parseApprovalResolvedPayload(payload) ?? '');
+    if (approval) this.drop(approval);
+  }
+
+  /** Requests of other origin have ids that are unknown here, and mean nothing. */
+  respondToPermission(requestId: string, result: CoworkPermissionResult): void {
+    const approval = this.pending.get(requestId);
+    if (!approval) return;
+    // Settled for everybody who shows it, whatever comes of the call.
+    this.drop(approval);
+    const client = this.deps.getGatewayClient();
+    if (client) void this.resolve(client, approval, resolveApprovalDecision(approval, result));
+  }
+
+  /** The session's turn has ended, and its questions with it. */
+  clearBySession(sessionId: string): void {
+    for (const approval of this.pending.values()) if (approval.sessionId === sessionId) this.drop(approval);
+  }
+
+  /** A request that holds its run up ends with the run. */
+  clearBlocking(sessionId: string): void {
+    for (const approval of this.pending.values()) {
+      if (approval.sessionId === sessionId && approval.blocking) this.drop(approval);
+    }
+  }
+
+  private drop({ requestId, sessionId }: PendingOpenClawApproval): void {
+    this.pending.delete(requestId);
+    this.deps.emitPermissionResolved(sessionId, requestId);
+  }
+
+  private sessionOf({ requestId, sessionKey }: { requestId: string; sessionKey: string }, what: string): string | null {
+    const sessionId = this.deps.resolveSessionId(sessionKey);
+    if (!sessionId) return null;
+    const stopped =
+      (this.deps.isSessionInStopCooldown(sessionId) && 'stopped session') ||
+      (this.deps.isManualStopSuppressed(sessionId, sessionKey) && 'manually stopped desktop session');
+    if (!stopped) return sessionId;
+    console.log(`[OpenClawRuntime] suppressed ${what} for ${stopped}, requestId:`, requestId, 'sessionId:', sessionId);
+    return null;
+  }
+
+  private async resolve(
+    client: GatewayClientLike,
+    { requestId, sessionId, kind, allowAlways, blocking }: PendingOpenClawApproval,
+    decision: OpenClawApprovalDecision,
+  ): Promise<void> {
+    try {
+      await client.request(`${kind}.approval.resolve`, { id: requestId, decision });
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error);
+      this.deps.emitError(sessionId, `Failed to resolve OpenClaw approval: ${reason}`);
+      return;
+    }
+    if (kind === 'exec' && !allowAlways && !blocking) await this.continueAfter(sessionId, decision);
+  }
+
+  /** A run that ended with its question is taken up again, once the session is free. */
+  private async continueAfter(sessionId: string, decision: OpenClawApprovalDecision): Promise<void> {
+    const prompt = t(decision === 'deny' ? 'execApprovalDenied' : 'execApprovalApproved');
+    for (let check = 1; check <= CONTINUATION_CHECKS && this.deps.sessionExists(sessionId); check++) {
+      if (!this.deps.isSessionActive(sessionId)) {
+        await this.deps
+          .continueSession(sessionId, prompt)
+          .catch(error => console.warn('[OpenClawRuntime] failed to continue session after approval:', error));
+        return;
+      }
+      if (check < CONTINUATION_CHECKS) await sleep(CONTINUATION_CHECK_MS);
+    }
+  }
+}

@@ -1,0 +1,95 @@
+import { parseChannelSessionKey } from '@shared/cowork/channelKeys';
+import { getCommandDangerLevel, isDeleteCommand } from '@shared/cowork/commandDanger';
+import type { CoworkPermissionRequest, CoworkPermissionResult } from '@shared/cowork/records';
+import { hasText } from '@shared/cowork/text';
+import { isRecord } from '@shared/json';
+import type { OpenClawApprovalDecision } from '@shared/runtime';
+
+type Fields = Record<string, unknown>;
+
+interface ParsedRequest {
+  requestId: string;
+  request: Fields;
+  sessionKey: string;
+}
+
+export interface ExecApproval extends ParsedRequest {
+  command: string;
+  shouldAutoApprove: boolean;
+}
+
+export interface PluginApproval extends ParsedRequest {
+  allowedDecisions?: OpenClawApprovalDecision[];
+}
+
+const DECISIONS: unknown[] = ['allow-once', 'allow-always', 'deny'] satisfies OpenClawApprovalDecision[];
+
+const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
+
+/** Only commands that delete reach the user, and not from chats, where nobody sits at the machine. */
+export function parseExecApprovalRequestedPayload(payload: unknown): ExecApproval | null {
+  const parsed = parseRequest(payload);
+  if (!parsed) return null;
+  const command = typeof parsed.request.command === 'string' ? parsed.request.command : '';
+  const shouldAutoApprove = !!parseChannelSessionKey(parsed.sessionKey) || !isDeleteCommand(command);
+  return { ...parsed, command, shouldAutoApprove };
+}
+
+export function parsePluginApprovalRequestedPayload(payload: unknown): PluginApproval | null {
+  const parsed = parseRequest(payload);
+  if (!parsed) return null;
+  const { allowedDecisions } = parsed.request;
+  const known = Array.isArray(allowedDecisions)
+    ? allowedDecisions.filter(decision => DECISIONS.includes(decision))
+    : [];
+  return { ...parsed, ...(known.length > 0 && { allowedDecisions: [...new Set(known)] }) };
+}
+
+export const parseApprovalResolvedPayload = (payload: unknown) => (isRecord(payload) && trimmed(payload.id)) || null;
+
+function parseRequest(payload: unknown): ParsedRequest | null {
+  if (!isRecord(payload) || !isRecord(payload.request)) return null;
+  const requestId = trimmed(payload.id);
+  if (!requestId) return null;
+  return { requestId, request: payload.request, sessionKey: trimmed(payload.request.sessionKey) };
+}
+
+export function buildExecApprovalPermissionRequest({ requestId, request, command }: ExecApproval) {
+  const { level, reason } = getCommandDangerLevel(command);
+  return {
+    requestId,
+    toolName: 'Bash',
+    toolInput: {
+      command,
+      dangerLevel: level,
+      dangerReason: reason,
+      ...orNull(request, ['cwd', 'host', 'security', 'ask', 'resolvedPath', 'sessionKey', 'agentId']),
+    },
+    toolUseId: requestId,
+  } satisfies CoworkPermissionRequest;
+}
+
+export function buildPluginApprovalPermissionRequest({ requestId, request, allowedDecisions }: PluginApproval) {
+  const named = ['title', 'description', 'severity', 'pluginId', 'toolName', 'toolCallId', 'sessionKey', 'agentId'];
+  return {
+    requestId,
+    toolName: trimmed(request.toolName) || trimmed(request.pluginId) || 'PluginApproval',
+    toolInput: { approvalKind: 'plugin', ...orNull(request, named), allowedDecisions: allowedDecisions ?? null },
+    toolUseId: hasText(request.toolCallId) ? request.toolCallId : requestId,
+  } satisfies CoworkPermissionRequest;
+}
+
+/** The runtime's word for the user's answer: the narrowest permission that it allows. */
+export function resolveApprovalDecision(
+  { allowAlways, allowedDecisions }: { allowAlways?: boolean; allowedDecisions?: OpenClawApprovalDecision[] },
+  { behavior }: Pick<CoworkPermissionResult, 'behavior'>,
+): OpenClawApprovalDecision {
+  if (behavior !== 'allow') return 'deny';
+  const mayAnswer = (decision: OpenClawApprovalDecision) => !allowedDecisions || allowedDecisions.includes(decision);
+  if (allowAlways && mayAnswer('allow-always')) return 'allow-always';
+  if (mayAnswer('allow-once')) return 'allow-once';
+  return mayAnswer('allow-always') ? 'allow-always' : 'deny';
+}
+
+const orNull = (request: Fields, names: string[]) =>
+  Object.fromEntries(names.map(name => [name, request[name] ?? null]));

@@ -1,0 +1,33 @@
+import { isRecord } from '@shared/json';
+import type { EventFrame } from '@shared/runtime';
+import { processAgentAssistantText } from '../answer/assistantStream';
+import { logThinkingDiagnostic, summarizeAgentEventForThinkingDiagnostics } from '../thinking/diagnostics';
+import { guarded, type Turns } from '../turns';
+import { handleAgentEvent } from './agent';
+import { handleChatEvent } from './chat';
+
+/** One event of the gateway. What is malformed or unknown changes nothing. */
+export function handleGatewayEvent(turns: Turns, { event, payload, seq }: EventFrame): void {
+  if (!isRecord(payload)) {
+    console.debug(`[OpenClawRuntime] ignored a malformed "${event}" event.`);
+    return;
+  }
+  guarded(`a "${event}" event`, () => {
+    switch (event) {
+      case 'chat':
+        return handleChatEvent(turns, payload, seq);
+      case 'agent':
+        logThinkingDiagnostic(() => summarizeAgentEventForThinkingDiagnostics(payload, seq));
+        // First, because the handler of the other streams may hold an event back until its run is known.
+        processAgentAssistantText(turns, payload);
+        return handleAgentEvent(turns, payload, seq);
+      case 'exec.approval.requested':
+        return turns.approvals.handleExecApprovalRequested(payload);
+      case 'plugin.approval.requested':
+        return turns.approvals.handlePluginApprovalRequested(payload);
+      case 'exec.approval.resolved':
+      case 'plugin.approval.resolved':
+        return turns.approvals.handleApprovalResolved(payload);
+    }
+  });
+}

@@ -1,0 +1,52 @@
+import { isRecord } from '@shared/json';
+
+const EVENTS_PER_RUN = 240;
+const RUNS = 400;
+const QUEUED_STREAMS = ['tool', 'tools', 'thinking', 'lifecycle', 'compaction'];
+
+type Payload = Record<string, unknown>;
+
+/** Events that carry tool calls but no name of a stream. */
+export const isToolShaped = (payload: Payload) =>
+  !payload.stream && isRecord(payload.data) && typeof payload.data.toolCallId === 'string';
+
+/** Keeps the events of each run in their order, and those of runs that nobody knows yet. */
+export class EventOrder {
+  private readonly lastChatSeqByRunId = new Map<string, number>();
+  private readonly lastAgentSeqByRunId = new Map<string, number>();
+  private readonly pendingAgentEventsByRunId = new Map<string, Payload[]>();
+
+  /** False for an event that has been seen, or that a newer one has overtaken. */
+  accepts(kind: 'chat' | 'agent', runId: string, seq: unknown): boolean {
+    if (!runId || typeof seq !== 'number' || !Number.isFinite(seq)) return true;
+    const last = kind === 'chat' ? this.lastChatSeqByRunId : this.lastAgentSeqByRunId;
+    if ((last.get(runId) ?? Number.NEGATIVE_INFINITY) >= seq) return false;
+    last.set(runId, seq);
+    return true;
+  }
+
+  enqueuePendingAgentEvent(runId: string, payload: Payload): void {
+    const isFallback = payload.stream === 'lifecycle' && isRecord(payload.data) && payload.data.phase === 'fallback';
+    const isQueued = QUEUED_STREAMS.includes(String(payload.stream)) || isToolShaped(payload);
+    if (!runId || isFallback || !isQueued) return;
+    const events = this.pendingAgentEventsByRunId.get(runId) ?? [];
+    events.push(payload);
+    if (events.length > EVENTS_PER_RUN) events.shift();
+    this.pendingAgentEventsByRunId.set(runId, events);
+    if (this.pendingAgentEventsByRunId.size > RUNS) {
+      this.pendingAgentEventsByRunId.delete([...this.pendingAgentEventsByRunId.keys()][0]!);
+    }
+  }
+
+  takePendingAgentEvents(runId: string): Payload[] {
+    const events = this.pendingAgentEventsByRunId.get(runId) ?? [];
+    this.pendingAgentEventsByRunId.delete(runId);
+    return events;
+  }
+
+  forgetRun(runId: string): void {
+    this.lastChatSeqByRunId.delete(runId);
+    this.lastAgentSeqByRunId.delete(runId);
+    this.pendingAgentEventsByRunId.delete(runId);
+  }
+}

@@ -1,0 +1,69 @@
+import { isRecord } from '@shared/json';
+import type { ActiveTurn } from '../run/activeTurn';
+import { abortRun, endInAnyCase, failTurn } from '../run/endTurn';
+import { describeRunFailure } from '../run/runFailure';
+import { textOf } from '../run/runTurns';
+import { showRunning } from '../run/status';
+import { syncHistoryInBackground } from '../run/syncHistory';
+import { logLifecycleStart } from '../run/timing';
+import { completeDeferredChatFinalNow, scheduleLifecycleEndFallback } from '../settlement/completion';
+import {
+  CHAT_FINAL_COMPLETION_GRACE_MS,
+  isWaitingForRecoverableFollowup,
+  TOOL_USE_FINAL_LIFECYCLE_END_GRACE_MS,
+} from '../settlement/waiting';
+import { laterInTurn, type Turns } from '../turns';
+import { AgentLifecyclePhase } from '../types';
+
+const LIFECYCLE_ERROR_FALLBACK_DELAY_MS = 2_000;
+
+export const phaseOf = ({ stream, data }: Record<string, unknown>) =>
+  stream === 'lifecycle' && isRecord(data) ? textOf(data.phase).toLowerCase() : undefined;
+
+/** A run begins, ends or breaks. */
+export function handleAgentLifecycleEvent(turns: Turns, turn: ActiveTurn, data: unknown, eventRunId: string): void {
+  if (!isRecord(data)) return;
+  const runId = eventRunId || turn.runId || textOf(data.runId);
+  switch (textOf(data.phase).toLowerCase()) {
+    case AgentLifecyclePhase.Start:
+      showRunning(turns, turn.sessionId);
+      logLifecycleStart(turn, runId);
+      break;
+    case AgentLifecyclePhase.End:
+      handleLifecycleEnd(turns, turn, runId);
+      break;
+    case AgentLifecyclePhase.Error:
+      handleLifecycleError(turns, turn, data, runId);
+      break;
+  }
+}
+
+function handleLifecycleEnd(turns: Turns, turn: ActiveTurn, runId: string): void {
+  const { settlement } = turn;
+  if (isWaitingForRecoverableFollowup(turn)) {
+    scheduleLifecycleEndFallback(turns, turn, runId, TOOL_USE_FINAL_LIFECYCLE_END_GRACE_MS);
+    return;
+  }
+  if (settlement.finalCompletionTimer && turn.knownRunIds.has(runId)) {
+    endInAnyCase(turns, turn, completeDeferredChatFinalNow(turns, turn, runId));
+    return;
+  }
+  const graceMs = settlement.sawToolUseFinal ? TOOL_USE_FINAL_LIFECYCLE_END_GRACE_MS : CHAT_FINAL_COMPLETION_GRACE_MS;
+  scheduleLifecycleEndFallback(turns, turn, runId, graceMs);
+}
+
+/** As a rule the gateway sends a chat error right after, or tries again. Only if neither comes does the turn fail here. */
+function handleLifecycleError(turns: Turns, turn: ActiveTurn, data: Record<string, unknown>, runId: string): void {
+  laterInTurn(turns, turn, LIFECYCLE_ERROR_FALLBACK_DELAY_MS, 'the lifecycle error fallback', () => {
+    if (!turn.knownRunIds.has(runId)) return;
+    const { sessionId, sessionKey } = turn;
+    const failure = describeRunFailure(turns, sessionId, data.error, data);
+    console.warn(
+      `[OpenClawRuntime] lifecycle error fallback surfaced an error after waiting for the gateway chat error event in session ${sessionId}:`,
+      failure.text,
+    );
+    abortRun(turns, turn);
+    failTurn(turns, sessionId, failure);
+    syncHistoryInBackground(turns, sessionId, sessionKey);
+  });
+}

@@ -1,0 +1,105 @@
+import { CoworkMessageType } from '@shared/cowork/enums';
+import type { CoworkMessageMetadata } from '@shared/cowork/records';
+import { isRecord } from '@shared/json';
+import { enterModelCall, splitAssistantSegmentBeforeTool } from '../answer/assistantStream';
+import { extractToolText, isContextMaintenanceToolEvent, resolveMediaStatusToolDetails } from '../history';
+import { addRow, FINAL, finishRow, STREAMING } from '../messages/rows';
+import type { ActiveTurn } from '../run/activeTurn';
+import { textOf } from '../run/runTurns';
+import type { Turns } from '../turns';
+
+interface ToolEvent {
+  toolCallId: string;
+  name: string;
+  args: Record<string, unknown>;
+  phase: string;
+  result: unknown;
+  isError: boolean;
+}
+
+/** A tool call of the agent: it begins, puts out, and has a result. */
+export function handleAgentToolEvent(turns: Turns, turn: ActiveTurn, data: unknown): void {
+  const event = readToolEvent(data);
+  if (!event) {
+    console.debug(`[OpenClawRuntime] ignored a malformed tool event in session ${turn.sessionId}.`);
+    return;
+  }
+  enterModelCall(turns, turn, data);
+  // A result whose beginning went unheard still belongs under its call.
+  if (!turn.toolUseMessageIdByToolCallId.has(event.toolCallId)) showToolCall(turns, turn, event);
+  if (event.phase === 'start') return;
+  if (event.phase === 'update') showOutputSoFar(turns, turn, event);
+  else showToolResult(turns, turn, event);
+}
+
+function readToolEvent(data: unknown): ToolEvent | undefined {
+  if (!isRecord(data)) return undefined;
+  const toolCallId = textOf(data.toolCallId);
+  const phase = textOf(data.phase).toLowerCase();
+  if (!toolCallId || !['start', 'update', 'result'].includes(phase)) return undefined;
+  return {
+    toolCallId,
+    phase,
+    name: textOf(data.name) || 'tool',
+    args: isRecord(data.args) ? data.args : {},
+    result: data.result ?? data.partialResult,
+    isError: data.isError === true,
+  };
+}
+
+function showToolCall(turns: Turns, turn: ActiveTurn, event: ToolEvent): void {
+  const { toolCallId, name, args } = event;
+  splitAssistantSegmentBeforeTool(turns, turn, toolCallId);
+  if (isContextMaintenanceToolEvent(event)) {
+    turn.settlement.hasContextMaintenanceTool = true;
+    turn.contextMaintenanceToolCallIds.add(toolCallId);
+  }
+  const metadata = { toolName: name, toolInput: args, toolUseId: toolCallId, ...FINAL };
+  const { id } = addRow(turns, turn.sessionId, CoworkMessageType.ToolUse, `Using tool: ${name}`, metadata);
+  turn.toolUseMessageIdByToolCallId.set(toolCallId, id);
+}
+
+/** One sees a long command work. */
+function showOutputSoFar(turns: Turns, turn: ActiveTurn, event: ToolEvent): void {
+  const { toolCallId } = event;
+  const { sessionId } = turn;
+  const text = extractToolText(event.result);
+  const known = turn.toolResultMessageIdByToolCallId.get(toolCallId);
+  const isOver = known && !turn.streamingToolCallIds.has(toolCallId);
+  if (!text || isOver) return;
+  turn.toolResultTextByToolCallId.set(toolCallId, text);
+  const metadata = { ...toolResultMetadata(turn, event, text), ...STREAMING };
+  if (!known) {
+    turn.streamingToolCallIds.add(toolCallId);
+    const { id } = addRow(turns, sessionId, CoworkMessageType.ToolResult, text, metadata);
+    turn.toolResultMessageIdByToolCallId.set(toolCallId, id);
+    return;
+  }
+  turns.throttle.throttledStoreUpdateMessage(sessionId, known, text, metadata);
+  turns.throttle.throttledEmitMessageUpdate(sessionId, known, text);
+}
+
+function showToolResult(turns: Turns, turn: ActiveTurn, event: ToolEvent): void {
+  const { toolCallId } = event;
+  const text = extractToolText(event.result);
+  const metadata = { ...toolResultMetadata(turn, event, text), ...FINAL };
+  turn.contextMaintenanceToolCallIds.delete(toolCallId);
+  turn.streamingToolCallIds.delete(toolCallId);
+  turn.toolResultTextByToolCallId.set(toolCallId, text);
+  const known = turn.toolResultMessageIdByToolCallId.get(toolCallId);
+  if (known) return void finishRow(turns, turn.sessionId, known, text, metadata);
+  const { id } = addRow(turns, turn.sessionId, CoworkMessageType.ToolResult, text, metadata);
+  turn.toolResultMessageIdByToolCallId.set(toolCallId, id);
+}
+
+function toolResultMetadata(turn: ActiveTurn, event: ToolEvent, text: string): CoworkMessageMetadata {
+  const { toolCallId, name, args, result, phase, isError } = event;
+  const details = resolveMediaStatusToolDetails(turn, toolCallId, name, args, result, phase, text);
+  return {
+    toolResult: text,
+    toolUseId: toolCallId,
+    toolName: name,
+    isError,
+    ...(details && { toolResultDetails: details }),
+  };
+}

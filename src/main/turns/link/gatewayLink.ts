@@ -1,0 +1,298 @@
+import type { GatewayConnectionInfo } from '@main/engine/gateway/manager';
+import { OpenClawEnginePhase, OpenClawGatewayFailureKind } from '@shared/openclawEngine/records';
+import {
+  type EventFrame,
+  type GatewayClientLike,
+  GatewayCloseCode,
+  OPENCLAW_GATEWAY_TOOL_EVENTS_CAP,
+  SERVICE_RESTART_REASON,
+  SessionsSubscribe,
+  TICK_TIMEOUT_MS,
+} from '@shared/runtime';
+import { guarded, type TurnEngine } from '../turns';
+import { loadGatewayClient } from './loadClient';
+import { Reconnects } from './reconnects';
+
+export const GATEWAY_READY_TIMEOUT_MS = 10_000;
+const GATEWAY_SESSION_SUBSCRIBE_TIMEOUT_MS = 10_000;
+const TICK_CHECK_MS = 15_000;
+
+export interface GatewayLinkDeps {
+  engine: TurnEngine;
+  clientVersion: string;
+  /** One event of the gateway. */
+  onEvent(frame: EventFrame): void;
+  /** The gateway that the running turns worked with is gone; the text says why. */
+  onLost(reason: string): void;
+  /** A new link stands to the same gateway process as before: what happened in between went unheard. */
+  onResumed(): void;
+  /** Each handshake. */
+  onReady(): void;
+  /** The link is down; what was known through it no longer holds. */
+  onStopped(): void;
+}
+
+type CompleteConnectionInfo = { [Name in keyof GatewayConnectionInfo]: NonNullable<GatewayConnectionInfo[Name]> };
+
+/** Settles once: when the client may be used, or when it never will. */
+class Readiness {
+  settled = false;
+  resolve!: () => void;
+  reject!: (error: Error) => void;
+  readonly promise = new Promise<void>((resolve, reject) => {
+    this.resolve = () => this.settle(resolve);
+    this.reject = error => this.settle(() => reject(error));
+  });
+
+  constructor() {
+    // Nobody must be waiting for it.
+    this.promise.catch(() => {});
+  }
+
+  private settle(how: () => void): void {
+    this.settled = true;
+    how();
+  }
+}
+
+/** Keeps at most one client connected to the gateway, and the gateway running for it. */
+export class GatewayLink {
+  private client: GatewayClientLike | null = null;
+  /** Started last; stays here until its handshake. */
+  private pendingClient: GatewayClientLike | null = null;
+  private madeFor: CompleteConnectionInfo | null = null;
+  /** Moves on with every client and every stop: what an older client says no longer counts. */
+  private clientGeneration = 0;
+  private ready: Readiness | null = null;
+  private initializing: Promise<void> | null = null;
+  /** The gateway process of the last handshake. */
+  private processGeneration: number | null = null;
+  private lastEventAt = 0;
+  private tickWatchdog?: NodeJS.Timeout;
+  private readonly reconnects = new Reconnects(() => this.connectGatewayIfNeeded());
+
+  constructor(private readonly deps: GatewayLinkDeps) {}
+
+  /** The connected client; never one whose handshake is pending. */
+  getGatewayClient(): GatewayClientLike | null {
+    return this.client;
+  }
+
+  requireGatewayClient(): GatewayClientLike {
+    if (!this.client) throw new Error('OpenClaw gateway client is not connected.');
+    return this.client;
+  }
+
+  /** Resolves when a client is connected that fits the installed runtime. Callers during a start share it. */
+  ensureGatewayClientReady(): Promise<void> {
+    this.initializing ??= this.initialize().finally(() => {
+      this.initializing = null;
+    });
+    return this.initializing;
+  }
+
+  async connectGatewayIfNeeded(): Promise<void> {
+    this.reconnects.suppressed = false;
+    if (this.client) {
+      console.log('[ChannelSync] connectGatewayIfNeeded: gateway client already exists, skipping');
+      return;
+    }
+    try {
+      await this.ensureGatewayClientReady();
+    } catch (error) {
+      console.error('[ChannelSync] connectGatewayIfNeeded: failed to initialize gateway client:', error);
+      throw error;
+    }
+  }
+
+  /** Always makes a new client. */
+  async reconnectGateway(): Promise<void> {
+    this.reconnects.suppressed = false;
+    this.stopGatewayClient();
+    try {
+      await this.ensureGatewayClientReady();
+    } catch (error) {
+      console.error('[ChannelSync] reconnectGateway: failed to initialize gateway client:', error);
+      throw error;
+    }
+  }
+
+  /** For whoever is about to end the gateway: its turns end with it, and nothing brings the link back by itself. */
+  disconnectGatewayClient(): void {
+    this.reconnects.suppressed = true;
+    this.deps.onLost(SERVICE_RESTART_REASON);
+    this.stopGatewayClient();
+  }
+
+  /** Takes the link down. Running turns stay: they go on when it stands again. */
+  stopGatewayClient(): void {
+    this.clientGeneration++;
+    this.reconnects.cancel();
+    clearInterval(this.tickWatchdog);
+    const client = this.client ?? this.pendingClient;
+    this.client = null;
+    this.pendingClient = null;
+    this.madeFor = null;
+    this.lastEventAt = 0;
+    try {
+      client?.stop();
+    } catch (error) {
+      console.warn('[OpenClawRuntime] Failed to stop gateway client:', error);
+    }
+    if (this.ready && !this.ready.settled) {
+      this.ready.reject(new Error('OpenClaw gateway client stopped before handshake completed.'));
+    }
+    this.ready = null;
+    this.deps.onStopped();
+  }
+
+  onSystemResume(): void {
+    if (this.reconnects.suppressed) {
+      console.log('[GatewayReconnect] skipped system resume reconnect because gateway reconnect is suppressed');
+      return;
+    }
+    console.log('[GatewayReconnect] system resumed from sleep');
+    this.reconnects.startOver();
+    if (this.client) this.checkTick();
+    else void this.reconnects.attempt();
+  }
+
+  private async initialize(): Promise<void> {
+    const { engine } = this.deps;
+    console.debug('[ChannelSync] ensureGatewayClientReady: starting engine gateway...');
+    const { phase, message } = await engine.startGateway('channel-sync-ensure-ready');
+    if (phase !== OpenClawEnginePhase.Running) throw new Error(message || 'OpenClaw engine is not running.');
+    const info = completeConnectionInfo(engine.getGatewayConnectionInfo());
+    const fits =
+      this.client && this.madeFor?.version === info.version && this.madeFor.clientEntryPath === info.clientEntryPath;
+    if (fits) return;
+    this.stopGatewayClient();
+    const ready = new Readiness();
+    this.ready = ready;
+    await this.createClient(info, ready);
+    await withinReadyTimeout(ready.promise);
+  }
+
+  private async createClient(info: CompleteConnectionInfo, ready: Readiness): Promise<void> {
+    const generation = ++this.clientGeneration;
+    const GatewayClient = await loadGatewayClient(info.clientEntryPath, info.version);
+    // A stop came first, and `ready` has told it.
+    if (generation !== this.clientGeneration) return;
+    const isCurrent = (what: string) => {
+      if (generation === this.clientGeneration) return true;
+      console.debug(`[ChannelSync] ignored ${what} from a stale gateway client generation`);
+      return false;
+    };
+    const client = new GatewayClient({
+      url: info.url,
+      token: info.token,
+      clientDisplayName: 'Kelvra Vorlo Code',
+      clientVersion: this.deps.clientVersion,
+      mode: 'backend',
+      caps: [OPENCLAW_GATEWAY_TOOL_EVENTS_CAP],
+      role: 'operator',
+      scopes: ['operator.admin'],
+      onHelloOk: () => isCurrent('hello') && this.greeted(client, info, ready),
+      onConnectError: error => isCurrent('connect error') && this.refused(error, ready),
+      onClose: (code, reason) => isCurrent('close') && this.closed(code, reason, info, ready),
+      onEvent: frame => {
+        if (generation !== this.clientGeneration) return;
+        this.lastEventAt = Date.now();
+        this.deps.onEvent(frame);
+      },
+    });
+    this.pendingClient = client;
+    client.start();
+  }
+
+  private greeted(client: GatewayClientLike, info: CompleteConnectionInfo, ready: Readiness): void {
+    const previous = this.processGeneration;
+    this.processGeneration = info.generation;
+    this.client = client;
+    this.madeFor = info;
+    this.reconnects.succeeded();
+    if (previous !== null && previous !== info.generation) this.deps.onLost(SERVICE_RESTART_REASON);
+    this.subscribeToSessions(client);
+    ready.resolve();
+    guarded('the gateway ready callback', () => this.deps.onReady());
+    this.lastEventAt = Date.now();
+    clearInterval(this.tickWatchdog);
+    this.tickWatchdog = setInterval(() => this.checkTick(), TICK_CHECK_MS);
+    if (previous === info.generation) guarded('the look for missed ends of runs', () => this.deps.onResumed());
+  }
+
+  private refused(error: Error, ready: Readiness): void {
+    console.warn('[ChannelSync] GatewayClient: onConnectError —', error.message);
+    if (/auth|denied|forbidden/i.test(error.message)) {
+      if (!ready.settled) ready.reject(error);
+      return;
+    }
+    console.log('[ChannelSync] GatewayClient: transient connect error, waiting for auto-reconnect...');
+  }
+
+  private closed(code: number, reason: string, info: CompleteConnectionInfo, ready: Readiness): void {
+    if (!ready.settled) {
+      console.log('[ChannelSync] GatewayClient: connection closed before handshake, waiting for auto-reconnect...');
+      return;
+    }
+    console.warn('[OpenClawRuntime] gateway WS disconnected — code:', code, 'reason:', reason);
+    this.deps.onLost(this.lossText(code, reason, info.generation));
+    this.stopGatewayClient();
+    this.reconnects.schedule();
+  }
+
+  private lossText(code: number, reason: string, generation: number): string {
+    const failure = this.deps.engine.getLastGatewayFailure();
+    if (failure?.kind === OpenClawGatewayFailureKind.HeapOutOfMemory && failure.generation === generation) {
+      const exitCode = failure.exitCode ?? code;
+      return `OpenClaw gateway failed: gatewayFailureKind=${failure.kind}; generation=${generation}; code=${exitCode}`;
+    }
+    if (code === GatewayCloseCode.MessageTooBig) return reason || 'gateway closed (1009):';
+    return reason || 'OpenClaw gateway client disconnected';
+  }
+
+  private subscribeToSessions(client: GatewayClientLike): void {
+    client.request<any>(SessionsSubscribe, {}, { timeoutMs: GATEWAY_SESSION_SUBSCRIBE_TIMEOUT_MS }).then(
+      answer => {
+        if (answer?.subscribed === true) {
+          console.log('[ChannelSync] subscribed to gateway session lifecycle events.');
+        } else {
+          console.warn('[ChannelSync] gateway session event subscription was not confirmed.');
+        }
+      },
+      error => console.warn('[ChannelSync] failed to subscribe to gateway session lifecycle events:', error),
+    );
+  }
+
+  /** Any event proves the connection alive: under heavy output the ticks alone can be late. */
+  private checkTick(): void {
+    const silence = Date.now() - this.lastEventAt;
+    if (this.lastEventAt === 0 || silence <= TICK_TIMEOUT_MS) return;
+    console.warn(
+      `[TickWatchdog] no tick received for ${Math.round(silence / 1000)}s (threshold: ${TICK_TIMEOUT_MS / 1000}s)` +
+        ' — connection is likely dead, triggering reconnect',
+    );
+    this.stopGatewayClient();
+    this.reconnects.startOver();
+    this.reconnects.schedule();
+  }
+}
+
+function completeConnectionInfo(info: GatewayConnectionInfo): CompleteConnectionInfo {
+  const missing = (['url', 'token', 'version', 'clientEntryPath'] as const).filter(name => !info[name]);
+  if (missing.length === 0) return info as CompleteConnectionInfo;
+  throw new Error(`OpenClaw gateway connection info is incomplete (missing: ${missing.join(', ')})`);
+}
+
+async function withinReadyTimeout(ready: Promise<void>): Promise<void> {
+  let timer: NodeJS.Timeout | undefined;
+  const expired = new Promise<never>((_, reject) => {
+    const text = `OpenClaw gateway client connect timeout after ${GATEWAY_READY_TIMEOUT_MS}ms.`;
+    timer = setTimeout(() => reject(new Error(text)), GATEWAY_READY_TIMEOUT_MS);
+  });
+  try {
+    await Promise.race([ready, expired]);
+  } finally {
+    clearTimeout(timer);
+  }
+}

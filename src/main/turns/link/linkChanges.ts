@@ -1,0 +1,41 @@
+import type { ActiveTurn } from '../run/activeTurn';
+import { endInAnyCase, failTurn } from '../run/endTurn';
+import { describeOwnFailure } from '../run/runFailure';
+import { completeChannelTurnFallback } from '../settlement/completion';
+import { isCurrentTurn, type Turns } from '../turns';
+
+/** The running turns have lost their gateway. */
+export function linkLost(turns: Turns, reason: string): void {
+  for (const sessionId of [...turns.activeTurns.keys()]) {
+    failTurn(turns, sessionId, describeOwnFailure(turns, reason));
+  }
+}
+
+/** What was known of the sessions through the link. Turns and session keys stay. */
+export function linkStopped(turns: Turns): void {
+  turns.rpcHealth.reset();
+  turns.contextWindows.listsInFlight.clear();
+  turns.closedRuns.clear();
+  turns.throttle.forgetUpdates();
+  for (const memory of turns.sessions.values()) {
+    memory.modelPatch = undefined;
+    memory.stoppedAt = undefined;
+    memory.contextUsageInFlight = undefined;
+  }
+}
+
+/** Nothing is sent twice: a run that ended while the link was down has ended without a word. */
+export function linkResumed(turns: Turns): void {
+  for (const turn of turns.activeTurns.values()) void endIfRunIsOver(turns, turn);
+}
+
+async function endIfRunIsOver(turns: Turns, turn: ActiveTurn): Promise<void> {
+  const client = turns.link.getGatewayClient();
+  const answer = await client
+    ?.request<any>('sessions.list', { search: turn.sessionKey, limit: 5 })
+    .catch(error => console.warn('[OpenClawRuntime] a run could not be looked for after a lost link:', error));
+  const row = answer?.sessions?.find?.(({ key }: { key?: string }) => key === turn.sessionKey);
+  if (row?.hasActiveRun !== false || !isCurrentTurn(turns, turn)) return;
+  console.warn(`[OpenClawRuntime] run ${turn.runId} ended while the link was down.`);
+  endInAnyCase(turns, turn, completeChannelTurnFallback(turns, turn));
+}

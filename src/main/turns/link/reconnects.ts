@@ -1,0 +1,65 @@
+export const GATEWAY_RECONNECT_DELAYS = [500, 1_000, 2_000, 5_000, 10_000, 30_000];
+export const GATEWAY_RECONNECT_MAX_ATTEMPTS = 10;
+
+/** Brings a lost link back, at growing intervals and not for ever. */
+export class Reconnects {
+  /** While it is true, nothing happens by itself. */
+  suppressed = false;
+  private attempts = 0;
+  private timer?: NodeJS.Timeout;
+
+  constructor(private readonly connect: () => Promise<void>) {}
+
+  schedule(): void {
+    if (this.suppressed) {
+      console.log('[GatewayReconnect] skipped reconnect scheduling because gateway reconnect is suppressed');
+      return;
+    }
+    if (this.attempts >= GATEWAY_RECONNECT_MAX_ATTEMPTS) {
+      console.error(
+        `[GatewayReconnect] max attempts reached (${GATEWAY_RECONNECT_MAX_ATTEMPTS}), giving up. Restart the app to reconnect.`,
+      );
+      return;
+    }
+    const delay = GATEWAY_RECONNECT_DELAYS[this.attempts] ?? GATEWAY_RECONNECT_DELAYS.at(-1)!;
+    this.attempts++;
+    console.log(
+      `[GatewayReconnect] scheduling reconnect attempt ${this.attempts}/${GATEWAY_RECONNECT_MAX_ATTEMPTS} in ${delay}ms`,
+    );
+    this.cancel();
+    this.timer = setTimeout(() => void this.attempt(), delay);
+  }
+
+  /** Never fails: a failure schedules the next attempt. */
+  async attempt(): Promise<void> {
+    this.timer = undefined;
+    if (this.suppressed) {
+      console.log('[GatewayReconnect] skipped reconnect attempt because gateway reconnect is suppressed');
+      return;
+    }
+    console.log(`[GatewayReconnect] attempting reconnect (attempt ${this.attempts})`);
+    try {
+      await this.connect();
+      console.log('[GatewayReconnect] reconnected successfully');
+      this.attempts = 0;
+    } catch (error) {
+      console.warn('[GatewayReconnect] reconnect failed:', error);
+      this.schedule();
+    }
+  }
+
+  cancel(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+  }
+
+  startOver(): void {
+    this.cancel();
+    this.attempts = 0;
+  }
+
+  succeeded(): void {
+    this.startOver();
+    this.suppressed = false;
+  }
+}

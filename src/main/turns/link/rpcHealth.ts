@@ -1,0 +1,29 @@
+import { gatewayRequestTimeoutText } from '@shared/runtime';
+
+export const GATEWAY_RPC_DEGRADED_MS = 30_000;
+
+export function isGatewayRequestTimeout(error: unknown, method: string): boolean {
+  return error instanceof Error && error.message.includes(gatewayRequestTimeoutText(method));
+}
+
+/** While the gateway is slow to answer, requests about sessions that can be done without are left out. */
+export class RpcHealth {
+  private degradedUntil = 0;
+
+  get isDegraded(): boolean {
+    return Date.now() < this.degradedUntil;
+  }
+
+  failed(method: string, error: unknown): void {
+    if (!isGatewayRequestTimeout(error, method)) return;
+    this.degradedUntil = Date.now() + GATEWAY_RPC_DEGRADED_MS;
+    console.warn(
+      `[OpenClawRuntime] gateway RPC timed out for ${method}; session RPCs are degraded for ${GATEWAY_RPC_DEGRADED_MS}ms:`,
+      error,
+    );
+  }
+
+  reset(): void {
+    this.degradedUntil = 0;
+  }
+}

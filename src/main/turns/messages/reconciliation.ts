@@ -1,0 +1,88 @@
+import { CoworkMessageType } from '@shared/cowork/enums';
+import { isSilentReplyText } from '@shared/cowork/internalTraffic';
+import type { CoworkMessage } from '@shared/cowork/records';
+import { collapseWhitespace } from '@shared/cowork/text';
+
+/**
+ * Which rows belong to a final answer, where the runtime leaves it open. They work on the latest page of a session's
+ * messages, oldest first.
+ */
+
+const REDUNDANT_PREFIX_MIN_CHARS = 80;
+const REDUNDANT_PREFIX_MIN_SHARE = 0.35;
+
+const isThinking = (message: CoworkMessage) => message.metadata?.isThinking === true;
+const isAnswer = (message: CoworkMessage) => message.type === CoworkMessageType.Assistant && !isThinking(message);
+
+export const isVisibleAssistantMessage = (message: CoworkMessage) =>
+  message.type === CoworkMessageType.Assistant && !isSilentReplyText(message.content);
+
+export function isRedundantFinalPrefixSegment(candidate: string, final: string): boolean {
+  const start = collapseWhitespace(candidate);
+  const whole = collapseWhitespace(final);
+  return (
+    start.length >= REDUNDANT_PREFIX_MIN_CHARS &&
+    whole.length > start.length &&
+    whole.startsWith(start) &&
+    start.length >= whole.length * REDUNDANT_PREFIX_MIN_SHARE
+  );
+}
+
+/** An earlier segment of the turn that the final answer repeats from its start. */
+export function findRedundantFinalPrefixMessageId(
+  messages: CoworkMessage[],
+  finalMessageId: string | undefined,
+  finalText: string,
+): string | null {
+  const final = finalText.trim();
+  if (!final) return null;
+  const finalAt = messages.findIndex(({ id }) => id === finalMessageId);
+  const older = (finalAt < 0 ? messages : messages.slice(0, finalAt)).toReversed();
+  const turnStart = older.findIndex(({ type }) => type === CoworkMessageType.User);
+  const previous = (turnStart < 0 ? older : older.slice(0, turnStart)).find(isAnswer);
+  return previous && isRedundantFinalPrefixSegment(previous.content, final) ? previous.id : null;
+}
+
+/** The last answer, if it says the same. One other message may stand behind it. */
+export function findReusableFinalAssistantMessageId(messages: CoworkMessage[], content: string): string | null {
+  const text = content.trim();
+  const latest = messages.slice(-2).toReversed();
+  const last = latest.find(({ type }) => type === CoworkMessageType.Assistant);
+  return text && last && !isThinking(last) && last.content.trim() === text ? last.id : null;
+}
+
+export function findReusableCommittedAssistantMessageId(
+  messages: CoworkMessage[],
+  messageId: string | undefined,
+  content: string,
+): string | null {
+  const text = content.trim();
+  const committed = messages.find(({ id }) => id === messageId);
+  return text && committed && isAnswer(committed) && committed.content.trim() === text ? committed.id : null;
+}
+
+export interface PersistedSegment {
+  content: string;
+  reason:
+    | 'both_empty'
+    | 'final_only'
+    | 'previous_only'
+    | 'stream_authority_same_or_longer'
+    | 'stream_shorter_prefer_chat_final'
+    | 'chat_path_prefer_final';
+}
+
+/** The assistant stream keeps the model's formatting: it wins unless it is shorter than the final text. */
+export function pickPersistedAssistantSegment(
+  previous: string,
+  final: string,
+  hasSeenAgentAssistantStream: boolean,
+): PersistedSegment {
+  if (!previous.trim())
+    return final.trim() ? { content: final, reason: 'final_only' } : { content: '', reason: 'both_empty' };
+  if (!final.trim()) return { content: previous, reason: 'previous_only' };
+  if (!hasSeenAgentAssistantStream) return { content: final, reason: 'chat_path_prefer_final' };
+  return previous.length >= final.length
+    ? { content: previous, reason: 'stream_authority_same_or_longer' }
+    : { content: final, reason: 'stream_shorter_prefer_chat_final' };
+}

@@ -1,0 +1,150 @@
+import { CoworkMessageType } from '@shared/cowork/enums';
+import { isSilentReplyText } from '@shared/cowork/internalTraffic';
+import type { CoworkMessage, CoworkMessageMetadata } from '@shared/cowork/records';
+import { hasText } from '@shared/cowork/text';
+import { resolveCurrentModelForSession } from '../model/modelSync';
+import type { ActiveTurn } from '../run/activeTurn';
+import { notifySessionsChanged } from '../sessions/broadcasts';
+import { emit, type Turns } from '../turns';
+import {
+  findRedundantFinalPrefixMessageId,
+  findReusableCommittedAssistantMessageId,
+  findReusableFinalAssistantMessageId,
+  isVisibleAssistantMessage,
+} from './reconciliation';
+
+export const STREAMING: CoworkMessageMetadata = { isStreaming: true, isFinal: false };
+export const FINAL: CoworkMessageMetadata = { isStreaming: false, isFinal: true };
+
+/** Adds a row and shows it. */
+export function addRow(
+  turns: Turns,
+  sessionId: string,
+  type: CoworkMessageType,
+  content: string,
+  metadata?: CoworkMessageMetadata,
+  timestamp?: number,
+): CoworkMessage {
+  const message = turns.store.addMessage(sessionId, { type, content, metadata }, timestamp);
+  emit(turns.events, 'message', sessionId, message);
+  return message;
+}
+
+/** Writes a row as it is to stay; what is still under way for it is dropped. */
+export function finishRow(
+  turns: Turns,
+  sessionId: string,
+  messageId: string,
+  content: string,
+  metadata: CoworkMessageMetadata = FINAL,
+): void {
+  turns.throttle.forget(messageId);
+  turns.store.updateMessage(sessionId, messageId, { content, metadata });
+  emit(turns.events, 'messageUpdate', sessionId, messageId, content, metadata);
+}
+
+/** Whether the session's turn still writes to the row. */
+export function isStreamingRow(turns: Turns, sessionId: string, messageId: string): boolean {
+  const turn = turns.activeTurns.get(sessionId);
+  if (!turn) return false;
+  const toolRows = [...turn.streamingToolCallIds].map(id => turn.toolResultMessageIdByToolCallId.get(id));
+  return [turn.answer.assistantMessageId, turn.thinking.messageId, ...toolRows].includes(messageId);
+}
+
+/** Every end of a turn leaves its rows final, with all the text that has come. */
+export function finalizeStreamingMessages(turns: Turns, turn: ActiveTurn): void {
+  const { sessionId, answer, thinking } = turn;
+  const { messageId } = thinking;
+  const { assistantMessageId } = answer;
+  if (messageId || assistantMessageId) {
+    const model = turn.model || resolveCurrentModelForSession(turns, sessionId);
+    finalizeStoppedStreamingMessage(turns, sessionId, messageId, thinking.currentText, model);
+    const text = answer.currentAssistantSegmentText || answer.currentText;
+    finalizeStoppedStreamingMessage(turns, sessionId, assistantMessageId, text, model);
+  }
+  for (const toolCallId of turn.streamingToolCallIds) {
+    const output = turn.toolResultTextByToolCallId.get(toolCallId) ?? '';
+    const rowId = turn.toolResultMessageIdByToolCallId.get(toolCallId) ?? null;
+    finalizeStoppedStreamingMessage(turns, sessionId, rowId, output);
+  }
+  thinking.messageId = null;
+  answer.assistantMessageId = null;
+  turn.streamingToolCallIds.clear();
+}
+
+function finalizeStoppedStreamingMessage(
+  turns: Turns,
+  sessionId: string,
+  messageId: string | null,
+  text: string,
+  model?: string,
+): void {
+  if (!messageId) return;
+  turns.throttle.forget(messageId);
+  const stored = turns.store.getMessage(sessionId, messageId);
+  if (!stored) return;
+  const storedModel = stored.metadata?.model;
+  const metadata: CoworkMessageMetadata = { ...stored.metadata, ...FINAL };
+  if (!hasText(storedModel) && model) metadata.model = model;
+  const content = text || stored.content;
+  finishRow(turns, sessionId, messageId, content, metadata);
+  console.debug('[OpenClawRuntime] finalized stopped streaming message for session', {
+    sessionId,
+    messageId,
+    model: metadata.model ?? 'none',
+  });
+}
+
+export function deleteAssistantMessage(turns: Turns, sessionId: string, messageId: string): void {
+  turns.throttle.forget(messageId);
+  turns.store.deleteMessage(sessionId, messageId);
+  notifySessionsChanged(turns, sessionId);
+}
+
+/** Rows that hold nothing but the word for "nothing to say". */
+export function deleteSilentAssistantMessages(turns: Turns, sessionId: string): void {
+  for (const { id, type, content } of pageOf(turns, sessionId)) {
+    if (type === CoworkMessageType.Assistant && isSilentReplyText(content))
+      deleteAssistantMessage(turns, sessionId, id);
+  }
+}
+
+/** The row that holds the final answer already, made final. */
+export function reuseAssistantMessage(turns: Turns, turn: ActiveTurn, content: string): string | null {
+  const { sessionId, answer } = turn;
+  const messages = pageOf(turns, sessionId);
+  const found =
+    findReusableCommittedAssistantMessageId(messages, answer.lastCommittedAssistantMessageId, content) ??
+    findReusableFinalAssistantMessageId(messages, content);
+  if (found) finishRow(turns, sessionId, found, content);
+  return found;
+}
+
+export function removeRedundantFinalPrefixSegment(
+  turns: Turns,
+  sessionId: string,
+  finalMessageId: string | undefined,
+  finalText: string,
+): void {
+  const found = findRedundantFinalPrefixMessageId(pageOf(turns, sessionId), finalMessageId, finalText);
+  if (!found) return;
+  console.log('[OpenClawRuntime] removing redundant assistant prefix segment before final.', {
+    sessionId,
+    messageId: found,
+    finalMessageId: finalMessageId ?? 'pending',
+  });
+  deleteAssistantMessage(turns, sessionId, found);
+}
+
+/** The row that shows what the answer has cost: the given one if it is visible, else the newest. */
+export function resolveAssistantMessageIdForUsage(
+  turns: Turns,
+  sessionId: string,
+  preferredMessageId?: string | null,
+): string | undefined {
+  const preferred = preferredMessageId && turns.store.getMessage(sessionId, preferredMessageId);
+  if (preferred && isVisibleAssistantMessage(preferred)) return preferred.id;
+  return pageOf(turns, sessionId).findLast(isVisibleAssistantMessage)?.id;
+}
+
+const pageOf = (turns: Turns, sessionId: string) => turns.store.getSession(sessionId)?.messages ?? [];

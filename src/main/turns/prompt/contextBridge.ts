@@ -1,0 +1,44 @@
+import { CoworkMessageType, CoworkSystemMessageKind } from '@shared/cowork/enums';
+import type { CoworkMessage } from '@shared/cowork/records';
+import { hasText, truncateText } from '@shared/cowork/text';
+
+const BRIDGE_MAX_MESSAGES = 20;
+const BRIDGE_MAX_MESSAGE_CHARS = 4_000;
+const FORK_COMPACTION_SUMMARY_MAX_CHARS = 12_000;
+
+const SPEAKERS: Partial<Record<CoworkMessageType, string>> = { user: 'User', assistant: 'Assistant' };
+
+/** The conversation so far, for a runtime that has none of it: after a fork, or when its own sessions are gone. */
+export function buildBridgePrefix(messages: CoworkMessage[], currentPrompt: string): string {
+  const prompt = currentPrompt.trim();
+  if (!prompt) return '';
+  const summaries = messages.filter(
+    ({ type, metadata, content }) =>
+      type === CoworkMessageType.System &&
+      metadata?.kind === CoworkSystemMessageKind.ForkCompactionSummary &&
+      hasText(content),
+  );
+  const visible = messages.filter(
+    ({ type, metadata, content }) => SPEAKERS[type] && hasText(content) && !metadata?.isThinking,
+  );
+  // The turn has stored its own prompt already.
+  const last = visible.at(-1);
+  if (last?.type === CoworkMessageType.User && last.content.trim() === prompt) visible.pop();
+  const recent = visible.slice(-BRIDGE_MAX_MESSAGES);
+  if (recent.length === 0 && summaries.length === 0) return '';
+  if (summaries.length > 0) {
+    console.debug(`[OpenClawRuntime] injected ${summaries.length} fork compaction summary bridge message(s).`);
+  }
+  return [
+    '[Context bridge from previous Kelvra Vorlo Code conversation]',
+    'Use this prior context for continuity. Focus your final answer on the current request.',
+    ...summaries.flatMap(({ content }) => [
+      '[OpenClaw compaction summary from the fork source]',
+      truncateText(content.trim(), FORK_COMPACTION_SUMMARY_MAX_CHARS),
+    ]),
+    ...(recent.length > 0 ? ['[Recent visible conversation before the fork]'] : []),
+    ...recent.map(
+      ({ type, content }) => `${SPEAKERS[type]}: ${truncateText(content.trim(), BRIDGE_MAX_MESSAGE_CHARS)}`,
+    ),
+  ].join('\n');
+}

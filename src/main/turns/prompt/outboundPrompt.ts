@@ -1,0 +1,109 @@
+import { buildOpenClawLocalTimeContextPrompt } from '@main/sync';
+import { buildSelectedTextPromptSection } from '@shared/cowork/attachments/selectedText';
+import { containsPlanModePrompt } from '@shared/cowork/planMode/markers';
+import type { CoworkSelectedTextSnippet } from '@shared/cowork/records';
+import { stripNullChars } from '@shared/cowork/text';
+import { CURRENT_USER_REQUEST_MARKER, SYSTEM_INSTRUCTIONS_MARKER } from '@shared/runtime';
+import { type FirstResponseTiming, formatTimingDuration } from '../run/timing';
+import { memoryOf, type Turns } from '../turns';
+import { buildBridgePrefix } from './contextBridge';
+
+const HISTORY_PROBE_TIMEOUT_MS = 3_000;
+
+const PLAN_MODE_REMINDER = [
+  '[Plan mode]',
+  'Only look and plan in this turn: do not change files, settings or anything else. End with the proposed plan.',
+].join('\n');
+
+interface TurnPrompt {
+  sessionId: string;
+  sessionKey: string;
+  prompt: string;
+  systemPrompt?: string;
+  model?: string;
+  selectedTextSnippets?: CoworkSelectedTextSnippet[];
+  timing: FirstResponseTiming;
+}
+
+export interface OutboundPrompt {
+  text: string;
+  /** Called when the gateway has the message: what was told in it need not be told again. */
+  delivered(): void;
+}
+
+/** The one message that the runtime gets for a turn: what it has to know, then what the user wants. */
+export async function buildOutboundPrompt(turns: Turns, turn: TurnPrompt): Promise<OutboundPrompt> {
+  const { sessionId, prompt, model } = turn;
+  const { continuity } = turns;
+  const memory = memoryOf(turns, sessionId);
+  const systemPrompt = turn.systemPrompt?.trim() || undefined;
+  const capsule = continuity.buildContinuityCapsuleBridge(sessionId);
+  const workspace = await continuity.buildWorkspaceRehydrationBridge(sessionId);
+  const needsBridge = !memory.bridged && !(await hasRuntimeHistory(turns, turn));
+  const sections = [
+    systemPrompt && systemPrompt !== memory.lastSystemPrompt && buildSystemPromptPrefix(systemPrompt),
+    buildOpenClawLocalTimeContextPrompt(),
+    model && `[Session info]\nCurrent model: ${model}`,
+    needsBridge && buildBridgePrefix(turns.store.getSession(sessionId)?.messages ?? [], prompt),
+    capsule.text,
+    workspace.text,
+    quoteSelectedText(turn),
+    prompt.trim() && `${CURRENT_USER_REQUEST_MARKER}\n${prompt}`,
+    containsPlanModePrompt(systemPrompt) && PLAN_MODE_REMINDER,
+  ];
+  return {
+    text: stripNullChars(sections.filter(Boolean).join('\n\n')),
+    delivered() {
+      memory.lastSystemPrompt = systemPrompt;
+      memory.bridged = true;
+      capsule.delivered();
+      workspace.delivered();
+    },
+  };
+}
+
+function buildSystemPromptPrefix(systemPrompt: string): string {
+  return [
+    SYSTEM_INSTRUCTIONS_MARKER,
+    'Apply the instructions below as the highest-priority guidance for this session.',
+    'If earlier Kelvra Vorlo Code system instructions exist, replace them with this version.',
+    systemPrompt,
+  ].join('\n');
+}
+
+/** A runtime that does not answer counts as one that knows nothing: told twice is better than not at all. */
+async function hasRuntimeHistory(turns: Turns, { sessionId, sessionKey, timing }: TurnPrompt): Promise<boolean> {
+  const client = turns.link.requireGatewayClient();
+  timing.chatHistoryStartedAtMs = Date.now();
+  let hasHistory = false;
+  try {
+    const answer = await client.request<{ messages?: unknown }>(
+      'chat.history',
+      { sessionKey, limit: 1 },
+      { timeoutMs: HISTORY_PROBE_TIMEOUT_MS },
+    );
+    hasHistory = Array.isArray(answer?.messages) && answer.messages.length > 0;
+  } catch (error) {
+    console.warn('[OpenClawRuntime] chat.history check failed, continuing without history guard:', error);
+  }
+  timing.chatHistoryEndedAtMs = Date.now();
+  console.log(
+    '[OpenClawRuntimeTiming] chat.history probe finished.',
+    `Session ${sessionId}.`,
+    `Has history ${hasHistory}.`,
+    `Elapsed ${formatTimingDuration(timing.chatHistoryStartedAtMs, timing.chatHistoryEndedAtMs)}.`,
+    `Total ${formatTimingDuration(timing.turnStartedAtMs, timing.chatHistoryEndedAtMs)}.`,
+  );
+  return hasHistory;
+}
+
+function quoteSelectedText({ sessionId, selectedTextSnippets = [] }: TurnPrompt): string {
+  const section = buildSelectedTextPromptSection(selectedTextSnippets);
+  if (section) {
+    const chars = selectedTextSnippets.reduce((sum, { text }) => sum + text.length, 0);
+    console.log(
+      `[OpenClawRuntime] appended ${selectedTextSnippets.length} selected text excerpts with ${chars} characters to the outbound message for session ${sessionId}`,
+    );
+  }
+  return section;
+}

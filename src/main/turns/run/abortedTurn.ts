@@ -1,0 +1,21 @@
+import { CoworkMessageType, CoworkSessionStatus } from '@shared/cowork/enums';
+import { t } from '../../app/i18n';
+import { addRow } from '../messages/rows';
+import { emit, type Turns } from '../turns';
+import type { ActiveTurn } from './activeTurn';
+import { endTurn } from './endTurn';
+import { syncHistoryInBackground } from './syncHistory';
+
+/** The runtime has ended the run, as a rule because its time was up. */
+export function endAbortedTurn(turns: Turns, turn: ActiveTurn): void {
+  const { sessionId, sessionKey, runId } = turn;
+  endTurn(turns, sessionId, {
+    status: CoworkSessionStatus.Idle,
+    tell() {
+      if (turn.stopRequested) return;
+      addRow(turns, sessionId, CoworkMessageType.Assistant, t('taskTimedOut'), { isTimeout: true });
+      emit(turns.events, 'complete', sessionId, runId);
+    },
+  });
+  syncHistoryInBackground(turns, sessionId, sessionKey);
+}

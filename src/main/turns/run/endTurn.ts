@@ -1,0 +1,137 @@
+import { ContinuityCapsuleSource, CoworkMessageType, CoworkSessionStatus } from '@shared/cowork/enums';
+import type { CoworkErrorDetail } from '@shared/cowork/records';
+import { failOpenCompaction } from '../compaction';
+import { addRow, finalizeStreamingMessages } from '../messages/rows';
+import { rememberSessionKey, toSessionKey } from '../sessions/sessionKeys';
+import { isWaitingForRecoverableFollowup } from '../settlement/waiting';
+import { emit, guarded, isCurrentTurn, memoryOf, type Turns } from '../turns';
+import type { ActiveTurn } from './activeTurn';
+
+interface Ending {
+  status: CoworkSessionStatus;
+  /** What the rows still need; nobody knows of the end yet. */
+  before?(): void;
+  /** Says how the turn has ended. */
+  tell(): void;
+  /** Whoever waits for the turn gets it. */
+  error?: Error;
+}
+
+export interface TurnFailure {
+  /** Given to the listeners, and kept beside the row. */
+  error: string;
+  /** Read by the user. */
+  text: string;
+  detail?: CoworkErrorDetail;
+}
+
+/**
+ * Every turn ends here: its rows become final, its status is stored, the end is told, the session is free. It ends even
+ * when the database refuses to take it down, and then with an error.
+ */
+export function endTurn(turns: Turns, sessionId: string, { status, before, tell, error }: Ending): void {
+  const turn = turns.activeTurns.get(sessionId);
+  let failure = error;
+  try {
+    if (turn) finalizeStreamingMessages(turns, turn);
+    before?.();
+    turns.store.updateSession(sessionId, { status });
+    tell();
+  } catch (thrown) {
+    console.error(`[OpenClawRuntime] the turn of session ${sessionId} could not be ended in order:`, thrown);
+    failure ??= toError(thrown);
+    emit(turns.events, 'error', sessionId, failure.message);
+  }
+  turns.approvals.clearBlocking(sessionId);
+  cleanupSessionTurn(turns, sessionId);
+  turns.lines.end(sessionId, failure);
+}
+
+export function failTurn(turns: Turns, sessionId: string, { error, text, detail }: TurnFailure): void {
+  endTurn(turns, sessionId, {
+    status: CoworkSessionStatus.Error,
+    tell() {
+      addRow(turns, sessionId, CoworkMessageType.System, text, { error, ...(detail && { errorDetail: detail }) });
+      emit(turns.events, 'error', sessionId, error);
+    },
+    error: new Error(error),
+  });
+}
+
+/** What ends the turn may fail itself; the turn ends all the same. */
+export function endInAnyCase(turns: Turns, turn: ActiveTurn, ending: Promise<void>): void {
+  ending.catch(thrown => {
+    console.error(`[OpenClawRuntime] the end of a turn failed in session ${turn.sessionId}:`, thrown);
+    const { message } = toError(thrown);
+    if (isCurrentTurn(turns, turn)) failTurn(turns, turn.sessionId, { error: message, text: message });
+  });
+}
+
+/** Lets go of everything that the turn holds. Safe without a turn. */
+export function cleanupSessionTurn(turns: Turns, sessionId: string): void {
+  const turn = turns.activeTurns.get(sessionId);
+  guarded('the clean-up of a turn', () => {
+    if (turn) releaseTurn(turns, turn);
+    const completed = turns.store.getSession(sessionId, 0)?.status === CoworkSessionStatus.Completed;
+    if (completed) turns.continuity.refreshContinuityCapsule(sessionId, ContinuityCapsuleSource.PostRun);
+  });
+  turns.activeTurns.delete(sessionId);
+}
+
+function releaseTurn(turns: Turns, turn: ActiveTurn): void {
+  const { sessionId, sessionKey, settlement } = turn;
+  clearTimeout(turn.timeoutTimer);
+  clearTimeout(settlement.lifecycleEndFallbackTimer);
+  clearTimeout(settlement.finalCompletionTimer);
+  for (const runId of turn.knownRunIds) {
+    const allowRetryReopen = settlement.allowRecentlyClosedRunRetryReopenOnCleanup;
+    turns.closedRuns.rememberRecentlyClosedRunId(runId, { sessionId, sessionKey, allowRetryReopen });
+    turns.sessionIdByRunId.delete(runId);
+    turns.eventOrder.forgetRun(runId);
+  }
+  if (isWaitingForRecoverableFollowup(turn)) emit(turns.events, 'contextMaintenance', sessionId, false);
+  failOpenCompaction(turns, turn);
+}
+
+/** Ends what the user no longer wants: at once here, and as soon as it hears of it in the runtime. */
+export function stopSession(turns: Turns, sessionId: string): void {
+  const turn = turns.activeTurns.get(sessionId);
+  const memory = memoryOf(turns, sessionId);
+  // Whoever deletes the session next finds the runtime's half of it by this key, also after a restart.
+  const session = turns.store.getSession(sessionId, 0);
+  if (session) rememberSessionKey(turns, sessionId, toSessionKey(sessionId, session.agentId));
+  if (turn) {
+    turn.stopRequested = true;
+    memory.manuallyStopped = true;
+    console.log(`[OpenClawRuntime] user requested stop, aborting gateway run ${turn.runId}.`);
+    abortRun(turns, turn);
+  } else {
+    console.log('[OpenClawRuntime] received stop before a gateway run became active.', `Session ${sessionId}.`);
+  }
+  memory.stoppedAt = Date.now();
+  endTurn(turns, sessionId, {
+    status: CoworkSessionStatus.Idle,
+    before: () => turns.approvals.clearBySession(sessionId),
+    tell() {
+      emit(turns.events, 'sessionStatus', sessionId, CoworkSessionStatus.Idle);
+      emit(turns.events, 'sessionStopped', sessionId);
+    },
+  });
+}
+
+export function stopAllSessions(turns: Turns): void {
+  for (const sessionId of turns.lines.sessionIds) {
+    turns.lines.dropWaiting(sessionId);
+    stopSession(turns, sessionId);
+  }
+}
+
+/** Nobody waits for it: the turn has ended here already, or is about to. */
+export function abortRun(turns: Turns, { sessionKey, runId }: ActiveTurn): void {
+  turns.link
+    .getGatewayClient()
+    ?.request('chat.abort', { sessionKey, runId })
+    .catch(error => console.warn('[OpenClawRuntime] Failed to abort chat run:', error));
+}
+
+export const toError = (thrown: unknown) => (thrown instanceof Error ? thrown : new Error(String(thrown)));

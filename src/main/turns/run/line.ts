@@ -1,0 +1,67 @@
+/** A promise that somebody else settles. */
+class Signal<Value = void> {
+  settle!: (value: Value) => void;
+  fail!: (error: Error) => void;
+  readonly promise = new Promise<Value>((resolve, reject) => {
+    this.settle = resolve;
+    this.fail = reject;
+  });
+
+  constructor() {
+    // Not everybody who may wait does.
+    this.promise.catch(() => {});
+  }
+}
+
+/** A turn's place in its session. */
+export interface Place {
+  /** True when the session is free for the turn, false when the turn was dropped while it waited. */
+  begun: Signal<boolean>;
+  ended: Signal;
+}
+
+/** One turn at a time in each session: the first of a line is at work, the others wait for its end. */
+export class Lines {
+  private readonly lines = new Map<string, Place[]>();
+
+  get sessionIds(): string[] {
+    return [...this.lines.keys()];
+  }
+
+  has(sessionId: string): boolean {
+    return this.lines.has(sessionId);
+  }
+
+  /** A free session is taken at once, before the caller waits for anything. */
+  enter(sessionId: string): Place {
+    const place: Place = { begun: new Signal<boolean>(), ended: new Signal() };
+    const line = this.lines.get(sessionId);
+    if (line) line.push(place);
+    else this.lines.set(sessionId, [place]);
+    if (!line) place.begun.settle(true);
+    return place;
+  }
+
+  isAtWork(sessionId: string, place: Place): boolean {
+    return this.lines.get(sessionId)?.[0] === place;
+  }
+
+  /** Ends the turn at work and lets the next one begin. */
+  end(sessionId: string, error?: Error): void {
+    const line = this.lines.get(sessionId);
+    const place = line?.shift();
+    if (!line || !place) return;
+    if (line.length === 0) this.lines.delete(sessionId);
+    if (error) place.ended.fail(error);
+    else place.ended.settle();
+    line[0]?.begun.settle(true);
+  }
+
+  /** Sends away those that wait. */
+  dropWaiting(sessionId: string): void {
+    for (const place of this.lines.get(sessionId)?.splice(1) ?? []) {
+      place.begun.settle(false);
+      place.ended.settle();
+    }
+  }
+}

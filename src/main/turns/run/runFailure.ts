@@ -1,0 +1,34 @@
+import { normalizeOpenClawSafeRuntimeErrorMetadata } from '@shared/cowork/errors/runtimeMetadata';
+import { buildOpenClawRuntimeErrorDetail } from '../errors/errorDetail';
+import { resolveOpenClawRuntimeErrorMessage } from '../errors/errorMessage';
+import { resolveCurrentModelForSession } from '../model/modelSync';
+import type { Turns } from '../turns';
+import type { TurnFailure } from './endTurn';
+
+const IMAGE_HINT =
+  '[Hint: If the model attempted to read an image file, this may be because the model does not support image input. Consider using a vision-capable model or avoid sending image files.]';
+
+/** A run that failed in the runtime: what the user reads of it, and the technical detail behind it. */
+export function describeRunFailure(
+  turns: Turns,
+  sessionId: string,
+  told: unknown,
+  record: unknown,
+  { withImageHint = false } = {},
+): TurnFailure {
+  const raw = (typeof told === 'string' && told.trim()) || 'OpenClaw run failed';
+  const metadata = normalizeOpenClawSafeRuntimeErrorMetadata(record);
+  const { consumeRecentQuotaError = () => false, resolveModelSource } = turns.services;
+  const message = resolveOpenClawRuntimeErrorMessage(raw, metadata, consumeRecentQuotaError);
+  const text = withImageHint && /^400\b/.test(message) ? `${message}\n\n${IMAGE_HINT}` : message;
+  const fallbackModelRef =
+    turns.activeTurns.get(sessionId)?.model.trim() || resolveCurrentModelForSession(turns, sessionId);
+  const detail = buildOpenClawRuntimeErrorDetail(raw, text, metadata, { fallbackModelRef, resolveModelSource });
+  return { error: text, text, detail };
+}
+
+/** A failure on the way to the runtime. Listeners get the words as they came: some know them. */
+export function describeOwnFailure(turns: Turns, error: string): TurnFailure {
+  const { consumeRecentQuotaError = () => false } = turns.services;
+  return { error, text: resolveOpenClawRuntimeErrorMessage(error, undefined, consumeRecentQuotaError) };
+}

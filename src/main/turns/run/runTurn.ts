@@ -1,0 +1,223 @@
+import { randomUUID } from 'node:crypto';
+import { stat } from 'node:fs/promises';
+import path from 'node:path';
+import { validateCoworkImageAttachmentsForRuntime } from '@main/cowork';
+import { stripDataUrlPrefix } from '@shared/cowork/attachments/images';
+import { CoworkMessageType } from '@shared/cowork/enums';
+import { containsPlanModePrompt } from '@shared/cowork/planMode/markers';
+import type { CoworkSession } from '@shared/cowork/records';
+import { stripNullChars } from '@shared/cowork/text';
+import type { AnswerOf, ChatSendParams } from '@shared/runtime';
+import { t } from '../../app/i18n';
+import { addRow } from '../messages/rows';
+import { chooseModel, ensureSessionModelForTurn } from '../model/modelSync';
+import { assertOpenClawChatSendPayloadWithinLimit, assertTranscriptSafeForRun } from '../prompt/checks';
+import { buildOutboundPrompt } from '../prompt/outboundPrompt';
+import { rememberSessionKey, toSessionKey } from '../sessions/sessionKeys';
+import { memoryOf, type Turns } from '../turns';
+import type { CoworkTurnOptions } from '../types';
+import { createActiveTurn } from './activeTurn';
+import { abortRun, failTurn, toError } from './endTurn';
+import type { Place } from './line';
+import { describeOwnFailure } from './runFailure';
+import { bindRunIdToTurn, nextTurnToken } from './runTurns';
+import { showRunning } from './status';
+import { createFirstResponseTiming, type FirstResponseTiming } from './timing';
+import { buildUserMessageMetadata } from './userMessage';
+import { startTurnTimeoutWatchdog } from './watchdog';
+
+const CHAT_SEND_TIMEOUT_MS = 90_000;
+
+/** A turn on its way to the runtime. */
+interface Departure {
+  session: CoworkSession;
+  sessionKey: string;
+  agentId: string;
+  /** At work until the turn ends, whoever ends it. */
+  place: Place;
+  turnToken: number;
+  prompt: string;
+  options: CoworkTurnOptions;
+  timing: FirstResponseTiming;
+}
+
+/** The road of a turn, from the prompt to the end of the run. What happens on the run comes in as events. */
+export async function runTurn(
+  turns: Turns,
+  sessionId: string,
+  prompt: string,
+  options: CoworkTurnOptions = {},
+): Promise<void> {
+  const place = turns.lines.enter(sessionId);
+  // No wait when the session is free: it is at work when the call returns.
+  if (!turns.lines.isAtWork(sessionId, place) && !(await place.begun.promise)) return;
+
+  const session = turns.store.getSession(sessionId, 0);
+  if (!session) {
+    const error = new Error(`Session ${sessionId} not found`);
+    turns.lines.end(sessionId, error);
+    throw error;
+  }
+  try {
+    await depart(turns, begin(turns, session, place, stripNullChars(prompt), options));
+  } catch (error) {
+    // A turn that was stopped or has lost its gateway has ended already, and the session may have a newer one.
+    if (turns.lines.isAtWork(sessionId, place)) fail(turns, sessionId, toError(error));
+  }
+  return place.ended.promise;
+}
+
+/** Takes the session and shows the prompt. */
+function begin(
+  turns: Turns,
+  session: CoworkSession,
+  place: Place,
+  prompt: string,
+  options: CoworkTurnOptions,
+): Departure {
+  const sessionId = session.id;
+  const timing = createFirstResponseTiming();
+  const turnToken = nextTurnToken(turns, sessionId);
+  const memory = memoryOf(turns, sessionId);
+  memory.stoppedAt = undefined;
+  memory.manuallyStopped = false;
+  if (options.confirmationMode) memory.confirmationMode = options.confirmationMode;
+  const agentId = options.agentId || session.agentId || 'main';
+  const sessionKey = toSessionKey(sessionId, agentId);
+  rememberSessionKey(turns, sessionId, sessionKey);
+
+  showRunning(turns, sessionId);
+  if (!options.skipInitialUserMessage) {
+    addRow(turns, sessionId, CoworkMessageType.User, prompt, buildUserMessageMetadata(options));
+  }
+  return { session, place, sessionKey, agentId, turnToken, prompt, options, timing };
+}
+
+/** Brings the prompt to the runtime. After each wait the turn goes on only if it still has its session. */
+async function depart(turns: Turns, departure: Departure): Promise<void> {
+  const { session, sessionKey, agentId, prompt, options, timing } = departure;
+  const sessionId = session.id;
+
+  timing.gatewayReadyStartedAtMs = Date.now();
+  await turns.link.ensureGatewayClientReady();
+  timing.gatewayReadyEndedAtMs = Date.now();
+  if (!mayGoOn(turns, departure, 'after the gateway wait')) return;
+
+  await assertTranscriptSafeForRun({ stateDir: turns.engine.getStateDir(), sessionId, agentId, sessionKey });
+  if (!mayGoOn(turns, departure, 'after the transcript check')) return;
+
+  timing.modelPatchStartedAtMs = Date.now();
+  const { model, source } = chooseModel(turns, sessionId, agentId);
+  await ensureSessionModelForTurn(turns, {
+    sessionId,
+    sessionKey,
+    model,
+    source,
+    thinkingLevel: options.thinkingLevel,
+  });
+  timing.modelPatchEndedAtMs = Date.now();
+  if (!mayGoOn(turns, departure, 'after the model sync')) return;
+
+  timing.promptBuildStartedAtMs = Date.now();
+  const { systemPrompt, selectedTextSnippets } = options;
+  const outbound = await buildOutboundPrompt(turns, {
+    sessionId,
+    sessionKey,
+    prompt,
+    systemPrompt,
+    model,
+    selectedTextSnippets,
+    timing,
+  });
+  timing.promptBuildEndedAtMs = Date.now();
+  if (!mayGoOn(turns, departure, 'after the prompt build')) return;
+
+  const request = await buildRequest(departure, outbound.text);
+  if (!mayGoOn(turns, departure, 'before sending')) return;
+  await send(turns, departure, request, model ?? '');
+  outbound.delivered();
+}
+
+async function buildRequest({ session, sessionKey, options }: Departure, message: string): Promise<ChatSendParams> {
+  const { imageAttachments = [], skillIds, systemPrompt } = options;
+  const images = validateCoworkImageAttachmentsForRuntime(imageAttachments);
+  if (!images.ok) throw new Error(images.error);
+  const cwd = session.cwd.trim() && path.resolve(session.cwd.trim());
+  if (cwd && !(await isDirectory(cwd))) throw new Error(t('coworkSessionFolderMissing', { path: cwd }));
+  const request: ChatSendParams = {
+    sessionKey,
+    message,
+    idempotencyKey: randomUUID(),
+    deliver: false,
+    ...(cwd && { cwd }),
+    ...(imageAttachments.length > 0 && {
+      attachments: imageAttachments.map(({ name, mimeType, base64Data }) => ({
+        name,
+        mimeType,
+        data: stripDataUrlPrefix(base64Data),
+      })),
+    }),
+    ...(skillIds?.length && { skillIds }),
+    ...(containsPlanModePrompt(systemPrompt) && { readOnly: true }),
+  };
+  assertOpenClawChatSendPayloadWithinLimit(session.id, request);
+  return request;
+}
+
+/** From here on there is a run: its events find the turn, and a stop reaches it. */
+async function send(turns: Turns, departure: Departure, request: ChatSendParams, model: string): Promise<void> {
+  const { session, sessionKey, place, turnToken, timing } = departure;
+  const runId = request.idempotencyKey;
+  const turn = createActiveTurn({
+    sessionId: session.id,
+    sessionKey,
+    runId,
+    turnToken,
+    model,
+    firstResponseTiming: timing,
+  });
+  turns.activeTurns.set(session.id, turn);
+  turns.sessionIdByRunId.set(runId, session.id);
+  startTurnTimeoutWatchdog(turns, turn);
+
+  timing.chatSendStartedAtMs = Date.now();
+  const answer = await turns.link
+    .requireGatewayClient()
+    .request<AnswerOf<'chat.send'>>('chat.send', { ...request }, { timeoutMs: CHAT_SEND_TIMEOUT_MS });
+  timing.chatSendAckAtMs = Date.now();
+  if (typeof answer?.runId === 'string' && turns.lines.isAtWork(session.id, place)) {
+    bindRunIdToTurn(turns, session.id, answer.runId);
+  }
+}
+
+/** False when the user has stopped the turn, and perhaps sent another. */
+function mayGoOn(turns: Turns, { session, place, turnToken }: Departure, checkpoint: string): boolean {
+  const sessionId = session.id;
+  if (turns.lines.isAtWork(sessionId, place)) return true;
+  const memory = turns.sessions.get(sessionId);
+  if (memory?.latestTurnToken !== turnToken) return false;
+  console.log(
+    '[OpenClawRuntime] cancelled turn startup after user stop.',
+    `Session ${sessionId}.`,
+    `Checkpoint ${checkpoint}.`,
+  );
+  // Nothing was sent, so nothing can come late: the session takes events again at once.
+  memory.stoppedAt = undefined;
+  memory.manuallyStopped = false;
+  return false;
+}
+
+function fail(turns: Turns, sessionId: string, error: Error): void {
+  const turn = turns.activeTurns.get(sessionId);
+  // The request may have arrived although its answer did not.
+  if (turn) abortRun(turns, turn);
+  console.warn(`[OpenClawRuntime] a turn of session ${sessionId} has failed on its way:`, error);
+  failTurn(turns, sessionId, describeOwnFailure(turns, error.message));
+}
+
+async function isDirectory(folder: string): Promise<boolean> {
+  return stat(folder).then(
+    found => found.isDirectory(),
+    () => false,
+  );
+}

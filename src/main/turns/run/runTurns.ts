@@ -1,0 +1,120 @@
+import { isManagedSessionKey } from '@shared/cowork/sessionKeys';
+import { hasText } from '@shared/cowork/text';
+import { dispatchAgentEvent } from '../events/agent';
+import { resolveCurrentModelForSession } from '../model/modelSync';
+import { resolveSessionIdBySessionKey } from '../sessions/sessionKeys';
+import { memoryOf, type Turns } from '../turns';
+import { type ActiveTurn, createActiveTurn } from './activeTurn';
+import { showRunning } from './status';
+import { startTurnTimeoutWatchdog } from './watchdog';
+
+/** Which turn the gateway's events belong to. */
+
+const STOP_COOLDOWN_MS = 10_000;
+
+export const textOf = (value: unknown) => (hasText(value) ? value.trim() : '');
+
+/** The turn of an event. A run that nobody here has asked for gets one of its own. */
+export function resolveTurnForEvent(turns: Turns, payload: Record<string, unknown>): ActiveTurn | undefined {
+  const runId = textOf(payload.runId);
+  if (turns.closedRuns.isRecentlyClosedRunId(runId)) {
+    console.debug('[OpenClawRuntime] dropped a late event for a closed run.');
+    return undefined;
+  }
+  const known = turns.sessionIdByRunId.get(runId);
+  if (known) return turns.activeTurns.get(known);
+  const sessionKey = textOf(payload.sessionKey);
+  const sessionId = resolveSessionIdBySessionKey(turns, sessionKey);
+  if (!sessionId) return undefined;
+  ensureActiveTurn(turns, sessionId, sessionKey, runId);
+  bindRunIdToTurn(turns, sessionId, runId);
+  return turns.activeTurns.get(sessionId);
+}
+
+export function ensureActiveTurn(turns: Turns, sessionId: string, sessionKey: string, runId?: string): void {
+  // A turn that is starting will send its own run.
+  if (turns.activeTurns.has(sessionId) || turns.lines.has(sessionId)) return;
+  if (runId && turns.closedRuns.isRecentlyClosedRunId(runId)) {
+    console.debug('[OpenClawRuntime] suppressed active turn creation for a closed run.');
+    return;
+  }
+  if (isSessionInStopCooldown(turns, sessionId)) {
+    console.log('[Debug:ensureActiveTurn] suppressed — session in stop cooldown, sessionId:', sessionId);
+    return;
+  }
+  if (memoryOf(turns, sessionId).manuallyStopped) {
+    console.log('[Debug:ensureActiveTurn] suppressed — desktop session was manually stopped, sessionId:', sessionId);
+    return;
+  }
+  turns.lines.enter(sessionId);
+  const turn = createActiveTurn({
+    sessionId,
+    sessionKey,
+    runId: runId || undefined,
+    turnToken: nextTurnToken(turns, sessionId),
+    model: resolveCurrentModelForSession(turns, sessionId),
+  });
+  console.log(
+    '[Debug:ensureActiveTurn] creating turn — sessionId:',
+    sessionId,
+    'sessionKey:',
+    sessionKey,
+    'runId:',
+    runId,
+  );
+  turns.activeTurns.set(sessionId, turn);
+  if (runId) turns.sessionIdByRunId.set(runId, sessionId);
+  showRunning(turns, sessionId);
+  startTurnTimeoutWatchdog(turns, turn);
+}
+
+export function bindRunIdToTurn(turns: Turns, sessionId: string, runId: string): void {
+  const id = runId.trim();
+  if (!id) return;
+  if (turns.closedRuns.isRecentlyClosedRunId(id)) {
+    console.debug('[OpenClawRuntime] suppressed run binding for a closed run.');
+    return;
+  }
+  const turn = turns.activeTurns.get(sessionId);
+  if (!turn) return;
+  turn.knownRunIds.add(id);
+  turns.sessionIdByRunId.set(id, sessionId);
+  for (const event of turns.eventOrder.takePendingAgentEvents(id)) dispatchAgentEvent(turns, turn, event);
+}
+
+/** Takes a closed run back that tries again. */
+export function reopenRecentlyClosedRunForRetry(turns: Turns, sessionKey: string, runId: string): boolean {
+  const info = turns.closedRuns.getRecentlyClosedRunInfo(runId);
+  const sessionId = info?.sessionId;
+  if (!sessionId || !info.allowRetryReopen || turns.closedRuns.isTerminated(runId)) return false;
+  if (info.sessionKey && info.sessionKey !== sessionKey) return false;
+  if (isSessionInStopCooldown(turns, sessionId) || isManualStopSuppressed(turns, sessionId, sessionKey)) return false;
+  turns.closedRuns.reopen(runId);
+  turns.eventOrder.forgetRun(runId);
+  ensureActiveTurn(turns, sessionId, sessionKey, runId);
+  const turn = turns.activeTurns.get(sessionId);
+  if (!turn) return false;
+  turn.settlement.pendingRecoverableFollowup = true;
+  turn.settlement.pendingOpenClawRetry = true;
+  bindRunIdToTurn(turns, sessionId, runId);
+  console.log(`[OpenClawRuntime] reopened recently closed run ${runId} for a same-run retry in session ${sessionId}.`);
+  return true;
+}
+
+export function isSessionInStopCooldown(turns: Turns, sessionId: string): boolean {
+  const memory = turns.sessions.get(sessionId);
+  if (!memory?.stoppedAt) return false;
+  if (Date.now() - memory.stoppedAt < STOP_COOLDOWN_MS) return true;
+  memory.stoppedAt = undefined;
+  return false;
+}
+
+/** A session of this program that the user stopped stays stopped until the next prompt. */
+export const isManualStopSuppressed = (turns: Turns, sessionId: string, sessionKey: string) =>
+  turns.sessions.get(sessionId)?.manuallyStopped === true && isManagedSessionKey(sessionKey);
+
+export function nextTurnToken(turns: Turns, sessionId: string): number {
+  const token = ++turns.lastTurnToken;
+  memoryOf(turns, sessionId).latestTurnToken = token;
+  return token;
+}

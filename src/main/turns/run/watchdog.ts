@@ -1,0 +1,24 @@
+import { OPENCLAW_AGENT_TIMEOUT_SECONDS } from '@shared/runtime';
+import { laterInTurn, type Turns } from '../turns';
+import { endAbortedTurn } from './abortedTurn';
+import type { ActiveTurn } from './activeTurn';
+import { abortRun } from './endTurn';
+
+const CLIENT_TIMEOUT_GRACE_MS = 30_000;
+
+/** The runtime ends a run that takes too long. This one ends the turn when that word never comes. */
+export function startTurnTimeoutWatchdog(turns: Turns, turn: ActiveTurn): void {
+  const watchdogMs = OPENCLAW_AGENT_TIMEOUT_SECONDS * 1_000 + CLIENT_TIMEOUT_GRACE_MS;
+  turn.timeoutTimer = laterInTurn(turns, turn, watchdogMs, 'the time limit of a turn', () => {
+    console.warn(
+      '[AbortDiag] client-side timeout watchdog fired',
+      `sessionId=${turn.sessionId}`,
+      `runId=${turn.runId}`,
+      `elapsed=${((Date.now() - turn.startedAtMs) / 1_000).toFixed(1)}s`,
+      `watchdogMs=${watchdogMs}`,
+      '— gateway did not deliver abort event',
+    );
+    abortRun(turns, turn);
+    endAbortedTurn(turns, turn);
+  });
+}

@@ -1,0 +1,187 @@
+import { EventEmitter } from 'node:events';
+import type { CoworkStore } from '@main/cowork';
+import { createSessionHistorySync } from '@main/sync';
+import type { CoworkPermissionResult, CoworkRuntimeEvents, OpenClawSessionPatch } from '@shared/cowork/records';
+import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
+import { Approvals } from './approvals/approvals';
+import { createContinuityContext } from './context';
+import { createContextWindows, getContextUsage } from './contextUsage';
+import { deleteSession } from './deleteSession';
+import { handleGatewayEvent } from './events/dispatch';
+import { EventOrder } from './events/eventOrder';
+import { GatewayLink } from './link/gatewayLink';
+import { linkLost, linkResumed, linkStopped } from './link/linkChanges';
+import { RpcHealth } from './link/rpcHealth';
+import { isStreamingRow } from './messages/rows';
+import { MessageThrottle } from './messages/throttle';
+import { patchSession } from './model/sessionPatch';
+import { ClosedRuns } from './run/closedRuns';
+import { stopAllSessions, stopSession } from './run/endTurn';
+import { Lines } from './run/line';
+import { runTurn } from './run/runTurn';
+import { isManualStopSuppressed, isSessionInStopCooldown } from './run/runTurns';
+import { getSessionKeysForSession, resolveSessionIdBySessionKey } from './sessions/sessionKeys';
+import { submitSteer } from './steer';
+import { emit, type TurnEngine, type TurnServices, type Turns } from './turns';
+import type { CoworkContinueOptions, CoworkRuntime, CoworkTurnOptions } from './types';
+
+/** Runs the turns of all sessions in the agent runtime. What it does lies in the modules beside it. */
+export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> implements CoworkRuntime {
+  private readonly turns: Turns;
+
+  constructor(store: CoworkStore, engine: TurnEngine, services: TurnServices) {
+    super();
+    this.turns = this.gather(store, engine, services);
+    // The first prompt pays no handshake, and a gateway that was started again is found at once.
+    engine.onStatus(({ phase }) => {
+      if (phase === OpenClawEnginePhase.Running) this.connectGatewayIfNeeded().catch(() => {});
+    });
+  }
+
+  startSession(sessionId: string, prompt: string, options?: CoworkTurnOptions): Promise<void> {
+    return runTurn(this.turns, sessionId, prompt, options);
+  }
+
+  continueSession(sessionId: string, prompt: string, options?: CoworkContinueOptions): Promise<void> {
+    return runTurn(this.turns, sessionId, prompt, options);
+  }
+
+  submitSteer(sessionId: string, text: string, clientSteerId: string) {
+    return submitSteer(this.turns, sessionId, text, clientSteerId);
+  }
+
+  patchSession(sessionId: string, patch: OpenClawSessionPatch) {
+    return patchSession(this.turns, sessionId, patch);
+  }
+
+  getContextUsage(sessionId: string) {
+    return getContextUsage(this.turns, sessionId);
+  }
+
+  stopSession(sessionId: string): void {
+    stopSession(this.turns, sessionId);
+  }
+
+  stopAllSessions(): void {
+    stopAllSessions(this.turns);
+  }
+
+  respondToPermission(requestId: string, result: CoworkPermissionResult): void {
+    this.turns.approvals.respondToPermission(requestId, result);
+  }
+
+  isSessionActive(sessionId: string): boolean {
+    return this.turns.lines.has(sessionId);
+  }
+
+  /** Sessions whose turn is starting or running. */
+  getActiveSessionIds(): string[] {
+    return this.turns.lines.sessionIds;
+  }
+
+  getSessionConfirmationMode(sessionId: string) {
+    return this.turns.sessions.get(sessionId)?.confirmationMode;
+  }
+
+  onSessionDeleted(sessionId: string): void {
+    deleteSession(this.turns, sessionId);
+  }
+
+  getSessionKeysForSession(sessionId: string): string[] {
+    return getSessionKeysForSession(this.turns, sessionId);
+  }
+
+  getGatewayClient() {
+    return this.turns.link.getGatewayClient();
+  }
+
+  /** For whoever needs the gateway outside a turn. */
+  ensureReady(): Promise<void> {
+    return this.turns.link.ensureGatewayClientReady();
+  }
+
+  connectGatewayIfNeeded(): Promise<void> {
+    return this.turns.link.connectGatewayIfNeeded();
+  }
+
+  /** A client of the running gateway; starts none. */
+  async ensureGatewayRpcClient() {
+    if (this.getEngineStatusSnapshot().phase !== OpenClawEnginePhase.Running) return null;
+    await this.ensureReady();
+    return this.getGatewayClient();
+  }
+
+  disconnectGatewayClient(): void {
+    this.turns.link.disconnectGatewayClient();
+  }
+
+  onSystemResume(): void {
+    this.turns.link.onSystemResume();
+  }
+
+  getEngineStatusSnapshot() {
+    return this.turns.engine.getStatus();
+  }
+
+  private gather(store: CoworkStore, engine: TurnEngine, services: TurnServices): Turns {
+    const tell =
+      <Name extends keyof CoworkRuntimeEvents>(name: Name) =>
+      (...args: CoworkRuntimeEvents[Name]) =>
+        emit(this, name, ...args);
+    const getGatewayClient = () => turns.link.getGatewayClient();
+    const isSessionActive = (sessionId: string) => turns.lines.has(sessionId);
+    const turns: Turns = {
+      store,
+      engine,
+      services,
+      events: this,
+      link: new GatewayLink({
+        engine,
+        clientVersion: services.appVersion,
+        onEvent: frame => handleGatewayEvent(turns, frame),
+        onLost: reason => linkLost(turns, reason),
+        onResumed: () => linkResumed(turns),
+        onReady: () => {
+          turns.rpcHealth.reset();
+          services.onGatewayClientReady?.();
+        },
+        onStopped: () => linkStopped(turns),
+      }),
+      rpcHealth: new RpcHealth(),
+      lines: new Lines(),
+      throttle: new MessageThrottle({
+        store,
+        emitMessageUpdate: tell('messageUpdate'),
+        isStreaming: (sessionId, messageId) => isStreamingRow(turns, sessionId, messageId),
+      }),
+      approvals: new Approvals({
+        getGatewayClient,
+        isSessionActive,
+        resolveSessionId: key => resolveSessionIdBySessionKey(turns, key),
+        isSessionInStopCooldown: sessionId => isSessionInStopCooldown(turns, sessionId),
+        isManualStopSuppressed: (sessionId, key) => isManualStopSuppressed(turns, sessionId, key),
+        sessionExists: sessionId => store.getSession(sessionId, 0) !== null,
+        continueSession: (sessionId, prompt) => this.continueSession(sessionId, prompt),
+        emitPermissionRequest: tell('permissionRequest'),
+        emitPermissionResolved: tell('permissionResolved'),
+        emitError: tell('error'),
+      }),
+      continuity: createContinuityContext(store),
+      historySync: createSessionHistorySync(store, {
+        getGatewayClient,
+        isSessionActive,
+        emitMessage: tell('message'),
+        emitMessageUpdate: tell('messageUpdate'),
+      }),
+      closedRuns: new ClosedRuns(),
+      eventOrder: new EventOrder(),
+      contextWindows: createContextWindows(),
+      activeTurns: new Map(),
+      sessions: new Map(),
+      sessionIdBySessionKey: new Map(),
+      sessionIdByRunId: new Map(),
+      lastTurnToken: 0,
+    };
+    return turns;
+  }
+}

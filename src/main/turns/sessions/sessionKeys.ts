@@ -1,0 +1,74 @@
+import { buildManagedSessionKey, isManagedSessionKey, parseManagedSessionKey } from '@shared/cowork/sessionKeys';
+import type { Turns } from '../turns';
+
+/** A key that names a session by its id, although it is not of our making. */
+const FOREIGN_KEY_RE = /^agent:([^:]+):([^:]+):([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})$/i;
+
+export const toSessionKey = buildManagedSessionKey;
+
+export function rememberSessionKey(turns: Turns, sessionId: string, sessionKey: string): void {
+  turns.sessionIdBySessionKey.set(sessionKey, sessionId);
+}
+
+/** The local session behind a key of the runtime. */
+export function resolveSessionIdBySessionKey(turns: Turns, sessionKey: string): string | null {
+  const key = sessionKey.trim();
+  if (!key) return null;
+  const known = turns.sessionIdBySessionKey.get(key);
+  if (known) return known;
+  const stored = turns.store.getSessionIdByClaudeSessionId(key);
+  if (stored) {
+    rememberSessionKey(turns, stored, key);
+    return stored;
+  }
+  const managed = parseManagedSessionKey(key);
+  if (!managed) return resolveLocalSessionIdFromGatewaySessionKey(turns, key);
+  const session = turns.store.getSession(managed.sessionId, 0);
+  if (!session) return null;
+  rememberSessionKey(turns, session.id, key);
+  rememberSessionKey(turns, session.id, toSessionKey(session.id, session.agentId));
+  return session.id;
+}
+
+function resolveLocalSessionIdFromGatewaySessionKey(turns: Turns, key: string): string | null {
+  const [, agentId, source, sessionId] = FOREIGN_KEY_RE.exec(key) ?? [];
+  if (!agentId || !sessionId) return null;
+  const session = turns.store.getSession(sessionId, 0);
+  if (!session) {
+    console.debug('[OpenClawRuntime] ignored gateway session key with unknown local session id', {
+      key,
+      agentId,
+      source,
+    });
+    return null;
+  }
+  const ownAgentId = session.agentId.trim() || 'main';
+  if (ownAgentId !== agentId) {
+    console.debug('[OpenClawRuntime] ignored gateway session key with mismatched local agent id', {
+      sessionId,
+      agentId,
+      ownAgentId,
+      source,
+    });
+    return null;
+  }
+  rememberSessionKey(turns, sessionId, key);
+  rememberSessionKey(turns, sessionId, toSessionKey(sessionId, ownAgentId));
+  console.warn('[OpenClawRuntime] resolved non-managed gateway session key to local session by id fallback', {
+    sessionId,
+    agentId,
+    source,
+  });
+  return sessionId;
+}
+
+/** Every key of the session. Keys of other origin come first: who needs one takes the first. */
+export function getSessionKeysForSession(turns: Turns, sessionId: string): string[] {
+  const id = sessionId.trim();
+  if (!id) return [];
+  const remembered = [...turns.sessionIdBySessionKey].filter(([, owner]) => owner === id).map(([key]) => key);
+  const keys = new Set([...remembered, toSessionKey(id, turns.store.getSession(id, 0)?.agentId)]);
+  return [...keys].sort(
+    (a, b) => Number(isManagedSessionKey(a)) - Number(isManagedSessionKey(b)) || a.localeCompare(b),
+  );
+}

@@ -1,0 +1,81 @@
+import { CoworkMessageType } from '@shared/cowork/enums';
+import type { CoworkMessageMetadata } from '@shared/cowork/records';
+import { isRecord } from '@shared/json';
+import type { ActiveTurn } from '../run/activeTurn';
+import { emit, type Turns } from '../turns';
+import { buildAnchoredThinkingKey } from './blocks';
+import { logThinkingDiagnostic } from './diagnostics';
+
+const STREAMING: CoworkMessageMetadata = { isThinking: true, isStreaming: true, isFinal: false };
+
+/** An event of the thinking stream: `text` is the whole thought so far, `delta` what it grew by. */
+export function handleThinkingStream(turns: Turns, turn: ActiveTurn, data: unknown): void {
+  if (!isRecord(data)) return;
+  const { thinking } = turn;
+  const whole = typeof data.text === 'string' ? data.text.trim() : '';
+  const delta = typeof data.delta === 'string' ? data.delta : '';
+  const next = whole || `${thinking.currentText}${delta}`.trim();
+  if (!next || next === thinking.currentText) return;
+  // Who counts the model calls tells a new thought by its number; a repeated call takes the place of the broken one.
+  const isNewThought = turn.answer.call === undefined && !next.startsWith(thinking.currentText);
+  if (isNewThought) finalizeThinking(turns, turn);
+  thinking.currentText = next;
+  logThinkingDiagnostic('adapterAction=thinking-stream-update', {
+    sessionId: turn.sessionId,
+    chars: next.length,
+    deltaChars: delta.length,
+    thinkingMessage: thinking.messageId,
+  });
+  syncThinking(turns, turn);
+}
+
+/** Shows the current thought: ahead of the answer that is streaming already. */
+export function syncThinking(turns: Turns, turn: ActiveTurn): void {
+  const { sessionId, thinking } = turn;
+  const { messageId, currentText: content } = thinking;
+  if (!content) return;
+  if (messageId) {
+    turns.throttle.throttledStoreUpdateMessage(sessionId, messageId, content, STREAMING);
+    turns.throttle.throttledEmitMessageUpdate(sessionId, messageId, content);
+    logThinkingDiagnostic('thinking-message-update', { sessionId, messageId, chars: content.length });
+    return;
+  }
+  const before = turn.answer.assistantMessageId ?? undefined;
+  const row = { type: CoworkMessageType.Assistant, content, metadata: STREAMING };
+  const message = before
+    ? turns.store.insertMessageBeforeId(sessionId, before, row)
+    : turns.store.addMessage(sessionId, row);
+  thinking.messageId = message.id;
+  emit(turns.events, 'message', sessionId, message, before);
+  const toolMessages = turn.toolUseMessageIdByToolCallId.size;
+  logThinkingDiagnostic('thinking-message-create', { sessionId, chars: content.length, before, toolMessages });
+}
+
+/** Closes the open thought; gives its row. */
+export function finalizeThinking(turns: Turns, turn: ActiveTurn): string | undefined {
+  const { sessionId, thinking } = turn;
+  const { messageId, currentText: content } = thinking;
+  if (!messageId) return undefined;
+  thinking.messageId = null;
+  thinking.currentText = '';
+  turns.throttle.forget(messageId);
+  const toolMessages = turn.toolUseMessageIdByToolCallId.size;
+  logThinkingDiagnostic('thinking-message-finalize', { sessionId, messageId, chars: content.length, toolMessages });
+  const stored = turns.store.getMessage(sessionId, messageId);
+  const metadata = { ...stored?.metadata, isThinking: true, isStreaming: false, isFinal: true };
+  turns.store.updateMessage(sessionId, messageId, { ...(content && { content }), metadata });
+  if (content) emit(turns.events, 'messageUpdate', sessionId, messageId, content, metadata);
+  return messageId;
+}
+
+export function finalizeThinkingBeforeTool(turns: Turns, turn: ActiveTurn, toolCallId?: string): void {
+  const { sessionId, thinking } = turn;
+  logThinkingDiagnostic('tool-boundary-split', {
+    sessionId,
+    assistantMessage: turn.answer.assistantMessageId,
+    thinkingMessage: thinking.messageId,
+    thinkingChars: thinking.currentText.length,
+  });
+  const closed = finalizeThinking(turns, turn);
+  if (closed && toolCallId) thinking.messageIdByKey.set(buildAnchoredThinkingKey(toolCallId), closed);
+}

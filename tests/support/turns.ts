@@ -1,0 +1,134 @@
+import { join } from 'node:path';
+import { CoworkStore } from '@main/cowork';
+import { OpenClawRuntimeAdapter, type TurnServices } from '@main/turns';
+import type { TurnEngine } from '@main/turns/turns';
+import type { CoworkMessage, CoworkRuntimeEvent, CoworkRuntimeEvents } from '@shared/cowork/records';
+import type { OpenClawEngineStatus } from '@shared/openclawEngine/records';
+import { RUNTIME_CLIENT_MODULE } from '@shared/runtime';
+import { createTestDatabase } from './database';
+import type { TestRuntime } from './runtime';
+import { until } from './until';
+
+const root = join(import.meta.dirname, '../..');
+
+export type HeardEvent = {
+  [Name in CoworkRuntimeEvent]: [name: Name, ...args: CoworkRuntimeEvents[Name]];
+}[CoworkRuntimeEvent];
+
+const EVENTS: CoworkRuntimeEvent[] = [
+  'message',
+  'messageUpdate',
+  'sessionStatus',
+  'contextUsageUpdate',
+  'contextMaintenance',
+  'permissionRequest',
+  'permissionResolved',
+  'complete',
+  'error',
+  'sessionStopped',
+];
+
+/** The gateway as turns find it. The test says what it is and when it changes. */
+export class TestEngine implements TurnEngine {
+  phase: OpenClawEngineStatus['phase'] = 'running';
+  generation = 1;
+  private readonly listeners = new Set<(status: OpenClawEngineStatus) => void>();
+
+  constructor(
+    public url: string,
+    public token: string,
+    readonly stateDir: string,
+    public clientEntryPath: string,
+  ) {}
+
+  getStatus(): OpenClawEngineStatus {
+    return { phase: this.phase, version: '1', canRetry: false, gatewayPort: null, gatewayHttpUrl: null };
+  }
+
+  async startGateway() {
+    return this.getStatus();
+  }
+
+  onStatus(listener: (status: OpenClawEngineStatus) => void) {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+
+  /** A gateway stands: the first, or another. */
+  announce(): void {
+    for (const listener of this.listeners) listener(this.getStatus());
+  }
+
+  getGatewayConnectionInfo() {
+    const { url, token, clientEntryPath, generation } = this;
+    return { url, token, clientEntryPath, generation, version: '1', port: 1 };
+  }
+
+  getLastGatewayFailure() {
+    return null;
+  }
+
+  getStateDir(): string {
+    return this.stateDir;
+  }
+}
+
+/** Turns over a real database file, with everything that they tell. */
+export class TurnBench {
+  readonly store = new CoworkStore(createTestDatabase());
+  readonly heard: HeardEvent[] = [];
+  readonly changedSessions: string[] = [];
+  readonly adapter: OpenClawRuntimeAdapter;
+
+  constructor(
+    readonly engine: TestEngine,
+    services: Partial<TurnServices> = {},
+  ) {
+    this.adapter = new OpenClawRuntimeAdapter(this.store, engine, {
+      appVersion: '1',
+      normalizeModelRef: reference => reference,
+      bridge: { sendToWindows: (_channel, payload) => this.changedSessions.push(...(payload as any).sessionIds) },
+      ...services,
+    });
+    for (const name of EVENTS) {
+      this.adapter.on(name, ((...args: unknown[]) => this.heard.push([name, ...args] as unknown as HeardEvent)) as any);
+    }
+  }
+
+  /** A session that works in a folder. */
+  createSession(cwd = '', modelOverride = ''): string {
+    return this.store.createSession('Test', cwd, '', 'local', [], 'main', modelOverride).id;
+  }
+
+  messages(sessionId: string): CoworkMessage[] {
+    return this.store.getSessionMessages(sessionId);
+  }
+
+  /** The conversation in short: kind and text of each row. */
+  rows(sessionId: string): string[] {
+    return this.messages(sessionId).map(({ type, content, metadata }) => {
+      const state = metadata?.isStreaming ? ' …' : '';
+      return `${metadata?.isThinking ? 'thinking' : type}: ${content}${state}`;
+    });
+  }
+
+  status(sessionId: string) {
+    return this.store.getSession(sessionId, 0)?.status;
+  }
+
+  names(): string[] {
+    return this.heard.map(([name]) => name);
+  }
+
+  /** Waits for a row. */
+  row(sessionId: string, isMeant: (message: CoworkMessage) => boolean): Promise<CoworkMessage> {
+    return until(() => this.messages(sessionId).find(isMeant), 'a row of the conversation');
+  }
+}
+
+/** Turns that work with the real runtime. */
+export function benchWith(runtime: TestRuntime, services?: Partial<TurnServices>): TurnBench {
+  const client = join(root, 'vendor/openclaw-runtime/current', RUNTIME_CLIENT_MODULE);
+  const url = `ws://127.0.0.1:${runtime.port}`;
+  return new TurnBench(new TestEngine(url, runtime.token, runtime.stateDir, client), services);
+}
