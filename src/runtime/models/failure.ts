@@ -99,7 +99,7 @@ const BY_TEXT: [RegExp, FailoverReason][] = [
   ],
   [/overloaded/i, FailoverReason.Overloaded],
   [
-    /context.{0,12}(length|window|limit)|(prompt|input|request).{0,30}too (long|large|many tokens)|maximum.{0,20}tokens.{0,40}(prompt|input|messages)|range of input length|too many (input )?tokens/i,
+    /context.{0,12}(length|window|limit)|(prompt|input|request).{0,30}too (long|large|many tokens)|maximum.{0,20}tokens.{0,40}(prompt|input|messages)|range of input length|too many (input )?tokens|token count.{0,40}exceeds/i,
     FailoverReason.ContextOverflow,
   ],
   [/content.?filter|DataInspectionFailed|content.{0,20}policy|flagged|审核/i, FailoverReason.ContentFilter],

@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { OpenClawConfig } from '@shared/runtime';
 import { type RaisedEvent, sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
@@ -78,4 +78,17 @@ it('compacts on request, and keeps the instructions over an idle reset too', asy
   const said = JSON.stringify(runtime.model.requests.at(-1)!.body.messages);
   expect(said).toContain('Always say please.');
   expect(said).not.toContain('Done, please.');
+});
+
+it('ends the run instead of shortening for ever where that frees nothing', async () => {
+  const read: Turn = request => (isSummary(request) ? 'Task: read on.' : [{ tool: 'read', input: { path: 'a.txt' } }]);
+  runtime = await startRuntime(
+    Array.from({ length: 30 }, () => read),
+    { model: { contextWindow: 8_000, reasoning: false }, config: { tools: { loopDetection: { enabled: false } } } },
+  );
+  writeFileSync(join(runtime.folder, 'a.txt'), 'word '.repeat(200));
+  mkdirSync(join(runtime.home, 'workspace'));
+  writeFileSync(join(runtime.home, 'workspace/AGENTS.md'), 'Always be kind. '.repeat(1_000));
+  expect(await runtime.run('Read on.')).toMatchObject({ state: 'error', failoverReason: 'context_overflow' });
+  expect(runtime.model.requests.length).toBeLessThan(20);
 });

@@ -133,7 +133,8 @@ async function askForSummary({ model }: Scene, conversation: string, maxTokens: 
   );
   const summary = answer.text.trim();
   if (!summary) throw new ModelFailure('The summary was empty.', FailoverReason.Server);
-  return summary;
+  // Not every model keeps to its output limit.
+  return cutMiddle(summary, maxTokens * 3);
 }
 
 function inWords(message: StoredMessage, resultChars: number): string {

@@ -1,0 +1,30 @@
+import { expect, it } from 'vitest';
+import { parseConfig } from './parseConfig';
+
+const variables = new Map([
+  ['KEY', '${OTHER}'],
+  ['OTHER', 'secret'],
+]);
+
+it('fills placeholders once, anywhere in a text, and switches off only what lacks one', () => {
+  const { config, notes } = parseConfig(
+    JSON.stringify({
+      gateway: { auth: { token: '${MISSING}' } },
+      models: {
+        providers: { good: { apiKey: 'Bearer ${KEY}', models: [] }, bad: { apiKey: '${MISSING}', models: [] } },
+      },
+      mcp: { servers: { tool: { env: { A: '${OTHER}', B: '$OTHER ${other}' } } } },
+      plugins: { entries: { stranger: { enabled: true }, acpx: { enabled: false } } },
+    }),
+    variables,
+  );
+  expect(config).toMatchObject({
+    gateway: { auth: { token: '${MISSING}' } },
+    models: { providers: { good: { apiKey: 'Bearer ${OTHER}' } } },
+    mcp: { servers: { tool: { env: { A: 'secret', B: '$OTHER ${other}' } } } },
+  });
+  expect(Object.keys(config.models!.providers!)).toEqual(['good']);
+  expect(notes).toEqual(['provider bad is off: MISSING is not set', 'passed over: plug-in stranger']);
+});
+
+it.each(['', '[]', '"text"', '{'])('refuses %j', text => expect(() => parseConfig(text, variables)).toThrow());
