@@ -49,6 +49,10 @@ export class AnswerSoFar {
     return this.content.flatMap(block => (block.type === 'text' ? [block.text] : [])).join('\n');
   }
 
+  get thinking(): string {
+    return this.content.flatMap(block => (block.type === 'thinking' ? [block.thinking] : [])).join('\n\n');
+  }
+
   take(part: LanguageModelV3StreamPart): void {
     switch (part.type) {
       case 'text-start':
@@ -90,7 +94,7 @@ export class AnswerSoFar {
       this.listener('assistant', () => this.text);
     } else if (block.type === 'thinking') {
       block.thinking += part.delta;
-      this.listener('thinking', () => block.thinking);
+      this.listener('thinking', () => this.thinking);
     }
   }
 

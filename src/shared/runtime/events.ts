@@ -24,7 +24,7 @@ interface AgentEventOf<Stream extends string, Data> {
 }
 
 export interface SnapshotData {
-  /** Whole text of the current model call or thinking block. */
+  /** Everything that the current model call has said, or thought, so far. */
   text: string;
   /** Number of the model call in the run. */
   call: number;
