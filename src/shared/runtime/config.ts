@@ -168,28 +168,11 @@ export const ANTHROPIC_EXPLICIT_CONTEXT_CACHE_PARAMS = EXPLICIT_CONTEXT_CACHE;
 /** In a binding: whichever account the channel has. */
 export const OPENCLAW_BINDING_ANY_ACCOUNT_ID = '*';
 
-const SECOND = 1_000;
-const DURATION_UNITS: Record<string, number> = {
-  ms: 1,
-  s: SECOND,
-  m: 60 * SECOND,
-  h: 3_600 * SECOND,
-  d: 86_400 * SECOND,
-};
 const SIZE_UNITS: Record<string, number> = { b: 1, kb: 1024, mb: 1024 ** 2, gb: 1024 ** 3 };
-
-function parseWithUnit(text: string, units: Record<string, number>): number | undefined {
-  const match = /^\s*(\d+(?:\.\d+)?)\s*([a-z]+)\s*$/i.exec(text);
-  const unit = match && units[match[2]!.toLowerCase()];
-  return unit ? Number(match[1]) * unit : undefined;
-}
-
-/** Milliseconds of a duration such as "30m" or "24h"; "0m" is 0 and stands for off. */
-export function parseConfigDuration(text: string): number | undefined {
-  return parseWithUnit(text, DURATION_UNITS);
-}
 
 /** Bytes of a size such as "32mb" or "1gb". */
 export function parseConfigSize(text: string): number | undefined {
-  return parseWithUnit(text, SIZE_UNITS);
+  const [, amount, unit = ''] = /^\s*(\d+(?:\.\d+)?)\s*([a-z]+)\s*$/i.exec(text) ?? [];
+  const bytes = SIZE_UNITS[unit.toLowerCase()];
+  return bytes && Number(amount) * bytes;
 }

@@ -47,8 +47,6 @@ export type AgentEvent =
   | AgentEventOf<'lifecycle', { phase: 'start' | 'end' }>
   | AgentEventOf<'compaction', { phase: 'start' } | { phase: 'end'; completed: boolean; willRetry: false }>;
 
-export type AgentStream = AgentEvent['stream'];
-
 export interface SideResultEvent {
   kind: 'btw';
   runId: string;

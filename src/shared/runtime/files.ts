@@ -1,11 +1,5 @@
-/** Where the runtime lies and what it keeps below its home and state directories. */
-
-export const RUNTIME_PACKAGE_NAME = 'openclaw';
-export const RUNTIME_ENTRY_FILE = 'openclaw.mjs';
+/** Below the runtime's directory: exports `GatewayClient`. */
 export const RUNTIME_CLIENT_MODULE = 'dist/plugin-sdk/gateway-runtime.js';
-export const RUNTIME_EXTENSIONS_DIR = 'third-party-extensions';
-export const RUNTIME_EXTENSION_MANIFEST = 'openclaw.plugin.json';
-export const RUNTIME_AGENTS_TEMPLATE = 'docs/reference/templates/AGENTS.md';
 
 /** Below `OPENCLAW_HOME`. */
 export const EXEC_APPROVALS_FILE = '.openclaw/exec-approvals.json';

@@ -6,8 +6,6 @@ export interface RequestFrame {
   params?: Record<string, unknown>;
 }
 
-export type AnswerFrame = { id: string; result: unknown } | { id: string; error: { message: string } };
-
 export interface EventFrame<Name extends string = string, Payload = unknown> {
   event: Name;
   payload: Payload;
@@ -24,10 +22,6 @@ export interface HelloParams {
   role: string;
   scopes: string[];
   caps: string[];
-}
-
-export interface HelloAnswer {
-  version: string;
 }
 
 export const HELLO_METHOD = 'hello';

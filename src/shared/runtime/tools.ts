@@ -17,23 +17,7 @@ export const RuntimeTool = {
 } as const;
 export type RuntimeTool = (typeof RuntimeTool)[keyof typeof RuntimeTool];
 
-/** Names that tools to come will have; nothing else may take them. */
-export const RESERVED_RUNTIME_TOOLS = [
-  'message',
-  'cron',
-  'browser',
-  'agents_list',
-  'sessions_spawn',
-  'sessions_read',
-  'sessions_resume',
-  'sessions_yield',
-  'memory_search',
-  'memory_get',
-  'session_status',
-] as const;
-
 export const MCP_TOOL_SEPARATOR = '__';
-export const TOOL_NAME_PATTERN = /^[A-Za-z0-9_-]{1,64}$/;
 
 /** An update event carries this much of the output's end, at most this often. */
 export const TOOL_UPDATE_MAX_CHARS = 10_000;
