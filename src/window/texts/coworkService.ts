@@ -14,6 +14,10 @@ export const coworkServiceTexts = {
   ],
   coworkContextManualCompacted: ['上下文已压缩', 'Context compacted'],
   coworkContextManualCompactNoop: ['上下文还很短，无需压缩', 'The context is still short: nothing to compact'],
+  coworkContextCompactionRunning: ['正在压缩上下文', 'Compacting the context'],
+  coworkContextCompactionRetrying: ['上下文已压缩，正在重试', 'Context compacted, trying again'],
+  coworkContextCompactionFailed: ['上下文未能压缩', 'The context could not be compacted'],
+  coworkContextCompactionCompleted: ['上下文已压缩', 'Context compacted'],
 
   coworkSteerUnavailable: ['目前无法向进行中的任务补充内容', 'Nothing can be added to the running task at the moment'],
   coworkSteerRejected: ['任务没有接受这条补充', 'The task did not take this message'],

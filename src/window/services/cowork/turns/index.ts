@@ -1,0 +1,16 @@
+export { getContextCompactionMessageLabel } from './compactionLabel';
+export {
+  type AssistantItem,
+  buildConversationTurns,
+  type ConversationTurn,
+  getTurnMessageIds,
+  reuseUnchangedTurns,
+} from './conversationTurns';
+export { buildDisplayItems, type DisplayItem, type ToolGroupItem } from './displayItems';
+export {
+  isContextCompactionMessage,
+  isForkCompactionSummaryMessage,
+  isRenderableAssistantOrSystemMessage,
+  isSilentAssistantMessage,
+} from './messageKinds';
+export { parseUserMessageForDisplay } from './userMessageText';

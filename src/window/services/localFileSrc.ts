@@ -1,0 +1,26 @@
+const DRIVE = /^[a-z]:/i;
+
+/**
+ * The address under which the page shows a file of the disk. Takes a path, or a file address as markdown has it, with
+ * its characters encoded or not.
+ */
+export function toLocalFileSrc(source: string): string {
+  const [address = ''] = source.trim().split(/[?#]/);
+  return pathToLocalFileSrc(safeDecode(address.replace(/^(?:file|localfile):\/\//i, '')));
+}
+
+/** Of a path as the disk has it, where a "#", "?" or "%" is part of a name. */
+export function pathToLocalFileSrc(diskPath: string): string {
+  const path = diskPath.replaceAll('\\', '/').replace(/^\/(?=[a-z]:)/i, '');
+  const encoded = path.split('/').map(encodeURIComponent).join('/');
+  if (DRIVE.test(path)) return `localfile:///${encoded.replace('%3A', ':')}`;
+  return `localfile://${encoded.startsWith('/') ? '' : '/'}${encoded}`;
+}
+
+function safeDecode(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}
