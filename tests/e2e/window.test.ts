@@ -47,6 +47,12 @@ function isAlive(pid: number) {
 }
 
 const getVersion = () => workbench.page.evaluate(() => window.desktopBridge.appInfo.getVersion());
+/** The same, in the window of a browser that was started since. */
+async function versionInNewWindow() {
+  const page = await findWindowPage(await connectToBrowser(workbench.userData));
+  await page.waitForFunction(() => 'desktopBridge' in window);
+  return page.evaluate(() => window.desktopBridge.appInfo.getVersion());
+}
 const closeWindow = async () => (await workbench.page.createCDPSession()).send('Page.close').catch(() => {});
 
 test('language, theme and place are as they were left', async () => {
@@ -81,6 +87,14 @@ test('a closed window keeps its page, and a second start brings it back', async 
   await until(() => workbench.log().includes('focused main window after second instance activation'), 'the window');
   expect(await workbench.page.$eval('#x', input => (input as HTMLInputElement).value)).toBe('a draft');
   expect(workbench.log()).not.toContain('code=secret');
+});
+
+test('a hidden window whose browser was ended opens anew', async () => {
+  await closeWindow();
+  await until(() => workbench.log().includes('hiding main window for close'), 'the hidden window');
+  await workbench.page.browser().close();
+  await startAgain();
+  expect(await versionInNewWindow()).toMatch(/^\d/);
 });
 
 test('the end leaves no process behind', async () => {
@@ -125,9 +139,7 @@ test('a killed browser comes back; a killed program takes its browser along', as
   };
   const [first] = browsers();
   process.kill(first!, 'SIGKILL');
-  const page = await findWindowPage(await connectToBrowser(workbench.userData));
-  await page.waitForFunction(() => 'desktopBridge' in window);
-  expect(await page.evaluate(() => window.desktopBridge.appInfo.getVersion())).toMatch(/^\d/);
+  expect(await versionInNewWindow()).toMatch(/^\d/);
 
   const rest = browsers();
   await workbench.kill();

@@ -104,18 +104,19 @@ export class MainWindow extends EventEmitter<Events> {
     return coloursOf(this.deps.store.get(APP_CONFIG_KEY), this.deps.shell.screen.dark);
   }
 
-  private watchPage({ page }: ShellWindow) {
+  private watchPage(window: ShellWindow) {
+    const { page } = window;
     const loadTimeout = setTimeout(() => {
       if (!page.loading) return;
       console.warn('Window load timed out, attempting to reload...');
       scheduleReload('load-timeout', page);
     }, LOAD_TIMEOUT_MS);
-    this.window?.on('closed', () => clearTimeout(loadTimeout));
+    window.on('closed', () => clearTimeout(loadTimeout));
 
     page.on('loaded', () => {
       clearTimeout(loadTimeout);
       this.state.emitState();
-      if (this.current) this.emit('loaded', this.current);
+      this.emit('loaded', window);
     });
     page.on('failed', (code, text) => console.error('Page failed to load:', code, text));
     page.on('navigating', ({ isMainFrame, isInPlace }) => {
@@ -152,8 +153,9 @@ export class MainWindow extends EventEmitter<Events> {
 }
 
 function surface(window: ShellWindow) {
-  if (window.minimised) window.restore();
+  // First of all it needs a page: its browser may have gone while it was hidden.
   if (!window.visible) window.show();
+  if (window.minimised) window.restore();
   window.focus();
 }
 
