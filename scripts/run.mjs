@@ -68,6 +68,7 @@ function needSystemPackages(names, reason) {
     stop(reason, command ? `Install it with: ${command}` : `Install ${names.join(', ')} with your system's packages.`);
   }
   console.log(`${reason} Installing ${names.join(', ')} …`);
+  process.env.DEBIAN_FRONTEND ??= 'noninteractive';
   runOrStop('apt-get', 'update', '-qq');
   runOrStop('apt-get', 'install', '-y', '-qq', '--no-install-recommends', ...names);
 }
