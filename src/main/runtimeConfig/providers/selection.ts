@@ -145,7 +145,9 @@ export function buildProviderSelection(
 
 /** Absent members are left out: two entries of one model are merged, and an absent value must not cover a known one. */
 function withoutAbsent<Entry extends object>(entry: Entry): Entry {
-  return Object.fromEntries(Object.entries(entry).filter(([, value]) => value !== undefined)) as Entry;
+  const present = {} as Entry;
+  for (const name in entry) if (entry[name] !== undefined) present[name] = entry[name];
+  return present;
 }
 
 /** Adds a model to a provider; one of the same id takes what is new and keeps the rest. */

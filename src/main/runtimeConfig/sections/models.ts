@@ -65,15 +65,16 @@ export function resolveDefaultSelection(
 
 function usersModels(apiConfig: ConfigSources['apiConfig']): WrittenModel[] {
   return apiConfig.resolveAllEnabledProviderConfigs().flatMap(({ models, ...provider }) =>
-    models.map(({ id, name, ...model }) => ({
-      ...model,
-      providerName: provider.providerName,
-      baseURL: provider.baseURL,
-      apiType: provider.apiType,
-      authType: provider.authType,
-      modelId: id,
-      modelName: name,
-    })),
+    models.map(model =>
+      Object.assign({}, model, {
+        providerName: provider.providerName,
+        baseURL: provider.baseURL,
+        apiType: provider.apiType,
+        authType: provider.authType,
+        modelId: model.id,
+        modelName: model.name,
+      }),
+    ),
   );
 }
 
