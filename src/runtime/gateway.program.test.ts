@@ -170,8 +170,24 @@ describe('the sessions', () => {
     await sleep(200);
     const [row] = (await runtime.request('sessions.list', {})).sessions;
     expect(row).toMatchObject({ model: 'test/newer', status: 'done' });
+    expect(JSON.parse(readFileSync(store, 'utf8'))[sessionKey]).toMatchObject({ model: 'newer', status: 'done' });
     await runtime.request('sessions.patch', { key: sessionKey, thinkingLevel: 'low' });
     expect(JSON.parse(readFileSync(store, 'utf8'))[sessionKey]).toMatchObject({ execSecurity: 'full', status: 'done' });
+  });
+
+  it('lie untouched while nobody works on them', async () => {
+    runtime = await startRuntime(['Hi.']);
+    await runtime.run('Hello.');
+    const state = () =>
+      readdirSync(runtime.stateDir, { recursive: true, encoding: 'utf8' }).map(name => {
+        const { size, mtimeMs } = statSync(join(runtime.stateDir, name));
+        return `${name} ${size} ${mtimeMs}`;
+      });
+    await sleep(200);
+    const before = state();
+    await runtime.request('chat.history', { sessionKey, limit: 9 });
+    await sleep(1_500);
+    expect(state()).toEqual(before);
   });
 
   it('are found again when their store is broken, and gone when deleted', async () => {

@@ -111,7 +111,7 @@ export function gatewayMethods(services: Services, runs: Runs): Methods {
       if (!sessions.find(key)) return { compacted: false, reason: 'the session is empty' };
       return runs.hold(key, async () => {
         const [{ compact, keptByCompaction }, { setScene }] = await Promise.all([
-          import('./run/compaction'),
+          import('./run/context/compaction'),
           import('./run/scene'),
         ]);
         const scene = await setScene(services, config.current, key);

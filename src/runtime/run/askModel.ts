@@ -8,8 +8,8 @@ import { ModelFailure } from '../models/failure';
 import { isRefused, markRefused, toPrompt } from '../models/prompt';
 import { ALL_EXTRAS, type Extras } from '../models/provider';
 import type { StoredAssistantMessage, StoredMessage } from '../sessions/message';
-import { conversationOf } from './conversation';
-import type { RunScene } from './executeRun';
+import { conversationOf } from './context/conversation';
+import type { RunScene } from './scene';
 
 export interface Answer {
   message: StoredAssistantMessage;
@@ -22,7 +22,6 @@ const RETRY_PAUSES_MS = [1_000, 2_000, 4_000, 8_000, 16_000];
 /** One answer of the model. What can be helped is tried again; what has come of a broken answer stays. */
 export async function askModel(scene: RunScene): Promise<Answer> {
   const { run, events, transcript, model, system, tools, level } = scene;
-  events.call++;
   let failures = 0;
   let askedTwice = false;
   for (;;) {

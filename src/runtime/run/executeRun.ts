@@ -1,6 +1,5 @@
-import { CompactionReason, FailoverReason, type OpenClawConfig, parseConfigSize, RunStatus } from '@shared/runtime';
+import { FailoverReason, type OpenClawConfig, RunStatus } from '@shared/runtime';
 import { log, reasonOf } from '../log';
-import { StopReason } from '../models/call';
 import { ModelFailure } from '../models/failure';
 import type { Services } from '../services';
 import {
@@ -12,20 +11,13 @@ import {
 } from '../sessions/message';
 import { requestedSkillsNote } from '../skills';
 import { askModel } from './askModel';
-import { compact, keptByCompaction, overflow } from './compaction';
-import { requestTokens } from './conversation';
+import { Room } from './context/Room';
 import { RunEvents } from './events';
-import { CONTINUE_GOAL, MAX_CONTINUATIONS } from './goals';
 import { storeImage } from './images';
+import { ReasonsToGoOn } from './ReasonsToGoOn';
 import { type Run, StopCause } from './Run';
-import { type Scene, setScene } from './scene';
+import { type RunScene, setScene } from './scene';
 import { runToolCalls } from './toolCalls';
-
-/** Everything that the steps of one run work with. */
-export interface RunScene extends Scene {
-  run: Run;
-  events: RunEvents;
-}
 
 /** The road of one run, from the user's message to its last event. */
 export async function executeRun(run: Run, services: Services): Promise<void> {
@@ -33,16 +25,17 @@ export async function executeRun(run: Run, services: Services): Promise<void> {
   // A run keeps the configuration it begins with.
   const config = services.config.current;
   const timeLimit = startTimeLimit(run, config);
+  let outcome: Outcome;
   try {
     begin(run, services, events);
     const scene = await prepare(run, services, config, events);
     const answer = await converse(scene);
-    end(run, services, events, { status: RunStatus.Done, chat: { state: 'final', message: publicMessage(answer) } });
+    outcome = { status: RunStatus.Done, chat: { state: 'final', message: publicMessage(answer) } };
   } catch (error) {
-    end(run, services, events, outcomeOf(error, run));
-  } finally {
-    clearTimeout(timeLimit);
+    outcome = outcomeOf(error, run);
   }
+  clearTimeout(timeLimit);
+  end(run, services, events, outcome);
 }
 
 function startTimeLimit(run: Run, config: OpenClawConfig): NodeJS.Timeout | undefined {
@@ -85,12 +78,13 @@ async function prepare(run: Run, services: Services, config: OpenClawConfig, eve
 
 /** Asks the model and does what it wants, until it has nothing left to do. */
 async function converse(scene: RunScene): Promise<StoredAssistantMessage> {
-  const { run, transcript } = scene;
+  const { run, transcript, events } = scene;
   const room = new Room(scene);
   const reasons = new ReasonsToGoOn(scene);
   for (;;) {
     for (const steer of run.takeSteers()) transcript.append(userMessage(steer));
     await room.make();
+    events.call++;
     const answer = await room.askAgainWhenFull(() => askModel(scene));
     transcript.append(answer.message);
     count(scene, answer.message);
@@ -112,79 +106,6 @@ function count({ services: { sessions }, sessionKey }: RunScene, { usage }: Stor
   const { goal } = entry;
   if (goal?.status !== 'active') return;
   sessions.change(sessionKey, { goal: { ...goal, tokensUsed: goal.tokensUsed + usage.totalTokens } });
-}
-
-const MAX_CUT_ANSWERS = 3;
-const CONTINUE_CUT =
-  'Your answer was cut at the output limit. Go on exactly where it stopped, without repeating anything.';
-
-/** Why a run goes on although the model has ended its answer. */
-class ReasonsToGoOn {
-  private cuts = 0;
-  private continuations = 0;
-
-  constructor(private readonly scene: RunScene) {}
-
-  next(answer: StoredAssistantMessage): string | undefined {
-    if (answer.stopReason === StopReason.Length && this.cuts++ < MAX_CUT_ANSWERS) return CONTINUE_CUT;
-    const { services, sessionKey, tools } = this.scene;
-    const goal = services.sessions.find(sessionKey)?.goal;
-    const pursued = goal?.status === 'active' && tools.some(tool => tool.name === 'goal');
-    if (!pursued || this.continuations >= MAX_CONTINUATIONS) return undefined;
-    this.continuations++;
-    const continuationTurns = (goal.continuationTurns ?? 0) + 1;
-    services.sessions.change(sessionKey, { goal: { ...goal, continuationTurns, updatedAt: Date.now() } });
-    return CONTINUE_GOAL;
-  }
-}
-
-const FULL = 0.8;
-/** Two compactions in a row that free less than this would be followed by a third, and a fourth. */
-const WORTHWHILE = 0.2;
-
-/** Keeps the conversation small enough for the model and for the disk. */
-class Room {
-  private idleCompactions = 0;
-
-  constructor(private readonly scene: RunScene) {}
-
-  async make(): Promise<void> {
-    const { model, transcript, config } = this.scene;
-    const maxBytes = parseConfigSize(config.agents?.defaults?.compaction?.maxActiveTranscriptBytes ?? '');
-    if (requestTokens(this.scene) > model.contextWindow * FULL) await this.compact(CompactionReason.Context);
-    else if (maxBytes && transcript.bytes >= maxBytes) await this.compact(CompactionReason.Transcript);
-  }
-
-  /** The provider counts better than we do: what it finds too long is shortened and asked once more. */
-  async askAgainWhenFull<Result>(ask: () => Promise<Result>): Promise<Result> {
-    try {
-      return await ask();
-    } catch (error) {
-      if (!(error instanceof ModelFailure) || error.reason !== FailoverReason.ContextOverflow) throw error;
-      if (!(await this.compact(CompactionReason.Overflow))) throw error;
-      return await ask();
-    }
-  }
-
-  private async compact(reason: CompactionReason): Promise<boolean> {
-    const { scene } = this;
-    const kept = keptByCompaction(scene, reason);
-    if (!kept) return false;
-    if (this.idleCompactions >= 2) throw overflow();
-    scene.run.state = 'compacting';
-    scene.events.compaction({ phase: 'start' });
-    let completed = false;
-    try {
-      const done = await compact(scene, reason, kept, scene.run.stopped);
-      completed = done.completed;
-      const { tokensBefore, tokensAfter } = done.checkpoint;
-      this.idleCompactions = tokensBefore - tokensAfter < tokensBefore * WORTHWHILE ? this.idleCompactions + 1 : 0;
-      return true;
-    } finally {
-      scene.run.state = 'running';
-      scene.events.compaction({ phase: 'end', completed, willRetry: false });
-    }
-  }
 }
 
 interface Outcome {

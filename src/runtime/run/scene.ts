@@ -9,8 +9,10 @@ import { agentIdOf } from '../sessions/sessions';
 import type { Transcript } from '../sessions/transcript';
 import { skillsPrompt } from '../skills';
 import type { Tool } from '../tools/types';
+import { systemPrompt } from './context/systemPrompt';
+import type { RunEvents } from './events';
 import { changeGoal } from './goals';
-import { systemPrompt } from './systemPrompt';
+import type { Run } from './Run';
 
 /** What every call of a model about one session needs. */
 export interface Scene {
@@ -24,6 +26,12 @@ export interface Scene {
   level: ModelThinkingLevel;
   system: string;
   tools: readonly Tool[];
+}
+
+/** Everything that the steps of one run work with. */
+export interface RunScene extends Scene {
+  run: Run;
+  events: RunEvents;
 }
 
 export async function setScene(
@@ -68,7 +76,7 @@ async function toolsOf({ sessions, toolbox }: Services, config: OpenClawConfig, 
 }
 
 /** The session's own choice, else the agent's, else the default. */
-export function modelOf(
+function modelOf(
   { sessions }: Pick<Services, 'sessions'>,
   config: OpenClawConfig,
   sessionKey: string,

@@ -4,7 +4,7 @@ import { toPrompt } from '../models/prompt';
 import { ALL_EXTRAS } from '../models/provider';
 import type { Services } from '../services';
 import { failedResult, openCalls, userMessage } from '../sessions/message';
-import { conversationOf } from './conversation';
+import { conversationOf } from './context/conversation';
 import type { Run } from './Run';
 import { setScene } from './scene';
 

@@ -7,8 +7,8 @@ import { failure } from '../tools/results';
 import type { Tool, ToolContext, ToolResult } from '../tools/types';
 import type { Answer } from './askModel';
 import { inputProblem } from './checkInput';
-import type { RunScene } from './executeRun';
 import { storeImage } from './images';
+import type { RunScene } from './scene';
 
 /** How long a tool may take to come back after a stop. */
 const STOP_GRACE_MS = 500;

@@ -114,12 +114,13 @@ export class AgentSessions {
       }
     }
     this.text = text;
-    const lacksOne = [...this.entries.keys()].some(key => !isRecord(theirs[key]));
-    if (lacksOne) this.save();
+    this.save();
   }
 }
 
-const isEntry = (value: unknown): value is SessionEntry => isRecord(value) && typeof value.sessionId === 'string';
+/** The id is part of file names. */
+const isEntry = (value: unknown): value is SessionEntry =>
+  isRecord(value) && typeof value.sessionId === 'string' && /^[\w-]+$/.test(value.sessionId);
 
 function firstLine(path: string): string {
   const start = Buffer.alloc(4_096);

@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { WORKSPACE_PROMPT_FILES } from '@shared/runtime';
-import type { AgentSettings } from '../config/agent';
-import { commandShell } from '../tools/commands/shell';
-import { cutMiddle } from '../tools/results';
+import type { AgentSettings } from '../../config/agent';
+import { commandShell } from '../../tools/commands/shell';
+import { cutMiddle } from '../../tools/results';
 
 const MAX_FILE_CHARS = 40_000;
 const SYSTEMS: Partial<Record<NodeJS.Platform, string>> = { darwin: 'macOS', linux: 'Linux', win32: 'Windows' };

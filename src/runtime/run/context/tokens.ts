@@ -1,4 +1,4 @@
-import { type StoredMessage, textOf } from '../sessions/message';
+import { type StoredMessage, textOf } from '../../sessions/message';
 
 const BYTES_PER_TOKEN = 3;
 const IMAGE_TOKENS = 1_500;

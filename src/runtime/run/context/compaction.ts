@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { type CompactionCheckpoint, type CompactionReason, FailoverReason } from '@shared/runtime';
-import { log, reasonOf } from '../log';
-import { AnswerSoFar, callModel } from '../models/call';
-import { ModelFailure } from '../models/failure';
-import { ALL_EXTRAS } from '../models/provider';
-import { newestInstructions } from '../sessions/instructions';
-import { type StoredMessage, textOf, toolCallsOf } from '../sessions/message';
+import { log, reasonOf } from '../../log';
+import { AnswerSoFar, callModel } from '../../models/call';
+import { ModelFailure } from '../../models/failure';
+import { ALL_EXTRAS } from '../../models/provider';
+import { newestInstructions } from '../../sessions/instructions';
+import { type StoredMessage, textOf, toolCallsOf } from '../../sessions/message';
+import type { Scene } from '../scene';
 import { conversationOf, fixedTokens, requestTokens } from './conversation';
-import type { Scene } from './scene';
 import { messageTokens, sumTokens, textTokens } from './tokens';
 
 /** Messages at the end that stay word for word. */

@@ -1,8 +1,8 @@
-import { newestInstructions } from '../sessions/instructions';
-import { hiddenMessage, type StoredMessage } from '../sessions/message';
-import type { Transcript } from '../sessions/transcript';
-import type { Tool } from '../tools/types';
-import type { Scene } from './scene';
+import { newestInstructions } from '../../sessions/instructions';
+import { hiddenMessage, type StoredMessage } from '../../sessions/message';
+import type { Transcript } from '../../sessions/transcript';
+import type { Tool } from '../../tools/types';
+import type { Scene } from '../scene';
 import { messageTokens, sumTokens, textTokens } from './tokens';
 
 /** What the model is shown: what earlier compactions left in words, then everything said since. */

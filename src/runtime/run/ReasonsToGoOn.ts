@@ -1,0 +1,29 @@
+import { RuntimeTool } from '@shared/runtime';
+import { StopReason } from '../models/call';
+import type { StoredAssistantMessage } from '../sessions/message';
+import { CONTINUE_GOAL, MAX_CONTINUATIONS } from './goals';
+import type { RunScene } from './scene';
+
+const MAX_CUT_ANSWERS = 3;
+const CONTINUE_CUT =
+  'Your answer was cut at the output limit. Go on exactly where it stopped, without repeating anything.';
+
+/** Why a run goes on although the model has ended its answer. */
+export class ReasonsToGoOn {
+  private cuts = 0;
+  private continuations = 0;
+
+  constructor(private readonly scene: RunScene) {}
+
+  next(answer: StoredAssistantMessage): string | undefined {
+    if (answer.stopReason === StopReason.Length && this.cuts++ < MAX_CUT_ANSWERS) return CONTINUE_CUT;
+    const { services, sessionKey, tools } = this.scene;
+    const goal = services.sessions.find(sessionKey)?.goal;
+    const pursued = goal?.status === 'active' && tools.some(tool => tool.name === RuntimeTool.Goal);
+    if (!pursued || this.continuations >= MAX_CONTINUATIONS) return undefined;
+    this.continuations++;
+    const continuationTurns = (goal.continuationTurns ?? 0) + 1;
+    services.sessions.change(sessionKey, { goal: { ...goal, continuationTurns, updatedAt: Date.now() } });
+    return CONTINUE_GOAL;
+  }
+}

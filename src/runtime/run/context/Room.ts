@@ -1,0 +1,54 @@
+import { CompactionReason, FailoverReason, parseConfigSize } from '@shared/runtime';
+import { ModelFailure } from '../../models/failure';
+import type { RunScene } from '../scene';
+import { compact, keptByCompaction, overflow } from './compaction';
+import { requestTokens } from './conversation';
+
+const FULL = 0.8;
+/** Two compactions in a row that free less than this would be followed by a third, and a fourth. */
+const WORTHWHILE = 0.2;
+
+/** Keeps the conversation small enough for the model and for the disk. */
+export class Room {
+  private idleCompactions = 0;
+
+  constructor(private readonly scene: RunScene) {}
+
+  async make(): Promise<void> {
+    const { model, transcript, config } = this.scene;
+    const maxBytes = parseConfigSize(config.agents?.defaults?.compaction?.maxActiveTranscriptBytes ?? '');
+    if (requestTokens(this.scene) > model.contextWindow * FULL) await this.compact(CompactionReason.Context);
+    else if (maxBytes && transcript.bytes >= maxBytes) await this.compact(CompactionReason.Transcript);
+  }
+
+  /** The provider counts better than we do: what it finds too long is shortened and asked once more. */
+  async askAgainWhenFull<Result>(ask: () => Promise<Result>): Promise<Result> {
+    try {
+      return await ask();
+    } catch (error) {
+      if (!(error instanceof ModelFailure) || error.reason !== FailoverReason.ContextOverflow) throw error;
+      if (!(await this.compact(CompactionReason.Overflow))) throw error;
+      return await ask();
+    }
+  }
+
+  private async compact(reason: CompactionReason): Promise<boolean> {
+    const { scene } = this;
+    const kept = keptByCompaction(scene, reason);
+    if (!kept) return false;
+    if (this.idleCompactions >= 2) throw overflow();
+    scene.run.state = 'compacting';
+    scene.events.compaction({ phase: 'start' });
+    let completed = false;
+    try {
+      const done = await compact(scene, reason, kept, scene.run.stopped);
+      completed = done.completed;
+      const { tokensBefore, tokensAfter } = done.checkpoint;
+      this.idleCompactions = tokensBefore - tokensAfter < tokensBefore * WORTHWHILE ? this.idleCompactions + 1 : 0;
+      return true;
+    } finally {
+      scene.run.state = 'running';
+      scene.events.compaction({ phase: 'end', completed, willRetry: false });
+    }
+  }
+}
