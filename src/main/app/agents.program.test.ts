@@ -41,7 +41,7 @@ beforeEach(async () => {
   const paths = { app: process.cwd(), resources: userData, userData, home: userData, temp: userData };
   const systemProxy = new SystemProxy({ isReady: () => true, resolveProxy: async () => 'DIRECT' });
   const main = {
-    shell: { app: { packaged: false, ready: true, paths }, net: { fetch } },
+    shell: { app: { packaged: false, ready: true, version: '1', paths, on() {} }, net: { fetch } },
     store,
     protector,
     bridge: { registerHandler: () => () => {}, sendToWindows },

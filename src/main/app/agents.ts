@@ -1,7 +1,7 @@
 import path from 'node:path';
 import { APP_CONFIG_KEY, type AppConfig } from '@shared/app/appConfig';
 import { OpenClawEngineIpc } from '@shared/openclawEngine/channels';
-import { createCoworkAccess, registerAgentHandlers } from '../cowork';
+import { createCoworkAccess, registerAgentHandlers, WaitingPermissions } from '../cowork';
 import { createEngine, RuntimeModelRefs, type SystemProxy } from '../engine';
 import { buildOpenClawSessionConfig, loadOpenClawSessionPolicyConfig } from '../engine/sessionPolicy';
 import {
@@ -20,8 +20,9 @@ import {
 } from '../runtimeConfig';
 import { SkillManager } from '../skills';
 import { resolveLocalDesktopCoworkSessionIdByOpenClawSessionKey } from '../sync';
-import { agentsWithoutTurns } from './later';
+import { agentsWithoutNeighbours, sessionsWithoutNeighbours } from './later';
 import type { Main } from './main';
+import { startSessions } from './sessions';
 
 export type Agents = ReturnType<typeof startAgents>;
 
@@ -49,9 +50,10 @@ export function startAgents(main: Main, systemProxy: SystemProxy) {
     getCoworkOpenAICompatProxyToken: () => compatProxy.getCoworkOpenAICompatProxyToken(),
   };
 
+  const permissions = new WaitingPermissions(bridge);
   const engine = createEngine({
     app,
-    bridge,
+    bridge: { ...bridge, sendToWindows: permissions.sendToWindows },
     store,
     systemProxy,
     getCurrentApiConfig: () => apiConfig.getCurrentApiConfig(),
@@ -72,7 +74,7 @@ export function startAgents(main: Main, systemProxy: SystemProxy) {
         getSessionConfig: () => buildOpenClawSessionConfig(loadOpenClawSessionPolicyConfig(store)),
         getSkillsList: () => skills.listSkillStates(),
         getUserPlugins: () => cowork.getCoworkStore().listUserPlugins(),
-        buildScheduledTaskEnginePrompt: () => '',
+        buildScheduledTaskEnginePrompt: sessionsWithoutNeighbours.buildScheduledTaskEnginePrompt,
       }),
   });
   onStop('gateway', () => engine.dispose());
@@ -86,9 +88,11 @@ export function startAgents(main: Main, systemProxy: SystemProxy) {
     getSession: id => cowork.getCoworkStore().getSession(id, 0),
     getAgent: id => cowork.getCoworkStore().getAgent(id),
   });
+  const router = startSessions(main, { cowork, permissions, engine, modelRefs, apiConfig });
   registerAgentHandlers(bridge, {
     ...cowork,
-    ...agentsWithoutTurns,
+    ...agentsWithoutNeighbours,
+    getCoworkEngineRouter: () => router,
     resolveDefaultAgentModelRef: () => modelRefs.resolveDefaultAgentModelRef(),
     syncOpenClawConfig: options => engine.syncOpenClawConfig(options),
     resolveAgentWorkspacePath: id => getAgentWorkspacePath(manager.getStateDir(), id),
