@@ -75,7 +75,6 @@ export class TestEngine implements TurnEngine {
 
 /** Turns over a real database file, with everything that they tell. */
 export class TurnBench {
-  readonly store = new CoworkStore(createTestDatabase());
   readonly heard: HeardEvent[] = [];
   readonly changedSessions: string[] = [];
   readonly adapter: OpenClawRuntimeAdapter;
@@ -83,6 +82,7 @@ export class TurnBench {
   constructor(
     readonly engine: TestEngine,
     services: Partial<TurnServices> = {},
+    readonly store = new CoworkStore(createTestDatabase()),
   ) {
     this.adapter = new OpenClawRuntimeAdapter(this.store, engine, {
       appVersion: '1',
@@ -127,8 +127,8 @@ export class TurnBench {
 }
 
 /** Turns that work with the real runtime. */
-export function benchWith(runtime: TestRuntime, services?: Partial<TurnServices>): TurnBench {
+export function benchWith(runtime: TestRuntime, services?: Partial<TurnServices>, store?: CoworkStore): TurnBench {
   const client = join(root, 'vendor/openclaw-runtime/current', RUNTIME_CLIENT_MODULE);
   const url = `ws://127.0.0.1:${runtime.port}`;
-  return new TurnBench(new TestEngine(url, runtime.token, runtime.stateDir, client), services);
+  return new TurnBench(new TestEngine(url, runtime.token, runtime.stateDir, client), services, store);
 }
