@@ -31,5 +31,7 @@ export const settingsTexts = {
   themeModeSystem: ['跟随系统', 'System'],
   uiFontSize: ['界面字号', 'Text size'],
   codeFontSize: ['代码字号', 'Code size'],
+  smaller: ['缩小', 'Smaller'],
+  larger: ['放大', 'Larger'],
   themeChangeFailed: ['主题未能更改', 'The theme could not be changed'],
 } satisfies Texts;

@@ -39,15 +39,19 @@ class ConfigService {
     return { apiKey: this.config.api.key, baseUrl: this.config.api.baseUrl };
   }
 
-  /** Lays the given fields over what is stored now, so that what the main process wrote meanwhile stays. */
-  updateConfig(partial: Partial<AppConfig>): Promise<void> {
-    const update = this.lastUpdate.then(() => this.update(partial));
+  /**
+   * Lays the given fields over what is stored now, so that what the main process wrote meanwhile stays. Who changes a
+   * part of a field gives a function of the stored settings.
+   */
+  updateConfig(change: Partial<AppConfig> | ((stored: AppConfig) => Partial<AppConfig>)): Promise<void> {
+    const update = this.lastUpdate.then(() => this.update(change));
     this.lastUpdate = update.catch(() => {}); // a failed update does not hold up the next
     return update;
   }
 
-  private async update(partial: Partial<AppConfig>): Promise<void> {
+  private async update(change: Parameters<ConfigService['updateConfig']>[0]): Promise<void> {
     const base = await this.readBase();
+    const partial = typeof change === 'function' ? change(base) : change;
     const next = omitLegacyVoiceInputConfig({ ...base, ...partial, ...changedProviders(partial, base) });
     this.config = {
       ...next,

@@ -5,15 +5,18 @@ interface SwitchProps {
   onChange(checked: boolean): void;
   label: string;
   disabled?: boolean;
+  /** -1 where arrow keys lead to it. */
+  tabIndex?: number;
 }
 
-export function Switch({ checked, onChange, label, disabled }: SwitchProps) {
+export function Switch({ checked, onChange, label, disabled, tabIndex }: SwitchProps) {
   return (
     <Radix.Root
       checked={checked}
       onCheckedChange={onChange}
       aria-label={label}
       disabled={disabled}
+      tabIndex={tabIndex}
       className="flex h-5 w-9 shrink-0 items-center rounded-full bg-text-muted/50 px-0.5 transition-colors disabled:opacity-45 data-[state=checked]:bg-primary"
     >
       <Radix.Thumb className="size-4 rounded-full bg-white transition-transform data-[state=checked]:translate-x-4 dark:data-[state=checked]:bg-primary-foreground" />

@@ -19,6 +19,7 @@ export function ConfirmDialog({ title, message, isDangerous, onConfirm, onCancel
   return (
     <Dialog
       title={title}
+      role="alertdialog"
       onClose={onCancel}
       className="w-[26rem]"
       actions={

@@ -12,19 +12,22 @@ interface DialogProps {
   onClose(): void;
   /** Buttons at the lower edge, the most important one last. */
   actions?: ReactNode;
+  /** An alert asks for an answer before anything else can go on. */
+  role?: 'dialog' | 'alertdialog';
   /** Width and height of the panel. */
   className?: string;
   children?: ReactNode;
 }
 
-export function Dialog({ title, onClose, actions, className = 'w-[30rem]', children }: DialogProps) {
+export function Dialog({ title, onClose, actions, role = 'dialog', className = 'w-[30rem]', children }: DialogProps) {
   const titleId = useId();
   const panelRef = useDialogFocus<HTMLDivElement>(onClose);
   return (
     <Modal onClose={onClose} className="flex max-h-full max-w-full">
+      {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles know it */}
       <div
         ref={panelRef}
-        role="dialog"
+        role={role}
         aria-modal="true"
         aria-labelledby={titleId}
         tabIndex={-1}

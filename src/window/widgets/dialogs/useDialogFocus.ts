@@ -35,6 +35,11 @@ export function useDialogFocus<Panel extends HTMLElement>(onEscape?: () => void)
     };
   }, [before]);
 
+  // The element in focus may have gone with the last drawing, and keys would reach nobody.
+  useEffect(() => {
+    if (document.activeElement === document.body) panelRef.current?.focus({ preventScroll: true });
+  });
+
   return panelRef;
 }
 

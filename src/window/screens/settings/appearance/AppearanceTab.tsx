@@ -1,0 +1,92 @@
+import type { AppConfig } from '@shared/app/appConfig';
+import { FontPreferences } from '@shared/app/typography';
+import { reportAnalytics } from '@window/services/analytics';
+import { t } from '@window/services/i18n';
+import { type ThemeDefinition, type ThemeMode, themeService } from '@window/services/theme';
+import { SegmentedChoice, SettingRow } from '@window/widgets';
+import { useState } from 'react';
+import { SizeStepper } from './SizeStepper';
+import { ThemeTile } from './ThemeTile';
+
+interface AppearanceTabProps {
+  config: AppConfig;
+  onChange(change: Pick<AppConfig, 'uiFontSize' | 'codeFontSize'>): void;
+  onError(text: string): void;
+}
+
+const { UiFontSizeDefault, UiFontSizeMin, UiFontSizeMax } = FontPreferences;
+const { CodeFontSizeDefault, CodeFontSizeMin, CodeFontSizeMax } = FontPreferences;
+
+const isClassic = ({ meta }: ThemeDefinition) => meta.id.startsWith('classic-');
+
+/** Mode and theme apply and are stored at once; sizes are tried at once and wait for the save. */
+export function AppearanceTab({ config, onChange, onError }: AppearanceTabProps) {
+  const [selection, setSelection] = useState(themeService.getDefaultSelection);
+  const [isApplying, setIsApplying] = useState(false);
+
+  const apply = async (change: Promise<typeof selection>) => {
+    setIsApplying(true);
+    try {
+      const { mode, themeId } = await change;
+      reportAnalytics({ action: 'vudizizad_appearance_setting_changed', mode, themeId });
+    } catch (error) {
+      console.error('Failed to change the theme:', error);
+      onError(t('themeChangeFailed'));
+    }
+    setSelection(themeService.getDefaultSelection());
+    setIsApplying(false);
+  };
+
+  const drawTiles = (themes: ThemeDefinition[]) =>
+    themes.map(theme => (
+      <ThemeTile
+        key={theme.meta.id}
+        theme={theme}
+        isSelected={theme.meta.id === selection.themeId}
+        isBusy={isApplying}
+        onSelect={() => apply(themeService.selectDefaultThemeById(theme.meta.id))}
+      />
+    ));
+  const themes = themeService.getAllThemes();
+
+  return (
+    <div className="flex flex-col gap-3">
+      <SettingRow label={t('themeMode')}>
+        <SegmentedChoice<ThemeMode>
+          label={t('themeMode')}
+          value={selection.mode}
+          options={[
+            { value: 'light', label: t('themeModeLight') },
+            { value: 'dark', label: t('themeModeDark') },
+            { value: 'system', label: t('themeModeSystem') },
+          ]}
+          onChange={mode => apply(themeService.selectDefaultThemeMode(mode))}
+        />
+      </SettingRow>
+      <fieldset aria-label={t('theme')} className="flex flex-col gap-3">
+        <div className="grid grid-cols-2 gap-3">{drawTiles(themes.filter(isClassic))}</div>
+        <div className="grid grid-cols-4 gap-3">{drawTiles(themes.filter(theme => !isClassic(theme)))}</div>
+      </fieldset>
+      <div className="mt-2 divide-y border-t">
+        <SettingRow label={t('uiFontSize')}>
+          <SizeStepper
+            label={t('uiFontSize')}
+            value={config.uiFontSize ?? UiFontSizeDefault}
+            min={UiFontSizeMin}
+            max={UiFontSizeMax}
+            onChange={uiFontSize => onChange({ uiFontSize })}
+          />
+        </SettingRow>
+        <SettingRow label={t('codeFontSize')}>
+          <SizeStepper
+            label={t('codeFontSize')}
+            value={config.codeFontSize ?? CodeFontSizeDefault}
+            min={CodeFontSizeMin}
+            max={CodeFontSizeMax}
+            onChange={codeFontSize => onChange({ codeFontSize })}
+          />
+        </SettingRow>
+      </div>
+    </div>
+  );
+}

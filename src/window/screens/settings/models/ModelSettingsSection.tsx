@@ -1,0 +1,74 @@
+import { hasProviderAuthConfigured } from '@window/services/providers/auth';
+import { useEffect, useRef, useState } from 'react';
+import { DeleteProviderConfirmDialog } from './DeleteProviderConfirmDialog';
+import { ModelEditorDialog } from './ModelEditorDialog';
+import { getKeyFieldId, ProviderDetail } from './ProviderDetail';
+import { ProviderList } from './ProviderList';
+import { emptyModelForm, type ModelForm, openModelForm } from './rules/modelForm';
+import { TestResultDialog } from './TestResultDialog';
+import type { ProviderSettings } from './useProviderSettings';
+
+/** A provider that was to be switched on without a key. Each further press counts anew, so that it is seen again. */
+export interface Attention {
+  key: string;
+  nonce: number;
+}
+
+const FOCUS_AFTER_MS = 80;
+
+export function ModelSettingsSection({ settings }: { settings: ProviderSettings }) {
+  const { providers, activeKey, testResult } = settings;
+  const [requested, setAttention] = useState<Attention>();
+  const [form, setForm] = useState<ModelForm>();
+  const [keyToDelete, setKeyToDelete] = useState<string>();
+  const addModelRef = useRef<HTMLButtonElement>(null);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+
+  const hasAuth = (key: string) => hasProviderAuthConfigured(key, providers[key] ?? {});
+  const attention = requested && !hasAuth(requested.key) ? requested : undefined;
+
+  const toggle = (key: string) => {
+    if (hasAuth(key)) return settings.toggle(key);
+    settings.select(key);
+    setAttention(last => ({ key, nonce: (last?.nonce ?? 0) + 1 }));
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => {
+      const field = document.getElementById(getKeyFieldId(key));
+      field?.focus({ preventScroll: true });
+      field?.scrollIntoView({ behavior: 'smooth', block: 'center' });
+    }, FOCUS_AFTER_MS);
+  };
+
+  return (
+    <div className="flex h-full min-h-0">
+      <ProviderList settings={settings} attention={attention} onToggle={toggle} onDelete={setKeyToDelete} />
+      <ProviderDetail
+        key={activeKey}
+        settings={settings}
+        attention={attention?.key === activeKey ? attention : undefined}
+        addModelRef={addModelRef}
+        onAddModel={() => setForm(emptyModelForm)}
+        onEditModel={model => setForm(openModelForm(model))}
+        onDeleteModel={id => {
+          settings.deleteModel(id);
+          addModelRef.current?.focus();
+        }}
+      />
+
+      {testResult && <TestResultDialog result={testResult} onClose={settings.closeTestResult} />}
+      {form && <ModelEditorDialog initialForm={form} onSave={settings.saveModel} onClose={() => setForm(undefined)} />}
+      {keyToDelete && providers[keyToDelete] && (
+        <DeleteProviderConfirmDialog
+          providerKey={keyToDelete}
+          provider={providers[keyToDelete]}
+          onCancel={() => setKeyToDelete(undefined)}
+          onConfirm={() => {
+            setKeyToDelete(undefined);
+            settings.deleteCustom(keyToDelete);
+          }}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,135 @@
+import { t } from '@window/services/i18n';
+import { hasProviderAuthConfigured } from '@window/services/providers/auth';
+import { getProviderDisplayName, isCustomProvider } from '@window/services/providers/keys';
+import { classNames, getProviderIcon, IconButton, Switch, TextInput, Tooltip } from '@window/widgets';
+import { Plus, Trash2 } from 'lucide-react';
+import { type KeyboardEvent, useState } from 'react';
+import type { Attention } from './ModelSettingsSection';
+import { findFreeCustomKey, isProviderOn } from './rules/providerTable';
+import type { ProviderSettings } from './useProviderSettings';
+
+interface ProviderListProps {
+  settings: ProviderSettings;
+  attention?: Attention;
+  onToggle(key: string): void;
+  onDelete(key: string): void;
+}
+
+/** One stop for the Tab key; the arrow keys go through it and show each provider on the way. */
+export function ProviderList({ settings, attention, onToggle, onDelete }: ProviderListProps) {
+  const { providers, shown, activeKey, select, addCustom } = settings;
+  const [filter, setFilter] = useState('');
+  const wanted = filter.trim().toLowerCase();
+  const entries = shown
+    .map(key => ({ key, provider: providers[key]!, label: getProviderDisplayName(key, providers[key]) }))
+    .filter(({ key, label }) => label.toLowerCase().includes(wanted) || key.toLowerCase().includes(wanted));
+  const enabledCount = shown.filter(key => isProviderOn(key, providers[key]!)).length;
+  const tabStop = entries.some(({ key }) => key === activeKey) ? activeKey : entries[0]?.key;
+
+  const walk = (event: KeyboardEvent<HTMLElement>) => {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    const next = step && entries[entries.findIndex(({ key }) => key === activeKey) + step];
+    if (!step) return;
+    event.preventDefault();
+    if (!next) return;
+    select(next.key);
+    event.currentTarget.querySelector<HTMLElement>(`[data-provider="${next.key}"]`)?.focus();
+  };
+
+  return (
+    <section aria-label={t('providers')} className="flex w-56 shrink-0 flex-col border-r">
+      <div className="flex flex-col gap-1 p-3 pb-2">
+        <TextInput
+          type="search"
+          value={filter}
+          placeholder={t('filterProviders')}
+          aria-label={t('filterProviders')}
+          onChange={event => setFilter(event.target.value)}
+        />
+        <p className="px-1 text-small text-text-muted">{t('providersEnabled', { count: enabledCount })}</p>
+      </div>
+      <ul onKeyDown={walk} className="min-h-0 flex-1 overflow-y-auto px-2 pb-2">
+        {entries.map(({ key, provider, label }) => (
+          <li
+            key={key}
+            className={classNames(
+              'group flex items-center gap-1 rounded-lg pr-2 transition-colors',
+              key === activeKey ? 'bg-surface-hover' : 'hover:bg-surface-hover/60',
+            )}
+          >
+            <button
+              type="button"
+              data-provider={key}
+              aria-current={key === activeKey}
+              tabIndex={key === tabStop ? 0 : -1}
+              onClick={() => select(key)}
+              className="flex h-10 min-w-0 flex-1 items-center gap-2.5 rounded-lg pl-2 text-left"
+            >
+              {getProviderIcon(key)}
+              <span className="min-w-0">
+                <span className="block truncate">{label}</span>
+                {isCustomProvider(key) && (
+                  <span className="block text-caption text-text-muted">{t('customBadge')}</span>
+                )}
+              </span>
+            </button>
+            {isCustomProvider(key) && (
+              <IconButton
+                label={t('deleteCustomProvider')}
+                size="small"
+                tabIndex={key === tabStop ? 0 : -1}
+                onClick={() => onDelete(key)}
+                className="opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
+              >
+                <Trash2 size={15} />
+              </IconButton>
+            )}
+            <EnableSwitch
+              key={attention?.key === key ? attention.nonce : 0}
+              isAsking={attention?.key === key}
+              isOn={isProviderOn(key, provider)}
+              hasAuth={hasProviderAuthConfigured(key, provider)}
+              label={t('enableProvider', { name: label })}
+              tabIndex={key === tabStop ? 0 : -1}
+              onChange={() => onToggle(key)}
+            />
+          </li>
+        ))}
+        {entries.length === 0 && <li className="px-2 py-3 text-text-muted">{t('noProviderFound')}</li>}
+      </ul>
+      {findFreeCustomKey(providers) && (
+        <button
+          type="button"
+          onClick={() => {
+            setFilter('');
+            addCustom();
+          }}
+          className="flex h-11 items-center gap-2 border-t px-4 text-text-secondary transition-colors hover:bg-surface-hover hover:text-foreground"
+        >
+          <Plus size={16} />
+          {t('addCustomProvider')}
+        </button>
+      )}
+    </section>
+  );
+}
+
+interface EnableSwitchProps {
+  isOn: boolean;
+  hasAuth: boolean;
+  isAsking: boolean;
+  label: string;
+  tabIndex: number;
+  onChange(): void;
+}
+
+/** Without a key it stays off, and a press tells what is missing. */
+function EnableSwitch({ isOn, hasAuth, isAsking, ...rest }: EnableSwitchProps) {
+  return (
+    <Tooltip content={t('enableRequiresApiKey')} disabled={hasAuth}>
+      <span className={classNames('flex', !hasAuth && 'opacity-45', isAsking && 'animate-shake')}>
+        <Switch checked={isOn} {...rest} />
+      </span>
+    </Tooltip>
+  );
+}

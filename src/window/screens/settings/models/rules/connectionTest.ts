@@ -1,0 +1,92 @@
+import type { ApiRequest, ApiResponse } from '@shared/accounts/bridge';
+import type { ProviderConfig } from '@shared/app/appConfig';
+import { hasText } from '@shared/cowork/text';
+import { isRecord, parseJson } from '@shared/json';
+import { ApiFormat, resolveCodingPlanBaseUrl } from '@shared/providers';
+import { extractApiErrorSnippet } from '@shared/providers/apiErrorSnippet';
+import { buildAnthropicMessagesUrl } from '@shared/providers/modelUrls';
+import { t } from '@window/services/i18n';
+import { getEffectiveApiFormat } from '@window/services/providers/apiFormat';
+import { hasProviderAuthConfigured, providerRequiresApiKey } from '@window/services/providers/auth';
+import { resolveBaseUrl } from '@window/services/providers/baseUrl';
+import {
+  buildOpenAIConnectionTestRequestBody,
+  CONNECTIVITY_TEST_TOKEN_BUDGET,
+} from '@window/services/providers/connectionTest';
+import {
+  buildOpenAICompatibleChatCompletionsUrl,
+  buildOpenAIResponsesUrl,
+  shouldUseOpenAIResponsesForProvider,
+} from '@window/services/providers/requestUrls';
+import { getCurrentModelId } from './providerTable';
+
+export interface TestEndpoint {
+  baseUrl: string;
+  format: ApiFormat;
+}
+
+/** Whether what a test needs is there. Local servers take requests without a key. */
+export const lacksKey = (key: string, provider: ProviderConfig) =>
+  providerRequiresApiKey(key) && !hasProviderAuthConfigured(key, provider);
+
+export function resolveTestEndpoint(key: string, provider: ProviderConfig): TestEndpoint {
+  const format = getEffectiveApiFormat(key, provider.apiFormat);
+  const own = resolveBaseUrl(key, provider.baseUrl, format);
+  if (format === ApiFormat.Gemini) return { baseUrl: own, format };
+  const { baseUrl, effectiveFormat } = resolveCodingPlanBaseUrl(key, provider.codingPlanEnabled === true, format, own);
+  return { baseUrl, format: effectiveFormat };
+}
+
+/** One small real request to the provider's first model. */
+export function buildTestRequest(
+  key: string,
+  { apiKey, credentialRef }: ProviderConfig,
+  firstModelId: string,
+  { baseUrl, format }: TestEndpoint,
+): ApiRequest {
+  const id = getCurrentModelId(key, firstModelId);
+  const json = { 'Content-Type': 'application/json' };
+  const secret = apiKey.trim();
+  if (format === ApiFormat.Anthropic) {
+    const messages = [{ role: 'user', content: 'Hi' }];
+    return {
+      url: buildAnthropicMessagesUrl(baseUrl),
+      method: 'POST',
+      headers: { 'x-api-key': secret, 'anthropic-version': '2023-06-01', ...json },
+      body: JSON.stringify({ model: id, max_tokens: CONNECTIVITY_TEST_TOKEN_BUDGET, messages }),
+      credentialRef,
+    };
+  }
+  const usesResponses = shouldUseOpenAIResponsesForProvider(key);
+  return {
+    url: usesResponses ? buildOpenAIResponsesUrl(baseUrl) : buildOpenAICompatibleChatCompletionsUrl(baseUrl, key),
+    method: 'POST',
+    headers: { ...json, ...(secret && { Authorization: `Bearer ${secret}` }) },
+    body: JSON.stringify(buildOpenAIConnectionTestRequestBody(key, { id }, usesResponses)),
+    credentialRef,
+  };
+}
+
+/** Nothing when the model answered, else what went wrong, in the server's own words where it has any. */
+export function findTestFailure({ ok, status, data, error }: ApiResponse): string | undefined {
+  const answer = typeof data === 'string' ? parseJson(data) : data;
+  const words = wordsOf(answer);
+  // Reaching the test's own small limit takes a working model.
+  if (words?.toLowerCase().includes('model output limit was reached')) return undefined;
+  if (ok && isRecord(answer) && !answer.error) return undefined;
+  if (ok && typeof data === 'string' && /^(data|event|id|:)/.test(data.trimStart())) return undefined;
+  if (words) return words;
+
+  const failed = `${t('connectionFailed')}: ${status}`;
+  if (status === 0) return [failed, t('connectionNotReached'), error].filter(Boolean).join('\n');
+  if (typeof data !== 'string' || !data.trim()) return failed;
+  const isPage = /<(!doctype|html|body|head)/i.test(data);
+  if (ok || isPage) return `${failed}\n${t('connectionNotAnApi')}`;
+  return `${failed}\n${extractApiErrorSnippet(data)}`;
+}
+
+function wordsOf(answer: unknown): string | undefined {
+  if (!isRecord(answer)) return undefined;
+  const { error, message } = answer;
+  return [isRecord(error) ? error.message : error, message].find(hasText);
+}

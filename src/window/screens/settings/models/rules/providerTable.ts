@@ -1,0 +1,147 @@
+import type { AppConfig, ProviderConfig, ProviderModel } from '@shared/app/appConfig';
+import { hasText } from '@shared/cowork/text';
+import {
+  ApiFormat,
+  ProviderAuthType,
+  ProviderName,
+  ProviderRegistry,
+  resolveCodingPlanBaseUrl,
+} from '@shared/providers';
+import { defaultConfig, getVisibleProviders } from '@window/services/config';
+import { getEffectiveApiFormat } from '@window/services/providers/apiFormat';
+import { hasProviderAuthConfigured } from '@window/services/providers/auth';
+import { getProviderDefaultBaseUrl, shouldAutoSwitchProviderBaseUrl } from '@window/services/providers/baseUrl';
+import { CUSTOM_PROVIDER_KEYS, isCustomProvider, providerKeys } from '@window/services/providers/keys';
+
+export type Providers = Record<string, ProviderConfig>;
+
+/** What the user types into a provider's detail. */
+export type ProviderField = 'apiKey' | 'baseUrl' | 'apiFormat' | 'displayName' | 'codingPlanEnabled';
+
+/** They need a sign-in, which there is none of yet. */
+const SIGN_IN_ONLY: readonly string[] = [ProviderName.Copilot, ProviderName.KelvraCoding];
+/** They can be used by key or by sign-in, so the choice is kept with the key. */
+const KEY_OR_SIGN_IN: readonly string[] = [ProviderName.Minimax, ProviderName.OpenAI, ProviderName.Xai];
+
+/** The table that the settings edit: the stored entries, brought up to date, over the defaults. */
+export function setUpProviders(stored: Providers, defaults: Providers): Providers {
+  return Object.fromEntries(
+    Object.entries({ ...defaults, ...stored }).map(([key, provider]) => [key, normalize(key, provider)]),
+  );
+}
+
+function normalize(key: string, provider: ProviderConfig): ProviderConfig {
+  const models = provider.models?.map((model, position) => {
+    const id = getCurrentModelId(key, model.id, position);
+    return { ...model, id, supportsImage: ProviderRegistry.resolveModelSupportsImage(key, id, model.supportsImage) };
+  });
+  const entry = {
+    ...provider,
+    apiFormat: getEffectiveApiFormat(key, provider.apiFormat),
+    ...(models && { models }),
+  };
+  // The token of a sign-in is never kept among the settings.
+  const holdsToken = key === ProviderName.Copilot && hasText(provider.apiKey);
+  return holdsToken ? { ...entry, authType: ProviderAuthType.OAuth, apiKey: '' } : entry;
+}
+
+/** Qwen's models had names of their own once. */
+export function getCurrentModelId(key: string, id: string, position = 0): string {
+  if (key !== ProviderName.Qwen || (id !== 'vision-model' && id !== 'coder-model')) return id;
+  return defaultConfig.providers?.qwen?.models?.[position]?.id ?? 'qwen3.5-plus';
+}
+
+/**
+ * The keys that the list shows: what the language suggests, then whatever else is in use, then the user's own. The one
+ * being edited stays while its key is typed anew.
+ */
+export function listShownProviders(providers: Providers, language: string, activeKey?: string): string[] {
+  const suggested = getVisibleProviders(language);
+  const inUse = providerKeys.filter(key => {
+    const provider = providers[key];
+    return !isCustomProvider(key) && provider && (key === activeKey || provider.enabled || hasText(provider.apiKey));
+  });
+  const custom = CUSTOM_PROVIDER_KEYS.filter(key => providers[key]);
+  return [...new Set([...suggested, ...inUse, ...custom])].filter(key => providers[key] && !SIGN_IN_ONLY.includes(key));
+}
+
+export function chooseActiveProvider(providers: Providers, shown: readonly string[], preferred: string): string {
+  const enabled = providerKeys.find(key => providers[key]?.enabled && shown.includes(key));
+  return enabled ?? (shown.includes(preferred) ? preferred : (shown[0] ?? preferred));
+}
+
+/** After a deletion: an enabled provider of the list, else its first. */
+export const chooseRemainingProvider = (providers: Providers, shown: readonly string[]) =>
+  shown.find(key => providers[key]?.enabled) ?? shown[0] ?? providerKeys[0]!;
+
+/** The first free place for a provider of the user's own. */
+export const findFreeCustomKey = (providers: Providers) => CUSTOM_PROVIDER_KEYS.find(key => !providers[key]);
+
+export const emptyCustomProvider = (): ProviderConfig => ({
+  enabled: false,
+  apiKey: '',
+  baseUrl: '',
+  apiFormat: ApiFormat.OpenAI,
+  models: [],
+});
+
+export function changeProvider(
+  key: string,
+  provider: ProviderConfig,
+  field: ProviderField,
+  value: string,
+): ProviderConfig {
+  if (field === 'apiFormat') return changeFormat(key, provider, value);
+  if (field === 'codingPlanEnabled') return switchCodingPlan(key, provider, value === 'true');
+  const changed = { ...provider, [field]: value };
+  return field === 'apiKey' && KEY_OR_SIGN_IN.includes(key)
+    ? { ...changed, authType: ProviderAuthType.ApiKey }
+    : changed;
+}
+
+/** The provider's own address follows the format; one that the user typed stays. */
+function changeFormat(key: string, provider: ProviderConfig, value: string): ProviderConfig {
+  const apiFormat = getEffectiveApiFormat(key, value);
+  const follows = shouldAutoSwitchProviderBaseUrl(key, provider.baseUrl);
+  const baseUrl = (follows && getProviderDefaultBaseUrl(key, apiFormat)) || provider.baseUrl;
+  return { ...provider, apiFormat, baseUrl };
+}
+
+/** The plan has a list of models of its own, which takes the place of the whole list. */
+function switchCodingPlan(key: string, provider: ProviderConfig, codingPlanEnabled: boolean): ProviderConfig {
+  const definition = ProviderRegistry.get(key);
+  if (!definition?.codingPlanSupported) return provider;
+  const models = (codingPlanEnabled && definition.codingPlanModels) || definition.defaultModels;
+  return { ...provider, codingPlanEnabled, models: models.map(model => ({ ...model })) };
+}
+
+/** The address of the coding plan while that is on; it cannot be edited. */
+export function getCodingPlanAddress(key: string, provider: ProviderConfig): string | undefined {
+  const format = getEffectiveApiFormat(key, provider.apiFormat);
+  if (format === ApiFormat.Gemini) return undefined;
+  const { baseUrl } = resolveCodingPlanBaseUrl(key, provider.codingPlanEnabled === true, format, '');
+  return baseUrl || undefined;
+}
+
+export const isProviderOn = (key: string, provider: ProviderConfig) =>
+  provider.enabled && hasProviderAuthConfigured(key, provider);
+
+/** Only what was changed here: the main process may have written the other entries since the settings opened. */
+export function layChangesOver(stored: Providers, opened: Providers, edited: Providers): Providers {
+  const changed = Object.entries(edited).filter(([key, entry]) => !isSame(entry, opened[key]));
+  return changed.length > 0 ? { ...stored, ...Object.fromEntries(changed) } : stored;
+}
+
+const isSame = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b);
+
+/** The default model again, or the first one there is when no enabled provider has it. */
+export function keepDefaultModelUsable(model: AppConfig['model'], providers: Providers): AppConfig['model'] {
+  const offered: [string, ProviderModel][] = Object.entries(providers)
+    .filter(([, provider]) => provider.enabled)
+    .flatMap(([key, provider]) => (provider.models ?? []).map(entry => [key, entry] as [string, ProviderModel]));
+  const isDefault = ([key, { id }]: [string, ProviderModel]) =>
+    id === model.defaultModel && (!model.defaultModelProvider || key === model.defaultModelProvider);
+  const [first] = offered;
+  if (!first || offered.some(isDefault)) return model;
+  return { ...model, defaultModel: first[1].id, defaultModelProvider: first[0] };
+}

@@ -1,0 +1,42 @@
+import type { ProviderConfig } from '@shared/app/appConfig';
+import { reportAnalytics } from '@window/services/analytics';
+import { t } from '@window/services/i18n';
+import { getProviderDisplayName, isCustomProvider } from '@window/services/providers/keys';
+import { buildTestRequest, findTestFailure, lacksKey, resolveTestEndpoint } from './rules/connectionTest';
+
+export interface TestResult {
+  provider: string;
+  success: boolean;
+  message: string;
+}
+
+/** Asks the provider's first model for a word. Never fails: what went wrong is the result. */
+export async function testConnection(key: string, provider: ProviderConfig): Promise<TestResult> {
+  const endpoint = resolveTestEndpoint(key, provider);
+  const end = (failureReason?: string, message = '', statusCode?: number): TestResult => {
+    reportAnalytics({
+      action: 'vudizizad_custom_model_connection_tested',
+      source: 'model_settings',
+      providerKey: key,
+      providerKind: isCustomProvider(key) ? 'custom' : 'built_in',
+      apiFormat: endpoint.format,
+      result: failureReason ? 'failed' : 'success',
+      failureReason,
+      statusCode,
+    });
+    return { provider: key, success: !failureReason, message };
+  };
+
+  if (lacksKey(key, provider)) return end('missing_api_key', t('apiKeyRequired'));
+  const model = provider.models?.[0];
+  if (!model) return end('missing_model', t('noModelsConfigured'));
+  if (!endpoint.baseUrl.trim()) return end('unknown', t('testNeeds', { what: t('baseUrl') }));
+  try {
+    const answer = await window.desktopBridge.api.fetch(buildTestRequest(key, provider, model.id, endpoint));
+    const failure = findTestFailure(answer);
+    if (failure) return end('http_error', failure, answer.status);
+    return end(undefined, t('providerEnabledByTest', { name: getProviderDisplayName(key, provider) }));
+  } catch (error) {
+    return end('network_error', (error instanceof Error && error.message) || t('connectionFailed'));
+  }
+}

@@ -1,0 +1,132 @@
+import type { AppConfig, ProviderConfig } from '@shared/app/appConfig';
+import { configService } from '@window/services/config';
+import { t, useLanguage } from '@window/services/i18n';
+import { getDefaultActiveProvider, getDefaultProviders } from '@window/services/providers/defaults';
+import { useRef, useState } from 'react';
+import { buildModel, type ModelForm, putModel } from './rules/modelForm';
+import {
+  changeProvider,
+  chooseActiveProvider,
+  chooseRemainingProvider,
+  emptyCustomProvider,
+  findFreeCustomKey,
+  layChangesOver,
+  listShownProviders,
+  type ProviderField,
+  type Providers,
+  setUpProviders,
+} from './rules/providerTable';
+import { storeProviders } from './storeProviders';
+import { type TestResult, testConnection } from './testConnection';
+
+/** The messages above every page of the settings. */
+export interface Banners {
+  fail(text: string): void;
+  clear(): void;
+}
+
+export type ProviderSettings = ReturnType<typeof useProviderSettings>;
+
+/** The providers as the open settings edit them. Most changes wait for `save`. */
+export function useProviderSettings({ fail, clear }: Banners) {
+  const language = useLanguage();
+  const [initial] = useState(() =>
+    setUpProviders(configService.getConfig().providers ?? {}, getDefaultProviders(t('modelSuffixSecure'))),
+  );
+  /** What is stored of them, as far as these settings know. */
+  const opened = useRef(initial);
+  const [providers, setProviders] = useState(initial);
+  const [activeKey, setActiveKey] = useState(() =>
+    chooseActiveProvider(initial, listShownProviders(initial, language), getDefaultActiveProvider()),
+  );
+  const [isTesting, setIsTesting] = useState(false);
+  const [testResult, setTestResult] = useState<TestResult>();
+
+  const shown = listShownProviders(providers, language, activeKey);
+  const active = providers[activeKey]!;
+
+  const change = (key: string, next: (provider: ProviderConfig) => ProviderConfig) =>
+    setProviders(all => (all[key] ? { ...all, [key]: next(all[key]) } : all));
+
+  const storeTested = async (key: string, tested: ProviderConfig) => {
+    try {
+      await storeProviders(stored => ({ ...stored, [key]: tested }));
+      opened.current = { ...opened.current, [key]: tested };
+    } catch (error) {
+      fail(t('settingsSaveFailed', { reason: reasonOf(error) }));
+    }
+  };
+
+  return {
+    providers,
+    shown,
+    activeKey,
+    active,
+    isTesting,
+    testResult,
+
+    select: setActiveKey,
+    closeTestResult: () => setTestResult(undefined),
+
+    changeField: (field: ProviderField, value: string) =>
+      change(activeKey, provider => changeProvider(activeKey, provider, field, value)),
+
+    /** For a provider that has its key: without one there is nothing to switch on. */
+    toggle: (key: string) => change(key, provider => ({ ...provider, enabled: !provider.enabled })),
+
+    addCustom: () => {
+      const key = findFreeCustomKey(providers);
+      if (!key) return;
+      setProviders({ ...providers, [key]: emptyCustomProvider() });
+      setActiveKey(key);
+    },
+
+    /** At once, and nothing else with it: other changes still wait for the save. */
+    deleteCustom: async (key: string) => {
+      const remaining = omit(providers, key);
+      setProviders(remaining);
+      opened.current = omit(opened.current, key);
+      if (key === activeKey) setActiveKey(chooseRemainingProvider(remaining, listShownProviders(remaining, language)));
+      try {
+        await storeProviders(stored => omit(stored, key));
+      } catch (error) {
+        console.error('[Settings] failed to persist custom provider deletion:', error);
+      }
+    },
+
+    /** Answers what is wrong with the form, if anything. */
+    saveModel: (form: ModelForm): string | undefined => {
+      const built = buildModel(activeKey, active, form);
+      if ('error' in built) return built.error;
+      change(activeKey, provider => ({ ...provider, models: putModel(provider.models, built.model, form.editedId) }));
+      return undefined;
+    },
+    deleteModel: (id: string) =>
+      change(activeKey, provider => ({ ...provider, models: provider.models?.filter(model => model.id !== id) })),
+
+    /** A success switches the provider on and is stored even if the settings are closed meanwhile. */
+    test: async () => {
+      if (isTesting) return;
+      const [key, tested] = [activeKey, active];
+      setTestResult(undefined);
+      setIsTesting(true);
+      const result = await testConnection(key, tested);
+      setIsTesting(false);
+      setTestResult(result);
+      if (!result.success) return;
+      clear();
+      change(key, provider => ({ ...provider, enabled: true }));
+      await storeTested(key, { ...tested, enabled: true });
+    },
+
+    /** Stores what was changed here, together with the other settings. */
+    save: (others: Partial<AppConfig>) =>
+      storeProviders(stored => layChangesOver(stored, opened.current, providers), others),
+  };
+}
+
+function omit(providers: Providers, key: string): Providers {
+  return Object.fromEntries(Object.entries(providers).filter(([name]) => name !== key));
+}
+
+export const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
