@@ -176,7 +176,7 @@ function optionsFor(
     }),
   );
   return {
-    ...callOptions(model, extras.reasoning ? level : 'off'),
+    ...callOptions(model, level, extras),
     prompt: marks ? prompt.map((part, at) => (at === 0 || at === prompt.length - 1 ? marked(part) : part)) : prompt,
     tools: marks ? functions.map((tool, at) => (at === functions.length - 1 ? marked(tool) : tool)) : functions,
     ...(withoutCalls && { toolChoice: { type: 'none' } }),

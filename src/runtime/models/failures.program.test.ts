@@ -95,15 +95,15 @@ it('gives up a provider that says nothing', async () => {
   expect(runtime.output).toContain('timeout: trying again');
 }, 30_000);
 
-it.each<[ApiKind, string]>([
-  ['openai-completions', 'Unrecognized request argument supplied: reasoning_effort'],
-  ['anthropic-messages', 'thinking: Extra inputs are not permitted'],
-])('asks %s again without a field that it refuses, and remembers that', async (api, message) => {
+it.each<[ApiKind, string, string]>([
+  ['openai-completions', 'reasoning_effort', 'Unrecognized request argument supplied: reasoning_effort'],
+  ['openai-completions', 'max_tokens', "Unsupported parameter: 'max_tokens' is not supported with this model."],
+  ['anthropic-messages', 'thinking', 'thinking: Extra inputs are not permitted'],
+])('asks %s again without %s where that is refused, and remembers it', async (api, field, message) => {
   runtime = await startRuntime([{ status: 400, message }, 'One.', 'Two.'], { api });
   expect(await runtime.run('Hello.')).toMatchObject({ state: 'final' });
   await runtime.run('Again.');
-  const fields = runtime.model.requests.map(({ body }) => 'reasoning_effort' in body || 'thinking' in body);
-  expect(fields).toEqual([true, false, false]);
+  expect(runtime.model.requests.map(({ body }) => field in body)).toEqual([true, false, false]);
 });
 
 const pixel = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';

@@ -15,9 +15,10 @@ export interface Extras {
   reasoning: boolean;
   cacheMarks: boolean;
   streamOptions: boolean;
+  outputLimit: boolean;
 }
 
-export const ALL_EXTRAS: Extras = { reasoning: true, cacheMarks: true, streamOptions: true };
+export const ALL_EXTRAS: Extras = { reasoning: true, cacheMarks: true, streamOptions: true, outputLimit: true };
 
 interface Settings {
   baseURL: string;
@@ -160,8 +161,9 @@ async function makeModel(model: Model, extras: Extras): Promise<LanguageModelV3>
   );
 }
 
-export function callOptions(model: Model, level: ModelThinkingLevel): CallOptions {
-  return dialects[model.api].options(model, level);
+export function callOptions(model: Model, level: ModelThinkingLevel, extras: Extras): CallOptions {
+  const options = dialects[model.api].options(model, extras.reasoning ? level : 'off');
+  return extras.outputLimit ? options : { ...options, maxOutputTokens: undefined };
 }
 
 function completionEdits({ entry, cacheMarks }: Model, extras: Extras): Edit[] {

@@ -44,12 +44,10 @@ const BUDGETS: Record<ModelThinkingLevel, number> = {
   max: 32_768,
 };
 const SMALLEST_BUDGET = 1_024;
-/** What must be left for the answer itself. */
-const SMALLEST_ANSWER = 1_024;
 
-/** Thinking tokens, for APIs that take a number; none when the model's output limit leaves no room for them. */
+/** Thinking tokens, for APIs that take a number; at least half of the output is left for the answer itself. */
 export function thinkingBudget(level: ModelThinkingLevel, maxTokens: number): number {
-  const budget = Math.min(BUDGETS[level], maxTokens - SMALLEST_ANSWER);
+  const budget = Math.min(BUDGETS[level], Math.floor(maxTokens / 2));
   return budget < SMALLEST_BUDGET ? 0 : budget;
 }
 

@@ -107,6 +107,7 @@ const FIELD_NAMES: [keyof Extras, RegExp][] = [
   ['reasoning', /reasoning|thinking|effort/i],
   ['cacheMarks', /cache_control/i],
   ['streamOptions', /stream_options|include_usage/i],
+  ['outputLimit', /max_(completion_|output_)?tokens/i],
 ];
 
 /** Endpoints differ in what they know: a field of ours that one refuses is left out from now on. */
