@@ -22,6 +22,14 @@ export const coworkServiceTexts = {
   coworkSteerUnavailable: ['目前无法向进行中的任务补充内容', 'Nothing can be added to the running task at the moment'],
   coworkSteerRejected: ['任务没有接受这条补充', 'The task did not take this message'],
 
+  inputFileLabel: ['输入文件', 'Input file'],
+  inputFolderLabel: ['输入文件夹', 'Input folder'],
+  coworkImageAttachmentTooLarge: [
+    '图片“{name}”过大，最大为 {limit}',
+    'The image "{name}" is too large: the limit is {limit}',
+  ],
+  coworkImageAttachmentPreviewFailed: ['无法读取图片“{name}”', 'The image "{name}" could not be read'],
+
   coworkForkCreated: ['已创建分叉任务', 'A fork of the task was made'],
   coworkForkFailed: ['任务未能分叉', 'The task could not be forked'],
 

@@ -1,34 +1,55 @@
 import { loadConfig, updateConfig, updateSessionPolicy } from './config';
+import { compactContext } from './context/compaction';
+import { refreshContextUsage, scheduleContextUsageRefresh } from './context/usage';
 import { logDiagnostic } from './diagnostics';
 import * as engine from './engine';
-import { setupStreamListeners } from './events/streamEvents';
-import { loadOpenPermissions, respondToPermission } from './permissions';
-import { continueSession, requestStop, startSession } from './sending';
-import { loadMoreSessions, loadSessions } from './sessions/list';
+import { followUps, stopSessionRuntime } from './followUps';
+import { cleanupListeners, init } from './lifecycle';
+import { respondToPermission } from './permissions';
+import { continueSession, startSession } from './sending';
+import * as changes from './sessions/changes';
+import { clearSession } from './sessions/current';
+import * as exports from './sessions/exports';
+import * as list from './sessions/list';
 import { finishSessionNavigation, loadSession } from './sessions/load';
+import { loadMessageWindowAroundIndex, loadMoreMessages } from './sessions/messages';
+import { loadSessionMessageRailIndex } from './sessions/railIndex';
+import { submitSteer } from './steering';
 
-async function init(): Promise<void> {
-  setupStreamListeners();
-  engine.setupOpenClawEngineListeners();
-  await Promise.all([loadConfig(), loadSessions(), loadOpenPermissions()]);
-}
+export { buildCoworkContinuationSystemPrompt } from './followUps/systemPrompt';
 
 /** The window's only road to sessions: it asks the main process, and keeps the state in step with what it hears. */
 export const coworkService = {
   init,
+  cleanupListeners,
+  logDiagnostic,
+
   loadConfig,
   updateConfig,
   updateSessionPolicy,
 
-  loadSessions,
-  loadMoreSessions,
+  ...list,
   loadSession,
   finishSessionNavigation,
+  clearSession,
+  loadMoreMessages,
+  loadMessageWindowAroundIndex,
+  loadSessionMessageRailIndex,
+  ...changes,
+  ...exports,
 
   startSession,
   continueSession,
-  stopSession: requestStop,
+  stopSession: stopSessionRuntime,
+  submitSteer,
+  /** Sends a queued message now: at once, or in place of the turn that is running. */
+  submitQueuedFollowUp: (sessionId: string, steerId: string) => followUps.submitSelected(sessionId, steerId),
+  interruptForQueuedFollowUp: (sessionId: string, steerId: string) => followUps.interruptAndSubmit(sessionId, steerId),
   respondToPermission,
+
+  refreshContextUsage,
+  scheduleContextUsageRefresh,
+  compactContext,
 
   loadOpenClawEngineStatus: engine.loadOpenClawEngineStatus,
   getOpenClawEngineStatus: engine.loadOpenClawEngineStatus,
@@ -39,6 +60,4 @@ export const coworkService = {
   restartOpenClawGateway: engine.restartOpenClawGateway,
   repairOpenClawGatewayState: engine.repairOpenClawGatewayState,
   checkApiConfig: engine.checkApiConfig,
-
-  logDiagnostic,
 };

@@ -36,13 +36,18 @@ export function setCurrentSessionStreaming(sessionId: string, streaming: boolean
 
 let lastErrorStamp = 0;
 
-/** A notice of the window's own. The main process never learns of it, so the next load of the session replaces it. */
+const windowNoticeIds = new Set<string>();
+
+/** Whether the message is known to this window only. The next load of its session takes it away. */
+export const isWindowNotice = ({ id }: CoworkMessage): boolean => windowNoticeIds.has(id);
+
 export function addErrorMessage(sessionId: string, content: string): void {
   lastErrorStamp = Math.max(Date.now(), lastErrorStamp + 1); // two notices of one failure need two ids
   addSystemMessage(sessionId, { id: `error-${lastErrorStamp}`, content });
 }
 
 export function addSystemMessage(sessionId: string, message: Pick<CoworkMessage, 'id' | 'content' | 'metadata'>): void {
+  windowNoticeIds.add(message.id);
   store.dispatch(
     coworkActions.addMessage({
       sessionId,

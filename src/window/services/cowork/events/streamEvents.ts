@@ -5,8 +5,10 @@ import { normalizeCoworkGoal } from '@shared/cowork/goal';
 import { store } from '@window/state/store';
 import { t } from '../../i18n';
 import { showToast } from '../../windowEvents';
+import { handleContextUsageUpdate, scheduleFinalContextUsageRefresh } from '../context/usage';
 import { logDiagnostic } from '../diagnostics';
 import { classifyError, hasRecentMatchingErrorMessage, isStillRunningError } from '../errors';
+import { followUps } from '../followUps';
 import { dismissPermission, enqueuePermission } from '../permissions';
 import {
   addErrorMessage,
@@ -25,6 +27,13 @@ type Members = typeof cowork;
 type EventName = Extract<keyof Members, `on${string}`>;
 type Payload<Name extends EventName> = Members[Name] extends EventMember<infer Content> ? Content : never;
 
+const FOLLOW_UP_HANDLERS = {
+  running: 'handleSessionRunning',
+  completed: 'handleSessionCompleted',
+  error: 'handleSessionError',
+  idle: 'handleSessionIdle',
+} as const satisfies Record<CoworkSessionStatus, keyof typeof followUps>;
+
 let order = new SessionEventOrder();
 const cleanups: (() => void)[] = [];
 
@@ -36,6 +45,9 @@ export function setupStreamListeners(): void {
   listenInOrder('onStreamMessageUpdate', updateMessage);
   listenInOrder('onMediaStatusPollUpdate', updateMediaStatus);
   listenInOrder('onStreamSessionStatus', changeStatus);
+  listenInOrder('onStreamContextUsage', ({ usage }) => {
+    if (usage) handleContextUsageUpdate(usage, true);
+  });
   listenInOrder('onStreamGoal', changeGoal);
   listenInOrder('onStreamBtwResult', settleSideQuestion);
   listenInOrder('onStreamContextMaintenance', changeContextMaintenance);
@@ -109,6 +121,7 @@ function showRunningUnlessCompleted(sessionId: string): void {
 
 function showRunning(sessionId: string): void {
   setSessionStatus(sessionId, CoworkSessionStatus.Running);
+  followUps.handleSessionRunning(sessionId);
 }
 
 function changeStatus({ sessionId, status }: Payload<'onStreamSessionStatus'>): void {
@@ -121,6 +134,7 @@ function changeStatus({ sessionId, status }: Payload<'onStreamSessionStatus'>): 
   }
   setSessionStatus(sessionId, status);
   setCurrentSessionStreaming(sessionId, status === CoworkSessionStatus.Running, `stream_status_${status}`);
+  followUps[FOLLOW_UP_HANDLERS[status]](sessionId);
 }
 
 function changeGoal({ sessionId, goal: received }: Payload<'onStreamGoal'>): void {
@@ -153,6 +167,8 @@ function changeContextMaintenance({ sessionId, active }: Payload<'onStreamContex
 function complete({ sessionId }: Payload<'onStreamComplete'>): void {
   setSessionStatus(sessionId, CoworkSessionStatus.Completed);
   setCurrentSessionStreaming(sessionId, false, 'stream_complete');
+  scheduleFinalContextUsageRefresh(sessionId, true);
+  followUps.handleSessionCompleted(sessionId);
 }
 
 function fail({ sessionId, error }: Payload<'onStreamError'>): void {
@@ -164,6 +180,7 @@ function fail({ sessionId, error }: Payload<'onStreamError'>): void {
   }
   setSessionStatus(sessionId, CoworkSessionStatus.Error);
   setCurrentSessionStreaming(sessionId, false, 'stream_error');
+  followUps.handleSessionError(sessionId);
   if (!error) return;
 
   const text = classifyError(error);

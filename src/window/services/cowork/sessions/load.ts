@@ -3,7 +3,7 @@ import type { CoworkMessage, CoworkSession } from '@shared/cowork/records';
 import { store } from '@window/state/store';
 import { coworkBridge } from '../bridge';
 import { logDiagnostic } from '../diagnostics';
-import { coworkActions, coworkState, setCurrentSessionStreaming } from '../sessionState';
+import { coworkActions, coworkState, isWindowNotice, setCurrentSessionStreaming } from '../sessionState';
 import { getPreservedMessageWindow } from './messageWindow';
 
 interface LoadOptions {
@@ -103,8 +103,8 @@ async function keepLoadedRange(
   const { messages, offset = range.offset, total = received.totalMessages } = page;
   const open = coworkState().currentSession;
   if (open?.id === sessionId) {
-    const isWider =
-      open.messagesOffset < offset || open.messagesOffset + open.messages.length > offset + messages.length;
+    const openEnd = open.messagesOffset + open.messages.filter(message => !isWindowNotice(message)).length;
+    const isWider = open.messagesOffset < offset || openEnd > offset + messages.length;
     if (isWider) {
       logDiagnostic(
         'debug',

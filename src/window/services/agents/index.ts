@@ -1,0 +1,122 @@
+import { AgentId, AgentLegacyIdentityCleanupStatus } from '@shared/agents/constants';
+import type { AgentIdentityCleanup } from '@shared/cowork/bridge';
+import type { CoworkAgent, CreateAgentRequest, PresetAgentTemplate, UpdateAgentRequest } from '@shared/cowork/records';
+import { type AgentSummary, agentSlice } from '@window/state/agentSlice';
+import { coworkSlice } from '@window/state/cowork';
+import { modelSlice } from '@window/state/modelSlice';
+import { store } from '@window/state/store';
+import { loadSessions } from '../cowork/sessions/list';
+import { activateCurrentAgentSkills } from './skills';
+
+const agentActions = agentSlice.actions;
+
+/** What the window asks about agents. A failure is logged and answers as if there were nothing. */
+export const agentService = {
+  async loadAgents(): Promise<void> {
+    store.dispatch(agentActions.setLoading(true));
+    const agents = await attempt('Failed to load agents:', () => window.desktopBridge.agents.list());
+    if (agents) store.dispatch(agentActions.setAgents(agents.map(toAgentSummary)));
+    store.dispatch(agentActions.setLoading(false));
+  },
+
+  async createAgent(request: CreateAgentRequest): Promise<CoworkAgent | null> {
+    const agent = await attempt('Failed to create agent:', () => window.desktopBridge.agents.create(request));
+    return addToState(agent);
+  },
+
+  async updateAgent(id: string, updates: UpdateAgentRequest): Promise<CoworkAgent | null> {
+    const agent = await attempt('Failed to update agent:', () => window.desktopBridge.agents.update(id, updates));
+    if (!agent) return null;
+    const { isDefault: _isDefault, source: _source, ...changed } = toAgentSummary(agent);
+    store.dispatch(agentActions.updateAgent({ id, updates: changed }));
+    if ('skillIds' in updates && store.getState().agent.currentAgentId === id) activateCurrentAgentSkills();
+    return agent;
+  },
+
+  async reorderAgents(agentIds: string[]): Promise<boolean> {
+    const agents = await attempt('Failed to reorder agents:', () => window.desktopBridge.agents.reorder(agentIds));
+    if (agents) store.dispatch(agentActions.setAgents(agents.map(toAgentSummary)));
+    return !!agents;
+  },
+
+  /** The default agent cannot be deleted; it takes the place of a deleted one that was on screen. */
+  async deleteAgent(id: string): Promise<boolean> {
+    const wasCurrent = store.getState().agent.currentAgentId === id;
+    const deleted = await attempt('Failed to delete agent:', async () => {
+      if (!(await window.desktopBridge.agents.delete(id))) return false;
+      store.dispatch(agentActions.removeAgent(id));
+      store.dispatch(modelSlice.actions.clearAgentSelectedModel(id));
+      if (!wasCurrent) return true;
+      agentService.switchAgent(AgentId.Main);
+      await loadSessions(AgentId.Main);
+      return true;
+    });
+    return deleted ?? false;
+  },
+
+  /** Closes the open session. Whoever switches loads the sessions to show. */
+  switchAgent(agentId: string, { targetSessionId }: { targetSessionId?: string } = {}): void {
+    store.dispatch(agentActions.setCurrentAgentId(agentId));
+    const navigation = targetSessionId ? { sessionNavigationTargetId: targetSessionId } : undefined;
+    store.dispatch(coworkSlice.actions.clearCurrentSession(navigation));
+    activateCurrentAgentSkills();
+  },
+
+  async getPresets(): Promise<PresetAgentTemplate[]> {
+    return (await attempt('Failed to get presets:', () => window.desktopBridge.agents.presets())) ?? [];
+  },
+
+  async getPresetTemplates(): Promise<PresetAgentTemplate[]> {
+    const templates = () => window.desktopBridge.agents.presetTemplates();
+    return (await attempt('Failed to get preset agent templates:', templates)) ?? [];
+  },
+
+  async addPreset(presetId: string): Promise<CoworkAgent | null> {
+    const agent = await attempt('Failed to add preset agent:', () => window.desktopBridge.agents.addPreset(presetId));
+    return addToState(agent);
+  },
+
+  /** Earlier versions wrote the identity of an agent into a file of its workspace. */
+  async cleanupLegacyIdentityBlock(agentId: string): Promise<AgentIdentityCleanup> {
+    const { cleanupLegacyIdentityBlock: cleanUp } = window.desktopBridge.agents as Partial<
+      typeof window.desktopBridge.agents
+    >;
+    const failed = (error: string) => ({ status: AgentLegacyIdentityCleanupStatus.Failed, error });
+    if (!cleanUp) return failed('Agent legacy identity cleanup API is unavailable');
+    try {
+      return await cleanUp(agentId);
+    } catch (error) {
+      console.warn('Failed to clean legacy agent identity block:', error);
+      return failed(error instanceof Error ? error.message : String(error));
+    }
+  },
+};
+
+async function attempt<Answer>(failure: string, ask: () => Promise<Answer>): Promise<Answer | undefined> {
+  try {
+    return await ask();
+  } catch (error) {
+    console.error(failure, error);
+    return undefined;
+  }
+}
+
+function addToState(agent: CoworkAgent | undefined): CoworkAgent | null {
+  if (!agent) return null;
+  store.dispatch(agentActions.addAgent(toAgentSummary(agent)));
+  return agent;
+}
+
+function toAgentSummary(agent: CoworkAgent): AgentSummary {
+  const { id, name, description, icon, enabled, isDefault, source } = agent;
+  return {
+    ...{ id, name, description, icon, enabled, isDefault, source },
+    model: agent.model ?? '',
+    workingDirectory: agent.workingDirectory ?? '',
+    pinned: agent.pinned ?? false,
+    pinOrder: agent.pinOrder ?? null,
+    sortOrder: agent.sortOrder ?? null,
+    skillIds: agent.skillIds ?? [],
+    subagentAllowAgentIds: agent.subagentAllowAgentIds ?? [],
+  };
+}

@@ -1,0 +1,79 @@
+import { ContextCompactionMode, ContextCompactionStatus, CoworkSystemMessageKind } from '@shared/cowork/enums';
+import { t } from '@window/services/i18n';
+import { showErrorToast } from '@window/services/windowEvents';
+import { store } from '@window/state/store';
+import { coworkBridge } from '../bridge';
+import { messageOf } from '../errors';
+import { addSystemMessage, coworkActions } from '../sessionState';
+import { handleContextUsageUpdate, refreshContextUsage } from './usage';
+
+/** Longer than the main process waits for the runtime, so it ends only what nobody will end any more. */
+const MANUAL_CONTEXT_COMPACTION_WATCHDOG_MS = 130_000;
+
+const watchdogs = new Map<string, ReturnType<typeof setTimeout>>();
+
+/** Compacts the model's context by the user's wish. True when that worked, even if there was nothing to compact. */
+export async function compactContext(sessionId: string): Promise<boolean> {
+  const { compactContext: compact } = coworkBridge();
+  if (!compact) {
+    console.warn('[CoworkService] manual context compaction is unavailable.');
+    return false;
+  }
+  console.log(`[CoworkService] manual context compaction started for session ${sessionId}.`);
+  setCompacting(sessionId, true);
+  watch(sessionId);
+  try {
+    const answer = await compact(sessionId);
+    if (!answer?.success) {
+      console.warn(
+        `[CoworkService] manual context compaction failed for session ${sessionId}: ${answer?.error || 'Unknown error'}`,
+      );
+      if (answer?.error) showErrorToast(answer.error);
+      return false;
+    }
+    const { compacted, usage } = answer;
+    console.log(
+      `[CoworkService] manual context compaction completed for session ${sessionId}, compacted=${compacted}.`,
+    );
+    if (usage) handleContextUsageUpdate(usage, false);
+    else await refreshContextUsage(sessionId);
+    tellOutcome(sessionId, compacted === true);
+    return true;
+  } catch (error) {
+    console.warn(`[CoworkService] manual context compaction failed for session ${sessionId}:`, error);
+    showErrorToast(messageOf(error, 'Failed to compact context'));
+    return false;
+  } finally {
+    clearTimeout(watchdogs.get(sessionId));
+    watchdogs.delete(sessionId);
+    setCompacting(sessionId, false);
+  }
+}
+
+function tellOutcome(sessionId: string, compacted: boolean): void {
+  addSystemMessage(sessionId, {
+    id: `context-compaction-manual-${sessionId}-${Date.now()}`,
+    content: t(compacted ? 'coworkContextManualCompacted' : 'coworkContextManualCompactNoop'),
+    metadata: {
+      kind: CoworkSystemMessageKind.ContextCompaction,
+      mode: ContextCompactionMode.Manual,
+      status: compacted ? ContextCompactionStatus.Completed : ContextCompactionStatus.Failed,
+      compacted,
+    },
+  });
+}
+
+/** No turn can be sent while a session compacts, so that state must never stick. */
+function watch(sessionId: string): void {
+  clearTimeout(watchdogs.get(sessionId));
+  const clearStaleState = () => {
+    console.warn(`[CoworkService] manual context compaction watchdog cleared stale state for session ${sessionId}.`);
+    watchdogs.delete(sessionId);
+    setCompacting(sessionId, false);
+  };
+  watchdogs.set(sessionId, setTimeout(clearStaleState, MANUAL_CONTEXT_COMPACTION_WATCHDOG_MS));
+}
+
+function setCompacting(sessionId: string, compacting: boolean): void {
+  store.dispatch(coworkActions.setContextCompacting({ sessionId, compacting }));
+}

@@ -1,0 +1,8 @@
+export * from './mediaMentions';
+export {
+  type CoworkPromptPayload,
+  type CoworkPromptPayloadFailure,
+  CoworkPromptPayloadFailureCode,
+  describePayloadFailure,
+  prepareCoworkPromptPayload,
+} from './promptPayload';

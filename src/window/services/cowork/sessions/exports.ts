@@ -1,0 +1,43 @@
+import type { IpcFailure } from '@shared/bridge/result';
+import { coworkBridge } from '../bridge';
+import { messageOf } from '../errors';
+
+type Options = Record<string, unknown>;
+
+// Pictures of a conversation and its diagnostics. These never fail towards their caller: they answer a failure.
+
+export const exportSessionResultImage = (options: Options) =>
+  ask(coworkBridge().exportResultImage, options, 'Cowork export API not available', 'Failed to export session image');
+
+export const captureSessionImageChunk = (options: Options) =>
+  ask(
+    coworkBridge().captureImageChunk,
+    options,
+    'Cowork capture API not available',
+    'Failed to capture session image chunk',
+  );
+
+export const saveSessionResultImage = (options: Options) =>
+  ask(coworkBridge().saveResultImage, options, 'Cowork save image API not available', 'Failed to save session image');
+
+export const exportSessionDiagnostics = (options: Options) =>
+  ask(
+    coworkBridge().exportSessionDiagnostics,
+    options,
+    'Cowork diagnostics export API not available',
+    'Failed to export session diagnostics',
+  );
+
+async function ask<Answer>(
+  request: ((options: Options) => Promise<Answer>) | undefined,
+  options: Options,
+  unavailable: string,
+  failed: string,
+): Promise<Answer | IpcFailure> {
+  if (!request) return { success: false, error: unavailable };
+  try {
+    return (await request(options)) ?? { success: false, error: failed };
+  } catch (error) {
+    return { success: false, error: messageOf(error, failed) };
+  }
+}
