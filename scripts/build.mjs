@@ -78,10 +78,17 @@ function fingerprint(sources) {
 }
 
 /** The new output takes the old one's place at once, so a program that is starting never sees half of it. */
-function replace(fresh, output) {
+function replace(fresh, output, attempts = 5) {
   const old = `${fresh}.old`;
-  if (existsSync(output)) renameSync(output, old);
-  renameSync(fresh, output);
+  try {
+    if (existsSync(output)) renameSync(output, old);
+    renameSync(fresh, output);
+  } catch (error) {
+    // Another build put its output there in the same moment.
+    if (attempts === 1) throw error;
+    rmSync(old, { recursive: true, force: true });
+    replace(fresh, output, attempts - 1);
+  }
   rmSync(old, { recursive: true, force: true });
 }
 
