@@ -1,5 +1,12 @@
 import type { ValueOf } from '@shared/valueOf';
+import { isServerModelIdentity, type Model } from '@window/services/models/model';
 
 /** Models of the user's account, and those that the user has set up. */
 export const ModelSelectorGroup = { Server: 'server', User: 'user' } as const;
 export type ModelSelectorGroup = ValueOf<typeof ModelSelectorGroup>;
+
+export const getModelGroup = (model: Model): ModelSelectorGroup =>
+  isServerModelIdentity(model) ? ModelSelectorGroup.Server : ModelSelectorGroup.User;
+
+/** The default settings name a model that nobody provides; it stands for none. */
+export const isProvidedModel = (model: Model) => isServerModelIdentity(model) || Boolean(model.providerKey);

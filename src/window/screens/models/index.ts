@@ -1,2 +1,5 @@
-export { ModelSelectorGroup } from './groups';
+export { type AgentModelSelection, resolveAgentModelSelection } from './agentModel';
+export { isProvidedModel, ModelSelectorGroup } from './groups';
 export { ModelSelector, type ModelSelectorProps } from './ModelSelector';
+export { isModelAgenticBlocked } from './modelFacts';
+export { usePersistAgentModelSelection } from './usePersistAgentModelSelection';

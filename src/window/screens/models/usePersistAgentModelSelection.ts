@@ -1,0 +1,53 @@
+import { agentService } from '@window/services/agents';
+import { t } from '@window/services/i18n';
+import { type Model, toOpenClawModelRef } from '@window/services/models/model';
+import { showErrorToast } from '@window/services/windowEvents';
+import { modelSlice } from '@window/state/modelSlice';
+import { useAppDispatch } from '@window/state/store';
+import { useRef, useState } from 'react';
+
+const TAG = 'AgentModelSelection';
+const { setSelectedModel, setDefaultSelectedModel } = modelSlice.actions;
+
+export function logAgentModelPersistence(level: 'debug' | 'warn', message: string): void {
+  console[level](`[${TAG}] ${message}`);
+  window.desktopBridge.log.fromRenderer(level, TAG, message);
+}
+
+/** Makes a chosen model the agent's. Of several quick choices the last one counts. */
+export function usePersistAgentModelSelection({ agentId, syncDefaultModel }: AgentModelTarget) {
+  const dispatch = useAppDispatch();
+  const [isPersistingAgentModel, setIsPersisting] = useState(false);
+  const latestRequest = useRef(0);
+
+  /** Answers whether the agent has the model now. */
+  const persistAgentModelSelection = async (model: Model): Promise<boolean> => {
+    latestRequest.current += 1;
+    const request = latestRequest.current;
+    const modelRef = toOpenClawModelRef(model);
+    const isServerModel = model.isServerModel === true;
+    setIsPersisting(true);
+    logAgentModelPersistence('debug', `saving agent ${agentId} model ${modelRef}; server model is ${isServerModel}`);
+
+    const agent = await agentService.updateAgent(agentId, { model: modelRef });
+    if (request !== latestRequest.current) return false;
+    setIsPersisting(false);
+    if (!agent) {
+      logAgentModelPersistence('warn', `saving agent ${agentId} model ${modelRef} returned no agent`);
+      showErrorToast(t('agentSaveFailed'));
+      return false;
+    }
+    dispatch(setSelectedModel({ agentId, model }));
+    if (syncDefaultModel) dispatch(setDefaultSelectedModel(model));
+    logAgentModelPersistence('debug', `saved agent ${agentId} model ${modelRef}`);
+    return true;
+  };
+
+  return { isPersistingAgentModel, persistAgentModelSelection };
+}
+
+interface AgentModelTarget {
+  agentId: string;
+  /** New agents start with the same model. */
+  syncDefaultModel: boolean;
+}
