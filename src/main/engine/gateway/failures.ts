@@ -24,10 +24,6 @@ export const isOpenClawConfigStartupFailure = (text: string) =>
 
 export const isOpenClawGatewayHeapOutOfMemory = (text: string) => HEAP_EXHAUSTED_PATTERN.test(text);
 
-/** Delay before each automatic restart; when the list is used up, a person has to act. */
-export const GATEWAY_RESTART_DELAYS = [3000, 5000, 10_000, 20_000, 30_000];
-export const GATEWAY_MAX_RESTART_ATTEMPTS = GATEWAY_RESTART_DELAYS.length;
-
 const OPENCLAW_GATEWAY_MAX_OLD_SPACE_MB = 4096;
 
 /** Raises the gateway's heap limit, unless the user has set one. */

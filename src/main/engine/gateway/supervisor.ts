@@ -5,10 +5,9 @@ import { resolveOpenClawEntry } from '../installation/entry';
 import type { OpenClawRuntimeMetadata } from '../installation/runtimeDirectory';
 import { ensureBundledCliShims } from '../installation/shims';
 import { gwDiagTs } from '../localTime';
+import { AutomaticRestart, GATEWAY_MAX_RESTART_ATTEMPTS } from './automaticRestart';
 import {
   buildOpenClawGatewayExecArgv,
-  GATEWAY_MAX_RESTART_ATTEMPTS,
-  GATEWAY_RESTART_DELAYS,
   isOpenClawConfigStartupFailure,
   isOpenClawGatewayHeapOutOfMemory,
   type OpenClawGatewayFailure,
@@ -56,8 +55,7 @@ export class GatewaySupervisor {
   private gateway: GatewayProcess | null = null;
   private starting: { promise: Promise<OpenClawEngineStatus>; abort: AbortController } | null = null;
   private stopping: Promise<void> | null = null;
-  private restartTimer: NodeJS.Timeout | null = null;
-  private restartAttempt = 0;
+  private readonly automaticRestart = new AutomaticRestart(() => void this.startGateway('auto-restart-after-crash'));
 
   constructor(private readonly deps: SupervisorDeps) {}
 
@@ -87,7 +85,7 @@ export class GatewaySupervisor {
 
   async stopGateway(): Promise<void> {
     this.starting?.abort.abort();
-    this.cancelRestart();
+    this.automaticRestart.cancel();
     this.stopping ??= this.stopCurrent().finally(() => {
       this.stopping = null;
     });
@@ -99,7 +97,7 @@ export class GatewaySupervisor {
     console.log(`${gwDiagTs()} restartGateway: reason=${reason}, pid=${pid}, port=${this.port ?? 'none'}`);
     await this.deps.disconnectGatewayClient();
     await this.stopGateway();
-    this.restartAttempt = 0;
+    this.automaticRestart.reset();
     return this.startGateway(`restart:${reason}`);
   }
 
@@ -132,7 +130,7 @@ export class GatewaySupervisor {
       await this.stopping;
       // A crash that is still being handled would show its error over the new start.
       if (!this.gateway?.alive) await this.gateway?.ended;
-      this.cancelRestart();
+      this.automaticRestart.cancel();
       const gateway = this.gateway?.alive ? this.gateway : await this.spawn(stopped);
       if (gateway) await this.bringUp(gateway, stopped);
     } catch (error) {
@@ -274,11 +272,11 @@ export class GatewaySupervisor {
       gateway.failure = { ...gateway.failure, exitCode: code };
       this.lastFailure = gateway.failure;
     }
-    if (gateway.healthySince && Date.now() - gateway.healthySince >= SOUND_RUN_MS) this.restartAttempt = 0;
+    if (gateway.healthySince && Date.now() - gateway.healthySince >= SOUND_RUN_MS) this.automaticRestart.reset();
     const { status } = this.deps;
     if (isOpenClawConfigStartupFailure(tail)) {
       console.error(`${gwDiagTs()} openclaw.json is invalid: no automatic restart`);
-      this.restartAttempt = 0;
+      this.automaticRestart.reset();
       status.setError(
         'OpenClaw gateway startup stopped because openclaw.json is invalid. Repair the config or use Quick Repair before restarting.',
       );
@@ -289,7 +287,11 @@ export class GatewaySupervisor {
       const happened = gateway.failure ? 'ran out of JavaScript heap memory' : 'exited unexpectedly';
       status.setError(`OpenClaw gateway ${happened} (code=${code}).`);
     }
-    this.scheduleGatewayRestart();
+    if (this.automaticRestart.schedule()) return;
+    console.error(`${gwDiagTs()} gateway restart limit reached`);
+    status.setError(
+      `OpenClaw gateway failed to start after ${GATEWAY_MAX_RESTART_ATTEMPTS} attempts. Check model configuration or restart manually.`,
+    );
   }
 
   private recordGatewayFatalFailure(gateway: GatewayProcess, output: string): void {
@@ -297,30 +299,5 @@ export class GatewaySupervisor {
     gateway.failure = { generation: gateway.generation, kind: 'heap_out_of_memory', detectedAt: Date.now() };
     this.lastFailure = gateway.failure;
     console.error(`${gwDiagTs()} gateway failure: heap_out_of_memory (generation ${gateway.generation})`);
-  }
-
-  private scheduleGatewayRestart(): void {
-    if (this.restartTimer) return;
-    if (this.restartAttempt >= GATEWAY_MAX_RESTART_ATTEMPTS) {
-      console.error(`${gwDiagTs()} gateway restart limit reached`);
-      this.deps.status.setError(
-        `OpenClaw gateway failed to start after ${GATEWAY_MAX_RESTART_ATTEMPTS} attempts. Check model configuration or restart manually.`,
-      );
-      return;
-    }
-    const delay = GATEWAY_RESTART_DELAYS[this.restartAttempt++];
-    console.log(
-      `${gwDiagTs()} gateway restart ${this.restartAttempt}/${GATEWAY_MAX_RESTART_ATTEMPTS} in ${delay}ms ` +
-        `(port=${this.port}, config=${this.deps.files.configPath}, state=${this.deps.stateDir})`,
-    );
-    this.restartTimer = setTimeout(() => {
-      this.restartTimer = null;
-      void this.startGateway('auto-restart-after-crash');
-    }, delay);
-  }
-
-  private cancelRestart(): void {
-    if (this.restartTimer) clearTimeout(this.restartTimer);
-    this.restartTimer = null;
   }
 }
