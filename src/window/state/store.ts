@@ -1,6 +1,7 @@
 import { configureStore } from '@reduxjs/toolkit';
 import { useDispatch, useSelector } from 'react-redux';
 import { agentSlice } from './agentSlice';
+import { artifactSlice } from './artifact';
 import { asrQuotaSlice } from './asrQuotaSlice';
 import { authSlice } from './authSlice';
 import { coworkSlice } from './cowork';
@@ -23,6 +24,7 @@ export const store = configureStore({
     quickAction: quickActionSlice.reducer,
     scheduledTask: scheduledTaskSlice.reducer,
     agent: agentSlice.reducer,
+    artifact: artifactSlice.reducer,
     asrQuota: asrQuotaSlice.reducer,
     auth: authSlice.reducer,
     kit: kitSlice.reducer,

@@ -1,6 +1,7 @@
 import type { CoworkSession, OpenClawSessionPatch } from '@shared/cowork/records';
 import { t } from '@window/services/i18n';
 import { showErrorToast, showToast } from '@window/services/windowEvents';
+import { artifactSlice } from '@window/state/artifact';
 import { store } from '@window/state/store';
 import { coworkBridge } from '../bridge';
 import { refreshContextUsage } from '../context/usage';
@@ -14,7 +15,7 @@ export async function deleteSession(sessionId: string): Promise<boolean> {
     console.error('Failed to delete session:', answer?.error);
     return false;
   }
-  followUps.clearSession(sessionId);
+  forget(sessionId);
   store.dispatch(coworkActions.deleteSession(sessionId));
   return true;
 }
@@ -25,9 +26,16 @@ export async function deleteSessions(sessionIds: string[]): Promise<boolean> {
     console.error('Failed to batch delete sessions:', answer?.error);
     return false;
   }
-  for (const sessionId of sessionIds) followUps.clearSession(sessionId);
+  for (const sessionId of sessionIds) forget(sessionId);
   store.dispatch(coworkActions.deleteSessions(sessionIds));
   return true;
+}
+
+function forget(sessionId: string): void {
+  followUps.clearSession(sessionId);
+  if (store.getState().artifact.artifactsBySession[sessionId]) {
+    store.dispatch(artifactSlice.actions.clearSessionArtifacts(sessionId));
+  }
 }
 
 export async function deleteSubagentSession(parentSessionId: string, runId: string): Promise<boolean> {

@@ -13,4 +13,5 @@ export {
   isRenderableAssistantOrSystemMessage,
   isSilentAssistantMessage,
 } from './messageKinds';
+export { normalizeToolName } from './toolName';
 export { parseUserMessageForDisplay } from './userMessageText';

@@ -1,0 +1,66 @@
+import type { Artifact } from '../artifact';
+import { getArtifactTypeFromExtension, getFileExtension, getFileName } from '../fileKinds';
+import { normalizeArtifactFilePath, resolveLocalHrefPath } from '../paths';
+
+/** Text and target of a link. Brackets inside either may be nested once. */
+const ANY_MARKDOWN_LINK_RE = /\[((?:[^[\]\n]|\[[^[\]\n]*\])*)\]\([ \t]*(<[^<>\n]+>|(?:[^()<>\n]|\([^()\n]*\))+)\)/g;
+
+const QUOTED_TITLE = /\s+(?:"[^"]*"|'[^']*')\s*$/;
+
+/** A path that begins at a root, with an extension at its end. The length bounds the work on endless lines. */
+const BARE_FILE_PATH_RE =
+  /(?<![\w/\\.~%-])((?:file:\/\/)?(?:\/(?!\/)|~\/|[a-z]:[\\/])[^\s"'`<>|*()[\]{}，。；：！？、（）【】《》“”]{1,1024}\.[a-z\d]{1,8})(?!\w)/gim;
+
+const MEDIA_TOKEN_RE = /\bMEDIA:[ \t]*["'`]?([^\n"'`]{1,2048}\.[a-z\d]{1,8})(?!\w)/gim;
+
+interface Place {
+  messageId: string;
+  sessionId: string;
+}
+
+export function parseFileLinksFromMessage(text: string, messageId: string, sessionId: string): Artifact[] {
+  const links = [...text.matchAll(ANY_MARKDOWN_LINK_RE)].map(([, title = '', target = '']) => ({
+    title,
+    path: resolveLocalHrefPath(target.replace(QUOTED_TITLE, '')),
+  }));
+  return toFileArtifacts(links, 'artifact-link', { messageId, sessionId });
+}
+
+export function parseFilePathsFromText(
+  text: string,
+  messageId: string,
+  sessionId: string,
+  idPrefix = 'artifact-path',
+): Artifact[] {
+  const paths = [...text.matchAll(BARE_FILE_PATH_RE)]
+    .map(([, path = '']) => path)
+    .filter(path => !path.includes('://') || /^file:/i.test(path))
+    .map(path => ({ path: normalizeArtifactFilePath(path) }));
+  return toFileArtifacts(paths, idPrefix, { messageId, sessionId });
+}
+
+/** How the agent says that a file is to be shown. */
+export function parseMediaTokensFromText(text: string, messageId: string, sessionId: string): Artifact[] {
+  const paths = [...text.matchAll(MEDIA_TOKEN_RE)].map(([, path = '']) => ({ path: normalizeArtifactFilePath(path) }));
+  return toFileArtifacts(paths, 'artifact-media', { messageId, sessionId });
+}
+
+/** Numbered without gaps: what is no file of a known kind does not count. */
+function toFileArtifacts(
+  found: readonly { path?: string; title?: string }[],
+  idPrefix: string,
+  place: Place,
+): Artifact[] {
+  const artifacts: Artifact[] = [];
+  for (const { path, title } of found) {
+    const type = path && getArtifactTypeFromExtension(getFileExtension(path));
+    if (!type) continue;
+    const fileName = getFileName(path);
+    artifacts.push({
+      id: `${idPrefix}-${place.messageId}-${artifacts.length}`,
+      ...place,
+      ...{ type, title: title || fileName, content: '', fileName, filePath: path, createdAt: Date.now() },
+    });
+  }
+  return artifacts;
+}
