@@ -9,7 +9,6 @@ export const modelTexts = {
   enableProvider: ['启用 {name}', 'Enable {name}'],
   addCustomProvider: ['添加自定义提供商', 'Add your own provider'],
   customBadge: ['自定义', 'Custom'],
-  codingPlanOfficialProvider: ['官方', 'Official'],
   deleteCustomProvider: ['删除', 'Delete'],
   deleteCustomProviderTitle: ['删除自定义提供商', 'Delete this provider?'],
   confirmDeleteCustomProviderNamed: [
@@ -25,13 +24,7 @@ export const modelTexts = {
   apiFormat: ['接口格式', 'API format'],
   apiFormatOpenAI: ['OpenAI 兼容', 'OpenAI compatible'],
   apiFormatAnthropic: ['Anthropic 兼容', 'Anthropic compatible'],
-  codingPlanSwitch: ['编码套餐', 'Coding plan'],
-  codingPlanSwitchHint: [
-    '使用该提供商编码套餐的地址和模型',
-    'Uses the address and the models of this provider’s coding plan',
-  ],
   enableRequiresApiKey: ['请先填写 API 密钥', 'Enter an API key first'],
-  enableRequiresLogin: ['请先登录', 'Sign in first'],
   apiKeyRequired: ['请先填写 API 密钥', 'Enter an API key first'],
   testNeeds: ['测试前还需要：{what}', 'Still needed for a test: {what}'],
   listSeparator: ['、', ', '],
@@ -93,9 +86,5 @@ export const modelTexts = {
     'It cannot work on tasks yet. You can choose it as soon as the check is done.',
   ],
   modelSelectorAgenticNotReadyBtn: ['知道了', 'Got it'],
-  modelSelectorLoginTitle: ['登录后即可使用', 'Sign in to use this model'],
-  modelSelectorLoginDesc: ['内置模型需要登录账号。', 'The built-in models need an account.'],
-  modelSelectorLoginBtn: ['登录', 'Sign in'],
-  modelSelectorLearnMore: ['了解更多', 'Learn more'],
   agentSaveFailed: ['智能体未能保存', 'The agent could not be saved'],
 } satisfies Texts;

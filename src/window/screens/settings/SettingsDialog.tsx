@@ -12,6 +12,7 @@ import { AppearanceTab } from './appearance/AppearanceTab';
 import { Banner } from './Banner';
 import { GeneralTab } from './general/GeneralTab';
 import { ModelSettingsSection } from './models/ModelSettingsSection';
+import { isProviderOn } from './models/rules/providerTable';
 import { reasonOf, useProviderSettings } from './models/useProviderSettings';
 import { findTab, SETTINGS_TABS, SettingsTabKey } from './tabs';
 
@@ -67,6 +68,9 @@ export function SettingsDialog({
       applyTypographyPreferences(configService.getConfig()); // sizes that were tried and not saved
     };
   }, []);
+
+  // Saving a key does not switch its provider on, testing it does.
+  const isTestNext = tab === SettingsTabKey.Model && !isProviderOn(providers.activeKey, providers.active);
 
   const save = async () => {
     if (isSaving) return;
@@ -158,7 +162,12 @@ export function SettingsDialog({
             <footer className="flex shrink-0 justify-end gap-2 border-t px-5 py-3">
               <Button onClick={onClose}>{t('cancel')}</Button>
               {/* Never disabled: the focus would be lost with it. */}
-              <Button look="primary" aria-disabled={isSaving} icon={isSaving && <Spinner />} onClick={save}>
+              <Button
+                look={isTestNext ? 'plain' : 'primary'}
+                aria-disabled={isSaving}
+                icon={isSaving && <Spinner />}
+                onClick={save}
+              >
                 {t(isSaving ? 'saving' : 'save')}
               </Button>
             </footer>

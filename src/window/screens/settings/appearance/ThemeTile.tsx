@@ -27,8 +27,7 @@ export function ThemeTile({ theme, isSelected, isBusy, onSelect }: ThemeTileProp
         isSelected ? 'border-primary ring-1 ring-primary' : 'hover:bg-surface-hover',
       )}
     >
-      <svg viewBox="0 0 80 48" preserveAspectRatio="xMidYMid slice" aria-hidden="true" className="h-16 w-full">
-        <rect width="80" height="48" fill={background} />
+      <svg viewBox="0 0 80 48" aria-hidden="true" className="h-18 w-full" style={{ background }}>
         <rect x="6" y="7" width="16" height="34" rx="2" fill={first} />
         <rect x="26" y="7" width="48" height="34" rx="2" fill={second} />
         <circle cx="50" cy="20" r="5" fill={third} />

@@ -2,7 +2,7 @@ import { hasProviderAuthConfigured } from '@window/services/providers/auth';
 import { useEffect, useRef, useState } from 'react';
 import { DeleteProviderConfirmDialog } from './DeleteProviderConfirmDialog';
 import { ModelEditorDialog } from './ModelEditorDialog';
-import { getKeyFieldId, ProviderDetail } from './ProviderDetail';
+import { getFieldId, ProviderDetail } from './ProviderDetail';
 import { ProviderList } from './ProviderList';
 import { emptyModelForm, type ModelForm, openModelForm } from './rules/modelForm';
 import { TestResultDialog } from './TestResultDialog';
@@ -32,17 +32,25 @@ export function ModelSettingsSection({ settings }: { settings: ProviderSettings 
     if (hasAuth(key)) return settings.toggle(key);
     settings.select(key);
     setAttention(last => ({ key, nonce: (last?.nonce ?? 0) + 1 }));
+    focusSoon(getFieldId(key, 'apiKey'));
+  };
+  /** The field may not be there yet. */
+  const focusSoon = (id: string) => {
     clearTimeout(timer.current);
     timer.current = setTimeout(() => {
-      const field = document.getElementById(getKeyFieldId(key));
+      const field = document.getElementById(id);
       field?.focus({ preventScroll: true });
       field?.scrollIntoView({ behavior: 'smooth', block: 'center' });
     }, FOCUS_AFTER_MS);
   };
+  const add = () => {
+    const key = settings.addCustom();
+    if (key) focusSoon(getFieldId(key, 'displayName'));
+  };
 
   return (
     <div className="flex h-full min-h-0">
-      <ProviderList settings={settings} attention={attention} onToggle={toggle} onDelete={setKeyToDelete} />
+      <ProviderList settings={settings} attention={attention} onToggle={toggle} onDelete={setKeyToDelete} onAdd={add} />
       <ProviderDetail
         key={activeKey}
         settings={settings}

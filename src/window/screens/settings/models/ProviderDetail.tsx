@@ -9,24 +9,14 @@ import {
   getProviderDisplayName,
   isCustomProvider,
 } from '@window/services/providers/keys';
-import {
-  Button,
-  Field,
-  getProviderIcon,
-  SecretInput,
-  Select,
-  SettingRow,
-  Spinner,
-  Switch,
-  TextInput,
-} from '@window/widgets';
+import { Button, Field, getProviderIcon, SecretInput, Select, Spinner, TextInput } from '@window/widgets';
 import type { RefObject } from 'react';
 import { ModelList } from './ModelList';
 import type { Attention } from './ModelSettingsSection';
-import { getCodingPlanAddress } from './rules/providerTable';
+import { isProviderOn, type ProviderField } from './rules/providerTable';
 import type { ProviderSettings } from './useProviderSettings';
 
-export const getKeyFieldId = (key: string) => `${key}-apiKey`;
+export const getFieldId = (key: string, field: ProviderField) => `${key}-${field}`;
 
 interface ProviderDetailProps {
   settings: ProviderSettings;
@@ -41,7 +31,6 @@ interface ProviderDetailProps {
 export function ProviderDetail({ settings, attention, ...models }: ProviderDetailProps) {
   const { activeKey: key, active: provider, changeField, isTesting, test } = settings;
   const isCustom = isCustomProvider(key);
-  const planAddress = getCodingPlanAddress(key, provider);
   const needsKey = providerRequiresApiKey(key);
   const missing = isCustom ? listMissing(provider) : [];
 
@@ -61,6 +50,7 @@ export function ProviderDetail({ settings, attention, ...models }: ProviderDetai
         {isCustom && (
           <Field label={t('providerName')}>
             <TextInput
+              id={getFieldId(key, 'displayName')}
               value={provider.displayName ?? ''}
               placeholder={getCustomProviderDefaultName(key)}
               onChange={event => changeField('displayName', event.target.value)}
@@ -74,7 +64,7 @@ export function ProviderDetail({ settings, attention, ...models }: ProviderDetai
           error={attention && t('enableRequiresApiKey')}
         >
           <SecretInput
-            id={getKeyFieldId(key)}
+            id={getFieldId(key, 'apiKey')}
             value={provider.apiKey}
             placeholder={needsKey ? t('apiKeyPlaceholder') : ''}
             aria-invalid={attention !== undefined}
@@ -85,9 +75,8 @@ export function ProviderDetail({ settings, attention, ...models }: ProviderDetai
         <Field label={t('baseUrl')}>
           <TextInput
             inputMode="url"
-            value={planAddress ?? provider.baseUrl}
+            value={provider.baseUrl}
             placeholder={ProviderRegistry.get(key)?.defaultBaseUrl ?? 'https://api.example.com/v1'}
-            readOnly={planAddress !== undefined}
             onChange={event => changeField('baseUrl', event.target.value)}
           />
         </Field>
@@ -103,18 +92,14 @@ export function ProviderDetail({ settings, attention, ...models }: ProviderDetai
             />
           </Field>
         )}
-        {ProviderRegistry.supportsCodingPlan(key) && (
-          <SettingRow label={t('codingPlanSwitch')} hint={t('codingPlanSwitchHint')}>
-            <Switch
-              label={t('codingPlanSwitch')}
-              checked={provider.codingPlanEnabled === true}
-              onChange={isOn => changeField('codingPlanEnabled', `${isOn}`)}
-            />
-          </SettingRow>
-        )}
         <div className="flex flex-wrap items-center gap-3">
           {/* Never disabled: the focus would be lost with it. */}
-          <Button type="submit" look="primary" aria-disabled={isTesting} icon={isTesting && <Spinner />}>
+          <Button
+            type="submit"
+            look={isProviderOn(key, provider) ? 'plain' : 'primary'}
+            aria-disabled={isTesting}
+            icon={isTesting && <Spinner />}
+          >
             {t(isTesting ? 'testingConnection' : 'testConnection')}
           </Button>
           {missing.length > 0 && (

@@ -3,7 +3,7 @@ import { hasProviderAuthConfigured } from '@window/services/providers/auth';
 import { getProviderDisplayName, isCustomProvider } from '@window/services/providers/keys';
 import { classNames, getProviderIcon, IconButton, Switch, TextInput, Tooltip } from '@window/widgets';
 import { Plus, Trash2 } from 'lucide-react';
-import { type KeyboardEvent, useState } from 'react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import type { Attention } from './ModelSettingsSection';
 import { findFreeCustomKey, isProviderOn } from './rules/providerTable';
 import type { ProviderSettings } from './useProviderSettings';
@@ -13,11 +13,12 @@ interface ProviderListProps {
   attention?: Attention;
   onToggle(key: string): void;
   onDelete(key: string): void;
+  onAdd(): void;
 }
 
 /** One stop for the Tab key; the arrow keys go through it and show each provider on the way. */
-export function ProviderList({ settings, attention, onToggle, onDelete }: ProviderListProps) {
-  const { providers, shown, activeKey, select, addCustom } = settings;
+export function ProviderList({ settings, attention, onToggle, onDelete, onAdd }: ProviderListProps) {
+  const { providers, shown, activeKey, select } = settings;
   const [filter, setFilter] = useState('');
   const wanted = filter.trim().toLowerCase();
   const entries = shown
@@ -26,6 +27,11 @@ export function ProviderList({ settings, attention, onToggle, onDelete }: Provid
   const enabledCount = shown.filter(key => isProviderOn(key, providers[key]!)).length;
   const tabStop = entries.some(({ key }) => key === activeKey) ? activeKey : entries[0]?.key;
 
+  const list = useRef<HTMLUListElement>(null);
+  useEffect(() => {
+    rowOf(list.current, activeKey)?.scrollIntoView({ block: 'nearest' });
+  }, [activeKey]);
+
   const walk = (event: KeyboardEvent<HTMLElement>) => {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     const next = step && entries[entries.findIndex(({ key }) => key === activeKey) + step];
@@ -33,7 +39,7 @@ export function ProviderList({ settings, attention, onToggle, onDelete }: Provid
     event.preventDefault();
     if (!next) return;
     select(next.key);
-    event.currentTarget.querySelector<HTMLElement>(`[data-provider="${next.key}"]`)?.focus();
+    rowOf(list.current, next.key)?.focus();
   };
 
   return (
@@ -48,7 +54,7 @@ export function ProviderList({ settings, attention, onToggle, onDelete }: Provid
         />
         <p className="px-1 text-small text-text-muted">{t('providersEnabled', { count: enabledCount })}</p>
       </div>
-      <ul onKeyDown={walk} className="min-h-0 flex-1 overflow-y-auto px-2 pb-2">
+      <ul ref={list} onKeyDown={walk} className="min-h-0 flex-1 overflow-y-auto px-2 pb-2">
         {entries.map(({ key, provider, label }) => (
           <li
             key={key}
@@ -102,7 +108,7 @@ export function ProviderList({ settings, attention, onToggle, onDelete }: Provid
           type="button"
           onClick={() => {
             setFilter('');
-            addCustom();
+            onAdd();
           }}
           className="flex h-11 items-center gap-2 border-t px-4 text-text-secondary transition-colors hover:bg-surface-hover hover:text-foreground"
         >
@@ -113,6 +119,8 @@ export function ProviderList({ settings, attention, onToggle, onDelete }: Provid
     </section>
   );
 }
+
+const rowOf = (list: HTMLElement | null, key: string) => list?.querySelector<HTMLElement>(`[data-provider="${key}"]`);
 
 interface EnableSwitchProps {
   isOn: boolean;

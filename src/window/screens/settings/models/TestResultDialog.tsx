@@ -5,7 +5,8 @@ import { CircleCheck, CircleX } from 'lucide-react';
 import type { TestResult } from './testConnection';
 
 export function TestResultDialog({ result, onClose }: { result: TestResult; onClose(): void }) {
-  const { provider, success, message } = result;
+  const { provider, success, message, status } = result;
+  const outcome = t(success ? 'connectionSuccess' : 'connectionFailed');
   const Icon = success ? CircleCheck : CircleX;
   return (
     <Dialog
@@ -23,7 +24,7 @@ export function TestResultDialog({ result, onClose }: { result: TestResult; onCl
         <span className="text-text-muted">•</span>
         <span className={classNames('flex items-center gap-1.5', success ? 'text-success' : 'text-danger')}>
           <Icon size={16} />
-          {t(success ? 'connectionSuccess' : 'connectionFailed')}
+          {status ? `${outcome}: ${status}` : outcome}
         </span>
       </p>
       <p className="mt-2 max-h-60 overflow-y-auto whitespace-pre-line text-text-secondary wrap-anywhere">{message}</p>

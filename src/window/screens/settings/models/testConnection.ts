@@ -7,6 +7,8 @@ import { buildTestRequest, findTestFailure, lacksKey, resolveTestEndpoint } from
 export interface TestResult {
   provider: string;
   success: boolean;
+  /** Of the server's answer, when it refused. */
+  status?: number;
   message: string;
 }
 
@@ -24,7 +26,7 @@ export async function testConnection(key: string, provider: ProviderConfig): Pro
       failureReason,
       statusCode,
     });
-    return { provider: key, success: !failureReason, message };
+    return { provider: key, success: !failureReason, message, status: statusCode };
   };
 
   if (lacksKey(key, provider)) return end('missing_api_key', t('apiKeyRequired'));
@@ -34,7 +36,7 @@ export async function testConnection(key: string, provider: ProviderConfig): Pro
   try {
     const answer = await window.desktopBridge.api.fetch(buildTestRequest(key, provider, model.id, endpoint));
     const failure = findTestFailure(answer);
-    if (failure) return end('http_error', failure, answer.status);
+    if (failure !== undefined) return end('http_error', failure, answer.status);
     return end(undefined, t('providerEnabledByTest', { name: getProviderDisplayName(key, provider) }));
   } catch (error) {
     return end('network_error', (error instanceof Error && error.message) || t('connectionFailed'));

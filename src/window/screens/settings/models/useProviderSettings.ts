@@ -74,11 +74,13 @@ export function useProviderSettings({ fail, clear }: Banners) {
     /** For a provider that has its key: without one there is nothing to switch on. */
     toggle: (key: string) => change(key, provider => ({ ...provider, enabled: !provider.enabled })),
 
-    addCustom: () => {
+    /** Answers its key; with all places taken nothing happens. */
+    addCustom: (): string | undefined => {
       const key = findFreeCustomKey(providers);
-      if (!key) return;
+      if (!key) return undefined;
       setProviders({ ...providers, [key]: emptyCustomProvider() });
       setActiveKey(key);
+      return key;
     },
 
     /** At once, and nothing else with it: other changes still wait for the save. */

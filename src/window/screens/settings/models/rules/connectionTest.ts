@@ -2,7 +2,7 @@ import type { ApiRequest, ApiResponse } from '@shared/accounts/bridge';
 import type { ProviderConfig } from '@shared/app/appConfig';
 import { hasText } from '@shared/cowork/text';
 import { isRecord, parseJson } from '@shared/json';
-import { ApiFormat, resolveCodingPlanBaseUrl } from '@shared/providers';
+import { ApiFormat } from '@shared/providers';
 import { extractApiErrorSnippet } from '@shared/providers/apiErrorSnippet';
 import { buildAnthropicMessagesUrl } from '@shared/providers/modelUrls';
 import { t } from '@window/services/i18n';
@@ -31,10 +31,7 @@ export const lacksKey = (key: string, provider: ProviderConfig) =>
 
 export function resolveTestEndpoint(key: string, provider: ProviderConfig): TestEndpoint {
   const format = getEffectiveApiFormat(key, provider.apiFormat);
-  const own = resolveBaseUrl(key, provider.baseUrl, format);
-  if (format === ApiFormat.Gemini) return { baseUrl: own, format };
-  const { baseUrl, effectiveFormat } = resolveCodingPlanBaseUrl(key, provider.codingPlanEnabled === true, format, own);
-  return { baseUrl, format: effectiveFormat };
+  return { baseUrl: resolveBaseUrl(key, provider.baseUrl, format), format };
 }
 
 /** One small real request to the provider's first model. */
@@ -67,7 +64,7 @@ export function buildTestRequest(
   };
 }
 
-/** Nothing when the model answered, else what went wrong, in the server's own words where it has any. */
+/** Nothing when the model answered, else what went wrong: the server's own words where it has any. */
 export function findTestFailure({ ok, status, data, error }: ApiResponse): string | undefined {
   const answer = typeof data === 'string' ? parseJson(data) : data;
   const words = wordsOf(answer);
@@ -77,12 +74,10 @@ export function findTestFailure({ ok, status, data, error }: ApiResponse): strin
   if (ok && typeof data === 'string' && /^(data|event|id|:)/.test(data.trimStart())) return undefined;
   if (words) return words;
 
-  const failed = `${t('connectionFailed')}: ${status}`;
-  if (status === 0) return [failed, t('connectionNotReached'), error].filter(Boolean).join('\n');
-  if (typeof data !== 'string' || !data.trim()) return failed;
-  const isPage = /<(!doctype|html|body|head)/i.test(data);
-  if (ok || isPage) return `${failed}\n${t('connectionNotAnApi')}`;
-  return `${failed}\n${extractApiErrorSnippet(data)}`;
+  if (status === 0) return [t('connectionNotReached'), error].filter(Boolean).join('\n');
+  const text = typeof data === 'string' ? data : data ? JSON.stringify(data) : '';
+  const isPage = /<(!doctype|html|body|head)/i.test(text);
+  return ok || isPage ? t('connectionNotAnApi') : extractApiErrorSnippet(text);
 }
 
 function wordsOf(answer: unknown): string | undefined {

@@ -1,12 +1,6 @@
 import type { AppConfig, ProviderConfig, ProviderModel } from '@shared/app/appConfig';
 import { hasText } from '@shared/cowork/text';
-import {
-  ApiFormat,
-  ProviderAuthType,
-  ProviderName,
-  ProviderRegistry,
-  resolveCodingPlanBaseUrl,
-} from '@shared/providers';
+import { ApiFormat, ProviderAuthType, ProviderName, ProviderRegistry } from '@shared/providers';
 import { defaultConfig, getVisibleProviders } from '@window/services/config';
 import { getEffectiveApiFormat } from '@window/services/providers/apiFormat';
 import { hasProviderAuthConfigured } from '@window/services/providers/auth';
@@ -16,7 +10,7 @@ import { CUSTOM_PROVIDER_KEYS, isCustomProvider, providerKeys } from '@window/se
 export type Providers = Record<string, ProviderConfig>;
 
 /** What the user types into a provider's detail. */
-export type ProviderField = 'apiKey' | 'baseUrl' | 'apiFormat' | 'displayName' | 'codingPlanEnabled';
+export type ProviderField = 'apiKey' | 'baseUrl' | 'apiFormat' | 'displayName';
 
 /** They need a sign-in, which there is none of yet. */
 const SIGN_IN_ONLY: readonly string[] = [ProviderName.Copilot, ProviderName.KelvraCoding];
@@ -92,7 +86,6 @@ export function changeProvider(
   value: string,
 ): ProviderConfig {
   if (field === 'apiFormat') return changeFormat(key, provider, value);
-  if (field === 'codingPlanEnabled') return switchCodingPlan(key, provider, value === 'true');
   const changed = { ...provider, [field]: value };
   return field === 'apiKey' && KEY_OR_SIGN_IN.includes(key)
     ? { ...changed, authType: ProviderAuthType.ApiKey }
@@ -105,22 +98,6 @@ function changeFormat(key: string, provider: ProviderConfig, value: string): Pro
   const follows = shouldAutoSwitchProviderBaseUrl(key, provider.baseUrl);
   const baseUrl = (follows && getProviderDefaultBaseUrl(key, apiFormat)) || provider.baseUrl;
   return { ...provider, apiFormat, baseUrl };
-}
-
-/** The plan has a list of models of its own, which takes the place of the whole list. */
-function switchCodingPlan(key: string, provider: ProviderConfig, codingPlanEnabled: boolean): ProviderConfig {
-  const definition = ProviderRegistry.get(key);
-  if (!definition?.codingPlanSupported) return provider;
-  const models = (codingPlanEnabled && definition.codingPlanModels) || definition.defaultModels;
-  return { ...provider, codingPlanEnabled, models: models.map(model => ({ ...model })) };
-}
-
-/** The address of the coding plan while that is on; it cannot be edited. */
-export function getCodingPlanAddress(key: string, provider: ProviderConfig): string | undefined {
-  const format = getEffectiveApiFormat(key, provider.apiFormat);
-  if (format === ApiFormat.Gemini) return undefined;
-  const { baseUrl } = resolveCodingPlanBaseUrl(key, provider.codingPlanEnabled === true, format, '');
-  return baseUrl || undefined;
 }
 
 export const isProviderOn = (key: string, provider: ProviderConfig) =>

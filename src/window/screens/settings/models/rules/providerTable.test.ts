@@ -1,0 +1,99 @@
+import type { ProviderConfig } from '@shared/app/appConfig';
+import { getDefaultProviders } from '@window/services/providers/defaults';
+import { expect, test } from 'vitest';
+import {
+  changeProvider,
+  chooseActiveProvider,
+  chooseRemainingProvider,
+  emptyCustomProvider,
+  findFreeCustomKey,
+  keepDefaultModelUsable,
+  layChangesOver,
+  listShownProviders,
+  type Providers,
+  setUpProviders,
+} from './providerTable';
+
+const defaults = getDefaultProviders('');
+const provider = (fields: Partial<ProviderConfig> = {}): ProviderConfig => ({ ...emptyCustomProvider(), ...fields });
+const customs = (...numbers: number[]): Providers =>
+  Object.fromEntries(numbers.map(number => [`custom_${number}`, provider()]));
+
+test('stored entries win over the defaults and are brought up to date', () => {
+  const models = [
+    { id: 'vision-model', name: 'V' },
+    { id: 'coder-model', name: 'C' },
+  ];
+  const set = setUpProviders(
+    {
+      qwen: provider({ models }),
+      gemini: provider({ apiFormat: 'openai' }),
+      'github-copilot': provider({ apiKey: 'token' }),
+    },
+    defaults,
+  );
+  expect(set.qwen!.models!.map(({ id }) => id)).toEqual(defaults.qwen!.models!.slice(0, 2).map(({ id }) => id));
+  expect(set.gemini!.apiFormat).toBe('gemini');
+  expect(set['github-copilot']).toMatchObject({ apiKey: '', authType: 'oauth' });
+  expect(set.deepseek!.baseUrl).toBe(defaults.deepseek!.baseUrl);
+});
+
+test('the list has what the language suggests, what is in use, then the custom ones', () => {
+  const providers = { ...defaults, ...customs(1), openai: provider({ apiKey: 'k' }) };
+  const shown = listShownProviders(providers, 'zh');
+  expect(shown[0]).toBe('deepseek');
+  expect(shown.slice(-2)).toEqual(['openai', 'custom_1']);
+  expect(shown).not.toContain('anthropic');
+  expect(shown).not.toContain('kelvra-coding');
+  expect(listShownProviders(defaults, 'zh', 'openai')).toContain('openai');
+  expect(listShownProviders(defaults, 'en')).not.toContain('github-copilot');
+});
+
+test('an enabled provider is shown first, else the usual one, else the first of the list', () => {
+  const shown = ['deepseek', 'custom_1'];
+  expect(chooseActiveProvider(defaults, shown, 'openai')).toBe('deepseek');
+  expect(chooseActiveProvider(defaults, ['openai', 'deepseek'], 'openai')).toBe('openai');
+  const enabled = { ...defaults, custom_1: provider({ enabled: true }) };
+  expect(chooseActiveProvider(enabled, shown, 'openai')).toBe('custom_1');
+  expect(chooseRemainingProvider(enabled, shown)).toBe('custom_1');
+  expect(chooseRemainingProvider(defaults, shown)).toBe('deepseek');
+});
+
+test('a new custom provider takes the first free place', () => {
+  expect(findFreeCustomKey(customs(0, 2))).toBe('custom_1');
+  expect(findFreeCustomKey(customs(0, 1, 2))).toBe('custom_3');
+  expect(findFreeCustomKey(customs(0, 1, 2, 3, 4, 5, 6, 7, 8, 9))).toBeUndefined();
+});
+
+test('the provider’s own address follows the format, a typed one stays', () => {
+  const own = defaults.deepseek!;
+  const typed = { ...own, baseUrl: 'https://relay.example.com/v1' };
+  const capitals = { ...own, baseUrl: `${own.baseUrl.toUpperCase()}//` };
+  expect(changeProvider('deepseek', own, 'apiFormat', 'anthropic').baseUrl).toBe('https://api.deepseek.com/anthropic');
+  expect(changeProvider('deepseek', capitals, 'apiFormat', 'anthropic').baseUrl).toMatch(/anthropic$/);
+  expect(changeProvider('deepseek', typed, 'apiFormat', 'anthropic').baseUrl).toBe(typed.baseUrl);
+});
+
+test('typing a key chooses the key where a sign-in would do as well', () => {
+  expect(changeProvider('minimax', provider(), 'apiKey', 'k')).toMatchObject({ apiKey: 'k', authType: 'apikey' });
+  expect(changeProvider('deepseek', provider(), 'apiKey', 'k').authType).toBeUndefined();
+});
+
+test('a save leaves alone what was not changed here', () => {
+  const opened = { a: provider(), b: provider() };
+  const stored = { a: provider({ oauthAccessToken: 'fresh' }), b: provider(), c: provider() };
+  const edited = { a: provider(), b: provider({ apiKey: 'k' }) };
+  expect(layChangesOver(stored, opened, edited)).toEqual({ ...stored, b: edited.b });
+  expect(layChangesOver(stored, opened, opened)).toBe(stored);
+});
+
+test('the default model is one that an enabled provider has', () => {
+  const model = { availableModels: [], defaultModel: 'x', defaultModelProvider: 'deepseek' };
+  const models = [{ id: 'y', name: 'Y' }];
+  const usable = { custom_0: provider({ enabled: true, models }) };
+  expect(keepDefaultModelUsable(model, usable)).toMatchObject({ defaultModel: 'y', defaultModelProvider: 'custom_0' });
+  expect(keepDefaultModelUsable({ ...model, defaultModel: 'y' }, usable).defaultModelProvider).toBe('custom_0');
+  const chosen = { ...model, defaultModel: 'y', defaultModelProvider: undefined };
+  expect(keepDefaultModelUsable(chosen, usable)).toBe(chosen);
+  expect(keepDefaultModelUsable(model, { custom_0: provider({ models }) })).toBe(model);
+});
