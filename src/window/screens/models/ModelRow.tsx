@@ -40,7 +40,7 @@ export function ModelRow({ model, isSelected, isTabStop, onSelect, onEnter, onLe
         !isFree && 'opacity-55',
       )}
     >
-      <span className="flex size-5 shrink-0 items-center justify-center [&>*]:size-[18px]">
+      <span aria-hidden="true" className="flex size-5 shrink-0 items-center justify-center [&>*]:size-[18px]">
         {getProviderIcon(resolveModelIconProviderKey(model))}
       </span>
       <span className={classNames('min-w-0 truncate', isSelected && 'font-medium')}>{model.name}</span>

@@ -92,7 +92,7 @@ export function ModelSelector(props: ModelSelectorProps) {
             className={look}
           >
             {selected && (
-              <span className="flex shrink-0 [&>*]:size-4">
+              <span aria-hidden="true" className="flex shrink-0 [&>*]:size-4">
                 {getProviderIcon(resolveModelIconProviderKey(selected))}
               </span>
             )}

@@ -37,7 +37,7 @@ export function ProviderDetail({ settings, attention, ...models }: ProviderDetai
   return (
     <section aria-label={getProviderDisplayName(key, provider)} className="min-w-0 flex-1 overflow-y-auto p-5">
       <h3 className="mb-4 flex items-center gap-2.5 text-title font-semibold">
-        {getProviderIcon(key)}
+        <span aria-hidden="true">{getProviderIcon(key)}</span>
         <span className="truncate">{getProviderDisplayName(key, provider)}</span>
       </h3>
       <form

@@ -71,7 +71,7 @@ export function ProviderList({ settings, attention, onToggle, onDelete, onAdd }:
               onClick={() => select(key)}
               className="flex h-10 min-w-0 flex-1 items-center gap-2.5 rounded-lg pl-2 text-left"
             >
-              {getProviderIcon(key)}
+              <span aria-hidden="true">{getProviderIcon(key)}</span>
               <span className="min-w-0">
                 <span className="block truncate">{label}</span>
                 {isCustomProvider(key) && (

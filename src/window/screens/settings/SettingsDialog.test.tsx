@@ -1,0 +1,152 @@
+// @vitest-environment happy-dom
+import { installTestBridge } from '@support/windowBridge';
+import { configService } from '@window/services/config';
+import { i18nService } from '@window/services/i18n';
+import { store } from '@window/state/store';
+import { act } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { Provider } from 'react-redux';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { SettingsDialog } from './SettingsDialog';
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+
+const ANSWER = { ok: true, status: 200, statusText: 'OK', headers: {}, data: { choices: [] } };
+const MODELS = [{ id: 'm', name: 'M' }];
+const custom = (fields = {}) => ({
+  enabled: true,
+  apiKey: 'k',
+  baseUrl: 'https://a.example.com',
+  models: MODELS,
+  ...fields,
+});
+
+let root: Root;
+let stored: Record<string, any>;
+let answer: () => unknown;
+let onClose: ReturnType<typeof vi.fn<() => void>>;
+
+const providers = () => stored.app_config.providers;
+const find = <E extends HTMLElement = HTMLElement>(selector: string) => document.querySelector<E>(selector)!;
+const named = (text: string) =>
+  [...document.querySelectorAll<HTMLElement>('button, [role="switch"]')].findLast(
+    element => element.textContent === text || element.getAttribute('aria-label') === text,
+  )!;
+const press = (text: string) => act(async () => named(text).click());
+const pressOn = (selector: string) => act(async () => find(selector).click());
+const type = (selector: string, value: string) =>
+  act(async () => {
+    const field = find<HTMLInputElement>(selector);
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, value);
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+  });
+
+beforeEach(async () => {
+  answer = () => ANSWER;
+  stored = { app_config: { language: 'en', language_initialized: true, providers: { custom_0: custom() } } };
+  installTestBridge({ 'api:fetch': () => answer() }, stored);
+  await configService.init();
+  i18nService.setLanguage('en', { persist: false });
+});
+afterEach(async () => {
+  await act(async () => root.unmount());
+  document.body.replaceChildren();
+});
+
+async function open(initialTab = 'model') {
+  onClose = vi.fn();
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+  await act(async () =>
+    root.render(
+      <Provider store={store}>
+        <SettingsDialog initialTab={initialTab} notice="Set up a model first" onClose={onClose} />
+      </Provider>,
+    ),
+  );
+}
+
+test('a tested provider is stored at once and switched on, everything else waits for the save', async () => {
+  await open();
+  await pressOn('[data-provider="deepseek"]');
+  await type('#deepseek-apiKey', 'sk-1');
+  expect(providers().deepseek?.apiKey ?? '').toBe('');
+  await pressOn('[data-provider="anthropic"]');
+  await type('#anthropic-apiKey', 'sk-2');
+  await pressOn('[data-provider="deepseek"]');
+  await press('Test connection');
+  expect(document.body.textContent).toContain('Connection successful');
+  expect(document.body.textContent).not.toContain('Set up a model first');
+  expect(providers().deepseek).toMatchObject({ enabled: true, apiKey: 'sk-1' });
+  expect(providers().anthropic.apiKey).toBe('');
+
+  await press('Save');
+  expect(providers().anthropic).toMatchObject({ enabled: false, apiKey: 'sk-2' });
+  expect(onClose).toHaveBeenCalledTimes(1);
+});
+
+test('a failed test says status and reason, and stores nothing', async () => {
+  answer = () => ({ ...ANSWER, ok: false, status: 401, data: { error: { message: 'Wrong key' } } });
+  await open();
+  await pressOn('[data-provider="deepseek"]');
+  await type('#deepseek-apiKey', 'sk-1');
+  await press('Test connection');
+  expect(document.body.textContent).toContain('Connection failed: 401');
+  expect(document.body.textContent).toContain('Wrong key');
+  expect(find<HTMLInputElement>('#deepseek-apiKey').value).toBe('sk-1');
+  expect(providers().deepseek?.apiKey ?? '').toBe('');
+});
+
+test('a save keeps what the main process wrote meanwhile', async () => {
+  await open();
+  await type('#custom_0-apiKey', 'new');
+  stored.app_config.providers.minimax = custom({ oauthAccessToken: 'fresh' });
+  stored.app_config.useSystemProxy = true;
+  await press('Save');
+  expect(providers().minimax.oauthAccessToken).toBe('fresh');
+  expect(providers().custom_0.apiKey).toBe('new');
+  expect(stored.app_config.useSystemProxy).toBe(true);
+});
+
+test('what could not be stored keeps the settings open, with the reason', async () => {
+  await open('general');
+  await press('Use the system proxy');
+  installTestBridge({ 'store:set': () => Promise.reject(new Error('disk full')) }, stored);
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  await press('Save');
+  expect(find('[role="alert"]').textContent).toContain('disk full');
+  expect(onClose).not.toHaveBeenCalled();
+});
+
+test('a provider without its key asks for it instead of going on', async () => {
+  vi.useFakeTimers();
+  await open();
+  await press('Enable DeepSeek');
+  await act(async () => void vi.advanceTimersByTime(80));
+  vi.useRealTimers();
+  expect(document.activeElement?.id).toBe('deepseek-apiKey');
+  expect(named('Enable DeepSeek').getAttribute('aria-checked')).toBe('false');
+  expect(find('[role="alert"]').textContent).toBe('Enter an API key first');
+  await type('#deepseek-apiKey', 'k');
+  expect(find('[role="alert"]')).toBeNull();
+  await press('Enable DeepSeek');
+  expect(named('Enable DeepSeek').getAttribute('aria-checked')).toBe('true');
+});
+
+test('deleting a custom provider is stored at once, and nothing else with it', async () => {
+  await open();
+  await pressOn('[data-provider="deepseek"]');
+  await type('#deepseek-apiKey', 'sk-1');
+  await press('Delete');
+  await press('Delete');
+  expect(providers().custom_0).toBeUndefined();
+  expect(providers().deepseek?.apiKey ?? '').toBe('');
+});
+
+test('font sizes are tried at once and go back unless they are saved', async () => {
+  const size = () => document.documentElement.style.getPropertyValue('--crubel-ui-font-size');
+  await open('appearance');
+  await pressOn('[aria-label="Text size"] [aria-label="Larger"]');
+  expect(size()).toBe('15px');
+  await act(async () => root.render(null));
+  expect(size()).toBe('14px');
+});
