@@ -84,6 +84,20 @@ test('a first answer of an unlisted session is whole, and its events keep their 
   expect(state().pendingPermissions).toEqual([]);
 });
 
+test('the words of a running turn change the state at once and draw the screens once per frame', async () => {
+  const { bridge, coworkService, state, store } = await start();
+  await coworkService.loadSession('s1');
+  bridge.emit('cowork:stream:message', { sessionId: 's1', message: message('a') });
+  const draw = vi.fn();
+  store.subscribe(draw);
+  for (let i = 0; i < 50; i++) {
+    bridge.emit('cowork:stream:messageUpdate', { sessionId: 's1', messageId: 'a', content: `word ${i}` });
+  }
+  expect(state().currentSession?.messages[0]?.content).toBe('word 49');
+  expect(draw).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(draw).toHaveBeenCalledTimes(1));
+});
+
 test.each([
   ['a tool result', 'cowork:stream:message', { message: message('r', { type: 'tool_result' }) }, 'running'],
   ['a notice', 'cowork:stream:message', { message: message('s', { type: 'system' }) }, 'completed'],

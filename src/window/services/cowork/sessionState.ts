@@ -1,4 +1,4 @@
-import { CoworkMessageType, type CoworkSessionStatus } from '@shared/cowork/enums';
+import { CoworkMessageType, CoworkSessionStatus } from '@shared/cowork/enums';
 import type { CoworkMessage } from '@shared/cowork/records';
 import { coworkSlice } from '@window/state/cowork';
 import { store } from '@window/state/store';
@@ -14,6 +14,13 @@ export const listedStatus = (sessionId: string): CoworkSessionStatus | undefined
 export function getSessionStatus(sessionId: string): CoworkSessionStatus | undefined {
   const { currentSession } = coworkState();
   return currentSession?.id === sessionId ? currentSession.status : listedStatus(sessionId);
+}
+
+/** Everywhere: in the list, and on screen if it is open. */
+export function isShownRunning(sessionId: string): boolean {
+  const { currentSession, isStreaming } = coworkState();
+  if (listedStatus(sessionId) !== CoworkSessionStatus.Running) return false;
+  return currentSession?.id !== sessionId || (currentSession.status === CoworkSessionStatus.Running && isStreaming);
 }
 
 export function setSessionStatus(sessionId: string, status: CoworkSessionStatus): void {

@@ -25,7 +25,16 @@ export class SessionEventOrder {
       await ready();
     } finally {
       this.held.delete(sessionId);
-      for (const apply of queue) apply();
+      for (const apply of queue) applyAlone(apply);
     }
+  }
+}
+
+/** One event at fault keeps no other from happening. */
+function applyAlone(apply: () => void): void {
+  try {
+    apply();
+  } catch (error) {
+    reportError(error);
   }
 }

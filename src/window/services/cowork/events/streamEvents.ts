@@ -15,6 +15,7 @@ import {
   coworkActions,
   coworkState,
   getSessionStatus,
+  isShownRunning,
   listedStatus,
   setCurrentSessionStreaming,
   setSessionStatus,
@@ -120,7 +121,8 @@ function showRunningUnlessCompleted(sessionId: string): void {
 }
 
 function showRunning(sessionId: string): void {
-  setSessionStatus(sessionId, CoworkSessionStatus.Running);
+  // This comes with every streamed word. A change that changes nothing would still have all screens drawn at once.
+  if (!isShownRunning(sessionId)) setSessionStatus(sessionId, CoworkSessionStatus.Running);
   followUps.handleSessionRunning(sessionId);
 }
 
