@@ -1,7 +1,7 @@
 import type { CoworkConfig } from '@shared/cowork/records';
 import type { OpenClawSessionPolicy } from '@shared/openclawEngine/bridge';
 import { store } from '@window/state/store';
-import { coworkBridge } from './bridge';
+import { answerOf, coworkBridge } from './bridge';
 import { coworkActions, coworkState } from './sessionState';
 
 const DEFAULT_SESSION_POLICY: OpenClawSessionPolicy = { keepAlive: '30d' };
@@ -33,7 +33,7 @@ export async function loadConfig(): Promise<void> {
 export async function updateConfig(changes: Partial<CoworkConfig>): Promise<boolean> {
   const { config } = coworkState();
   const changesEngine = changes.agentEngine !== undefined && changes.agentEngine !== config.agentEngine;
-  const answer = await coworkBridge().setConfig?.(changes);
+  const answer = await answerOf(coworkBridge().setConfig?.(changes));
   if (!answer?.success) {
     console.error('Failed to update config:', answer?.error);
     // The settings are stored before the runtime takes them, so what the window holds may be the old ones.
@@ -50,7 +50,7 @@ export async function updateConfig(changes: Partial<CoworkConfig>): Promise<bool
 
 /** How long the runtime keeps an idle conversation. */
 export async function updateSessionPolicy(policy: OpenClawSessionPolicy): Promise<boolean> {
-  const answer = await window.desktopBridge.openclaw.sessionPolicy?.set?.(policy);
+  const answer = await answerOf(window.desktopBridge.openclaw.sessionPolicy?.set?.(policy));
   if (!answer?.success) {
     console.error('Failed to update OpenClaw session policy:', answer?.error);
     return false;

@@ -104,7 +104,7 @@ test.each([
   ['a late word', 'cowork:stream:messageUpdate', { messageId: 'a', content: 'x' }, 'completed'],
   ['a status', 'cowork:stream:sessionStatus', { status: 'error' }, 'error'],
   ['a report that it is busy', 'cowork:stream:error', { error: 'Session s1 is still running.' }, 'running'],
-  ['a failure', 'cowork:stream:error', { error: 'boom' }, 'error'],
+  ['a failure', 'cowork:stream:error', { error: 'The run failed: a server is already running' }, 'error'],
 ])('a completed session after %s', async (_name, channel, payload, status) => {
   const { bridge, state } = await start();
   bridge.emit(channel, { sessionId: 's1', ...payload });
@@ -136,7 +136,10 @@ test('a reloaded window gets the requests that wait, and one that is settled goe
       success: true,
       requests: waiting.map(id => ({ sessionId: 's1', request: request(id) })),
     }),
-    'cowork:permission:respond': ({ requestId }) => ({ success: requestId === 'p1', error: 'gone' }),
+    'cowork:permission:respond': ({ requestId }) => {
+      if (requestId !== 'p1') throw new Error('link lost');
+      return { success: true };
+    },
   });
   const ids = () => state().pendingPermissions.map(({ requestId }) => requestId);
   bridge.emit('cowork:stream:permission', { sessionId: 's1', request: request('p2') });

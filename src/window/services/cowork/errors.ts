@@ -14,7 +14,7 @@ export function classifyError(error: string): string {
 
 /** Whether the report only says that the session is busy: its turn goes on. */
 export const isStillRunningError = (error: string): boolean =>
-  /\b(session|task|turn|run)\b.*\b(still|already)\b.*\b(running|active|in progress)\b/i.test(error);
+  /^(?:the )?(?:session|task)\b[^.:]{0,60}\bis (?:still|already) running\b/i.test(error.trim());
 
 /** The main process may have stored the same error as a message of the session. */
 export function hasRecentMatchingErrorMessage(

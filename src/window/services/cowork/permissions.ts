@@ -1,6 +1,6 @@
 import type { CoworkPermissionRequest, CoworkPermissionResult } from '@shared/cowork/records';
 import { store } from '@window/state/store';
-import { coworkBridge } from './bridge';
+import { answerOf, coworkBridge } from './bridge';
 import { logDiagnostic } from './diagnostics';
 import { coworkActions, coworkState } from './sessionState';
 
@@ -15,7 +15,7 @@ export function dismissPermission(requestId: string): void {
 
 /** Without it the agent would hang on a dialog that a reloaded window never saw, or the user on one that is settled. */
 export async function loadOpenPermissions(): Promise<void> {
-  const answer = await coworkBridge().listPermissions?.();
+  const answer = await answerOf(coworkBridge().listPermissions?.());
   if (!answer?.success) {
     logDiagnostic('warn', `failed to load the requests that wait for the user: ${answer?.error || 'unknown error'}`);
     return;
@@ -28,7 +28,7 @@ export async function loadOpenPermissions(): Promise<void> {
 
 /** The request stays queued when its answer did not arrive. */
 export async function respondToPermission(requestId: string, result: CoworkPermissionResult): Promise<boolean> {
-  const answer = await coworkBridge().respondToPermission?.({ requestId, result });
+  const answer = await answerOf(coworkBridge().respondToPermission?.({ requestId, result }));
   if (!answer?.success) {
     console.error('Failed to respond to permission:', answer?.error);
     return false;

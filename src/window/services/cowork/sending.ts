@@ -3,7 +3,7 @@ import type { CoworkContinueRequest, CoworkSession, CoworkStartRequest } from '@
 import { store } from '@window/state/store';
 import { t } from '../i18n';
 import { showErrorToast, showToast } from '../windowEvents';
-import { coworkBridge } from './bridge';
+import { answerOf, coworkBridge } from './bridge';
 import { logDiagnostic } from './diagnostics';
 import { notifyOpenClawStatus } from './engine';
 import { classifyError } from './errors';
@@ -91,7 +91,7 @@ export async function continueSession(options: CoworkContinueRequest): Promise<b
 /** Ends the running turn. What it has said so far stays. */
 export async function requestStop(sessionId: string): Promise<boolean> {
   logDiagnostic('info', `stop requested for session ${sessionId}.`);
-  const answer = await coworkBridge().stopSession?.(sessionId);
+  const answer = await answerOf(coworkBridge().stopSession?.(sessionId));
   if (!answer?.success) {
     logDiagnostic('warn', `stop failed for session ${sessionId}: ${answer?.error || 'Unknown error'}.`);
     return false;

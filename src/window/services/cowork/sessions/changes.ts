@@ -3,14 +3,14 @@ import { t } from '@window/services/i18n';
 import { showErrorToast, showToast } from '@window/services/windowEvents';
 import { artifactSlice } from '@window/state/artifact';
 import { store } from '@window/state/store';
-import { coworkBridge } from '../bridge';
+import { answerOf, coworkBridge } from '../bridge';
 import { refreshContextUsage } from '../context/usage';
 import { messageOf } from '../errors';
 import { followUps } from '../followUps';
 import { coworkActions, coworkState, setCurrentSessionStreaming } from '../sessionState';
 
 export async function deleteSession(sessionId: string): Promise<boolean> {
-  const answer = await coworkBridge().deleteSession?.(sessionId);
+  const answer = await answerOf(coworkBridge().deleteSession?.(sessionId));
   if (!answer?.success) {
     console.error('Failed to delete session:', answer?.error);
     return false;
@@ -21,7 +21,7 @@ export async function deleteSession(sessionId: string): Promise<boolean> {
 }
 
 export async function deleteSessions(sessionIds: string[]): Promise<boolean> {
-  const answer = await coworkBridge().deleteSessions?.(sessionIds);
+  const answer = await answerOf(coworkBridge().deleteSessions?.(sessionIds));
   if (!answer?.success) {
     console.error('Failed to batch delete sessions:', answer?.error);
     return false;
@@ -39,7 +39,7 @@ function forget(sessionId: string): void {
 }
 
 export async function deleteSubagentSession(parentSessionId: string, runId: string): Promise<boolean> {
-  const answer = await coworkBridge().deleteSubagentSession?.({ parentSessionId, runId });
+  const answer = await answerOf(coworkBridge().deleteSubagentSession?.({ parentSessionId, runId }));
   if (answer?.success) return answer.deleted ?? true;
   console.error('Failed to delete subagent session:', answer?.error);
   return false;
@@ -49,7 +49,7 @@ export async function setSessionPinned(
   sessionId: string,
   pinned: boolean,
 ): Promise<{ success: boolean; pinOrder: number | null }> {
-  const answer = await coworkBridge().setSessionPinned?.({ sessionId, pinned });
+  const answer = await answerOf(coworkBridge().setSessionPinned?.({ sessionId, pinned }));
   if (!answer?.success) {
     console.error('Failed to update session pin:', answer?.error);
     return { success: false, pinOrder: null };
@@ -62,7 +62,7 @@ export async function setSessionPinned(
 export async function renameSession(sessionId: string, newTitle: string): Promise<boolean> {
   const title = newTitle.trim();
   if (!title) return false;
-  const answer = await coworkBridge().renameSession?.({ sessionId, title });
+  const answer = await answerOf(coworkBridge().renameSession?.({ sessionId, title }));
   if (!answer?.success) {
     console.error('Failed to rename session:', answer?.error);
     return false;
@@ -102,7 +102,7 @@ export async function forkSession(options: {
 
 /** Changes what the runtime keeps for a session: its model, its thinking level. */
 export async function patchSession(sessionId: string, patch: OpenClawSessionPatch): Promise<CoworkSession | null> {
-  const answer = await window.desktopBridge.openclaw.session?.patch({ sessionId, patch });
+  const answer = await answerOf(window.desktopBridge.openclaw.session?.patch({ sessionId, patch }));
   if (!answer?.success || !answer.session) {
     console.error('Failed to patch session:', answer && !answer.success ? answer.error : undefined);
     return null;
@@ -117,7 +117,7 @@ export async function patchSession(sessionId: string, patch: OpenClawSessionPatc
 }
 
 export async function updateSessionCodingOptimization(sessionId: string, codingOptimized: boolean): Promise<boolean> {
-  const answer = await coworkBridge().setSessionCodingOptimization?.({ sessionId, enabled: codingOptimized });
+  const answer = await answerOf(coworkBridge().setSessionCodingOptimization?.({ sessionId, enabled: codingOptimized }));
   if (!answer?.success) {
     console.error('Failed to update coding optimization:', answer?.error);
     return false;

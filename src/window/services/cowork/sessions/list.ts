@@ -3,7 +3,7 @@ import { COWORK_SESSION_PAGE_SIZE } from '@shared/cowork/constants';
 import { CoworkSessionStatus } from '@shared/cowork/enums';
 import type { CoworkSessionSummary } from '@shared/cowork/records';
 import { store } from '@window/state/store';
-import { coworkBridge } from '../bridge';
+import { answerOf, coworkBridge } from '../bridge';
 import { messageOf } from '../errors';
 import { followUps } from '../followUps';
 import { coworkActions, coworkState } from '../sessionState';
@@ -32,7 +32,9 @@ export async function loadSessions(agentId?: string): Promise<void> {
 export async function loadMoreSessions(): Promise<boolean> {
   const { hasMoreSessions, sessions } = coworkState();
   if (!hasMoreSessions) return false;
-  const answer = await coworkBridge().listSessions?.({ limit: COWORK_SESSION_PAGE_SIZE, offset: sessions.length });
+  const answer = await answerOf(
+    coworkBridge().listSessions?.({ limit: COWORK_SESSION_PAGE_SIZE, offset: sessions.length }),
+  );
   if (!answer?.success || !answer.sessions) return false;
   store.dispatch(coworkActions.appendSessions({ sessions: answer.sessions, hasMore: answer.hasMore ?? false }));
   return true;

@@ -1,5 +1,5 @@
 import { store } from '@window/state/store';
-import { coworkBridge } from '../bridge';
+import { answerOf, coworkBridge } from '../bridge';
 import { logDiagnostic } from '../diagnostics';
 import { coworkActions, coworkState } from '../sessionState';
 import { getMessageWindowAround, getOlderMessageWindow, OLDER_MESSAGES_PAGE_SIZE } from './messageWindow';
@@ -15,7 +15,7 @@ export async function loadMoreMessages(sessionId: string): Promise<boolean> {
     `loading older messages for session ${sessionId}; current view has ${session.messages.length} of ${session.totalMessages} messages from offset ${session.messagesOffset}.`,
   );
 
-  const answer = await getSessionMessages({ sessionId, ...range });
+  const answer = await answerOf(getSessionMessages({ sessionId, ...range }));
   if (!answer?.success) {
     logDiagnostic(
       'warn',
@@ -51,7 +51,7 @@ export async function loadMessageWindowAroundIndex(
     `loading message window for session ${sessionId}; absoluteIndex=${absoluteIndex}, offset=${range.offset}, limit=${range.limit}.`,
   );
 
-  const answer = await getSessionMessages({ sessionId, ...range });
+  const answer = await answerOf(getSessionMessages({ sessionId, ...range }));
   if (!answer?.success || answer.messages.length === 0) {
     const reason = (answer && !answer.success && answer.error) || 'empty result';
     logDiagnostic(
