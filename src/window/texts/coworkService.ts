@@ -33,6 +33,9 @@ export const coworkServiceTexts = {
   coworkForkCreated: ['已创建分叉任务', 'A fork of the task was made'],
   coworkForkFailed: ['任务未能分叉', 'The task could not be forked'],
 
+  defaultAgentDisplayName: ['默认智能体', 'Default agent'],
+  subagentUnnamed: ['子智能体', 'Sub-agent'],
+
   openClawRepairApiUnavailable: [
     '只能在桌面应用中修复智能体引擎',
     'The agent engine can only be repaired in the desktop window',

@@ -13,5 +13,6 @@ export {
   isRenderableAssistantOrSystemMessage,
   isSilentAssistantMessage,
 } from './messageKinds';
+export { getSubagentDisplayInitial, getSubagentDisplayName } from './subagentName';
 export { normalizeToolName } from './toolName';
 export { parseUserMessageForDisplay } from './userMessageText';
