@@ -32,6 +32,13 @@ function createManager() {
 }
 
 const pids = () => listGatewayPids(directory);
+/** A start that must succeed; when it does not, the message tells why. */
+async function start() {
+  const status = await manager.startGateway('test');
+  expect(`${status.message} ${fs.readFileSync(manager.getGatewayLogPath(), 'utf8')}`).toContain('gateway is running');
+  return status;
+}
+
 const phase = () => manager.getStatus().phase;
 
 beforeEach(() => {
@@ -83,7 +90,7 @@ test('starts one gateway for all who ask, says so and stops it again', async () 
 test('brings a killed gateway back', async () => {
   installRuntime();
   createManager();
-  await manager.startGateway();
+  await start();
   process.kill(pids()[0]!, 'SIGKILL');
   await vi.waitFor(() => expect(phase()).toBe('error'), 2000);
   expect(manager.getStatus().message).toBe('OpenClaw gateway exited unexpectedly (code=null).');
@@ -94,7 +101,7 @@ test('brings a killed gateway back', async () => {
 test('restarts a frozen gateway', async () => {
   installRuntime();
   createManager();
-  await manager.startGateway();
+  await start();
   const [frozen] = pids();
   process.kill(frozen!, 'SIGSTOP');
   const startedAt = Date.now();
@@ -145,7 +152,7 @@ test('takes another port when the browser service would find its own taken', asy
   installRuntime();
   createManager();
   const blocker = net.createServer();
-  const { gatewayPort } = await manager.startGateway();
+  const { gatewayPort } = await start();
   await manager.stopGateway();
   await new Promise<void>(resolve => blocker.listen(gatewayPort! + 2, '127.0.0.1', resolve));
   const moved = await manager.startGateway();
@@ -168,7 +175,7 @@ test('names what is missing', async () => {
 test('an error of another part is taken back, its own is not', async () => {
   installRuntime();
   createManager();
-  await manager.startGateway();
+  await start();
   expect(manager.setExternalError('x'.repeat(600)).message).toHaveLength(500);
   manager.clearExternalError();
   expect(phase()).toBe('running');
