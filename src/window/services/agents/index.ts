@@ -6,6 +6,7 @@ import { coworkSlice } from '@window/state/cowork';
 import { modelSlice } from '@window/state/modelSlice';
 import { store } from '@window/state/store';
 import { loadSessions } from '../cowork/sessions/list';
+import { abandonOpening } from '../cowork/sessions/load';
 import { activateCurrentAgentSkills } from './skills';
 
 const agentActions = agentSlice.actions;
@@ -56,6 +57,7 @@ export const agentService = {
 
   /** Closes the open session. Whoever switches loads the sessions to show. */
   switchAgent(agentId: string, { targetSessionId }: { targetSessionId?: string } = {}): void {
+    abandonOpening();
     store.dispatch(agentActions.setCurrentAgentId(agentId));
     const navigation = targetSessionId ? { sessionNavigationTargetId: targetSessionId } : undefined;
     store.dispatch(coworkSlice.actions.clearCurrentSession(navigation));

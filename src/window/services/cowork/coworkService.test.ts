@@ -197,6 +197,34 @@ test('only the latest answer counts, for lists and for sessions', async () => {
   expect([state().currentSessionId, state().sessions[0]!.id, state().hasMoreSessions]).toEqual(['fast', 'fast', true]);
 });
 
+test('news of the session on screen take the user nowhere', async () => {
+  const answers: Record<string, ReturnType<typeof deferred<object>>> = {};
+  const { bridge, coworkService, state } = await start({
+    'cowork:session:get': id => {
+      answers[id] = deferred();
+      return answers[id].promise;
+    },
+  });
+  const answer = async (id: string) => {
+    answers[id]!.resolve({ success: true, session: session(id) });
+    await settle();
+    return state().currentSessionId;
+  };
+  void coworkService.loadSession('s1');
+  expect(await answer('s1')).toBe('s1');
+
+  const change = async () => {
+    bridge.emit('cowork:sessions:changed', { sessionIds: [] });
+    await settle();
+  };
+  void coworkService.loadSession('s2');
+  await change();
+  expect([await answer('s2'), await answer('s1')]).toEqual(['s2', 's2']);
+  await change();
+  coworkService.clearSession();
+  expect(await answer('s2')).toBeNull();
+});
+
 test('a refused turn says why, and a runtime that is not ready changes nothing', async () => {
   const answers = [
     { success: false, error: 'model not found' },

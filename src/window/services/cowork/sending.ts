@@ -34,18 +34,18 @@ export async function startSession(
     setStreaming(false);
     throw error;
   });
-  if (answer.success && answer.session) {
+  if (answer.success) {
     store.dispatch(coworkActions.addSession(answer.session));
     setStreaming(answer.session.status === CoworkSessionStatus.Running);
     return { session: answer.session };
   }
 
   setStreaming(false);
-  const failure = answer as Exclude<typeof answer, { success: true }>;
-  if (failure.engineStatus) notifyOpenClawStatus(failure.engineStatus);
-  if (failure.error) showErrorToast(failureText(failure));
-  console.error('Failed to start session:', failure.error);
-  return { session: null, error: failure.error };
+  const { error, engineStatus } = answer;
+  if (engineStatus) notifyOpenClawStatus(engineStatus);
+  if (error) showErrorToast(failureText(answer));
+  console.error('Failed to start session:', error);
+  return { session: null, error };
 }
 
 /** Sends the next turn. True once the main process has taken it; what it brings comes as events. */

@@ -2,9 +2,11 @@ import { activateCurrentAgentSkills } from '@window/services/agents/skills';
 import { store } from '@window/state/store';
 import { coworkBridge } from '../bridge';
 import { coworkActions, coworkState } from '../sessionState';
+import { abandonOpening } from './load';
 
 /** Leaves the open session, so that the view for a new task shows. */
 export function clearSession({ restoreAgentSkills = false } = {}): void {
+  abandonOpening();
   store.dispatch(coworkActions.clearCurrentSession());
   if (restoreAgentSkills) activateCurrentAgentSkills();
 }

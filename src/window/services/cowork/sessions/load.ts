@@ -11,7 +11,8 @@ interface LoadOptions {
   preserveLoadedRange?: boolean;
 }
 
-let latestRequest = 0;
+let latestOpening = 0;
+let latestRefresh = 0;
 
 /** Opens a session with its latest messages. Answers what is shown afterwards; only the latest request changes that. */
 export async function loadSession(sessionId: string, options: LoadOptions = {}): Promise<CoworkSession | null> {
@@ -26,11 +27,28 @@ export function finishSessionNavigation(sessionId: string): void {
   store.dispatch(coworkActions.finishSessionNavigation(sessionId));
 }
 
+/** What is being opened is not wanted any more. */
+export function abandonOpening(): void {
+  latestOpening += 1;
+}
+
+function opening(): () => boolean {
+  latestOpening += 1;
+  const own = latestOpening;
+  return () => own === latestOpening;
+}
+
+/** News of the session on screen never come between the user and another session, nor bring back one that was left. */
+function refreshing(sessionId: string): () => boolean {
+  latestRefresh += 1;
+  const [own, before] = [latestRefresh, latestOpening];
+  return () => own === latestRefresh && before === latestOpening && coworkState().currentSessionId === sessionId;
+}
+
 async function load(sessionId: string, { preserveLoadedRange }: LoadOptions): Promise<CoworkSession | null> {
-  latestRequest += 1;
-  const request = latestRequest;
-  const isLatest = () => request === latestRequest;
   const previous = coworkState().currentSession;
+  const isRefresh = !!preserveLoadedRange && previous?.id === sessionId;
+  const isLatest = isRefresh ? refreshing(sessionId) : opening();
 
   const answer = await coworkBridge().getSession?.(sessionId);
   if (!answer?.success || !answer.session) {
@@ -49,7 +67,7 @@ async function load(sessionId: string, { preserveLoadedRange }: LoadOptions): Pr
   }
 
   let shown = received;
-  if (preserveLoadedRange && previous?.id === sessionId) {
+  if (isRefresh) {
     const kept = await keepLoadedRange(previous, received);
     if (!isLatest()) {
       logDiagnostic('debug', `ignored stale preserved session load result for session ${sessionId}.`);
