@@ -77,11 +77,16 @@ export function ModelEditorDialog({ initialForm, onSave, onClose }: ModelEditorD
           />
         </Field>
         {error && (
-          <p role="alert" className="text-danger">
+          <p role="alert" ref={bringIntoView} className="text-danger">
             {error}
           </p>
         )}
       </form>
     </Dialog>
   );
+}
+
+/** The form may be longer than the window. */
+function bringIntoView(element: HTMLElement | null): void {
+  element?.scrollIntoView({ block: 'nearest' });
 }

@@ -65,6 +65,7 @@ export function ProviderDetail({ settings, attention, ...models }: ProviderDetai
         >
           <SecretInput
             id={getFieldId(key, 'apiKey')}
+            aria-label={t('apiKey')}
             value={provider.apiKey}
             placeholder={needsKey ? t('apiKeyPlaceholder') : ''}
             aria-invalid={attention !== undefined}

@@ -1,0 +1,70 @@
+import { type ScriptedModel, startScriptedModel } from '@support/scriptedModel';
+import { until } from '@support/until';
+import { startWorkbench, type Workbench } from '@support/workbench';
+import { build } from 'esbuild';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+let model: ScriptedModel;
+let workbench: Workbench;
+
+beforeAll(async () => {
+  model = await startScriptedModel();
+  workbench = await startWorkbench();
+});
+afterAll(async () => {
+  await workbench.stop();
+  await model.stop();
+});
+
+/** Shows the dialog alone, over whatever the page has. */
+async function openSettings(): Promise<void> {
+  const contents = `
+    import { createRoot } from 'react-dom/client';
+    import { Provider } from 'react-redux';
+    import { SettingsDialog } from './src/window/screens/settings';
+    import { i18nService } from './src/window/services/i18n';
+    import { store } from './src/window/state/store';
+    i18nService.setLanguage('en');
+    const root = createRoot(document.body.appendChild(document.createElement('div')));
+    const close = () => root.render(null);
+    root.render(<Provider store={store}><SettingsDialog initialTab="model" onClose={close} /></Provider>);`;
+  const { outputFiles } = await build({
+    stdin: { contents, resolveDir: process.cwd(), loader: 'tsx' },
+    ...{ bundle: true, write: false, format: 'iife', jsx: 'automatic', target: 'chrome120', logLevel: 'error' },
+  });
+  await workbench.page.evaluate(outputFiles[0]!.text);
+  await workbench.page.locator('[role="dialog"]').wait();
+}
+
+const press = (name: string) => workbench.page.locator(`::-p-aria(${name}[role="button"])`).click();
+const fill = (name: string, text: string) => workbench.page.locator(`::-p-aria(${name}[role="textbox"])`).fill(text);
+
+test('a key that was entered and tested answers the next task', async () => {
+  await openSettings();
+  await press('Add your own provider');
+  await fill('API key', 'sk-of-the-user');
+  await fill('Address', model.url);
+  await press('Add model');
+  await fill('Model ID', 'scripted');
+  await workbench.page.keyboard.press('Enter');
+
+  model.play({ status: 401, message: 'Wrong key' }, 'Hi');
+  await press('Test connection');
+  await workbench.page.locator('::-p-text(Wrong key)').wait();
+  await workbench.page.keyboard.press('Escape');
+  await press('Test connection');
+  await workbench.page.locator('::-p-text(Connection successful)').wait();
+  await workbench.page.keyboard.press('Enter');
+  await press('Save');
+  await until(() => workbench.page.evaluate(() => !document.querySelector('[role="dialog"]')), 'the end of the save');
+
+  model.play('Done.');
+  const started = await workbench.page.evaluate(
+    cwd => window.desktopBridge.cowork.startSession({ prompt: 'Say something', cwd }),
+    workbench.userData,
+  );
+  expect(started).toMatchObject({ success: true });
+  const { headers, model: asked } = await model.requested(3);
+  expect([headers.authorization, asked]).toEqual(['Bearer sk-of-the-user', 'scripted']);
+  expect(workbench.log()).not.toContain('sk-of-the-user');
+});
