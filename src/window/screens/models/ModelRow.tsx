@@ -31,7 +31,7 @@ export function ModelRow({ model, isSelected, isTabStop, onSelect, onEnter, onLe
       onClick={onSelect}
       onPointerEnter={event => onEnter(event.currentTarget)}
       onPointerLeave={onLeave}
-      onFocus={event => onEnter(event.currentTarget)}
+      onFocus={({ currentTarget: row }) => row.matches(':focus-visible') && onEnter(row)}
       onBlur={onLeave}
       style={{ height: MODEL_ITEM_HEIGHT }}
       className={classNames(

@@ -170,7 +170,7 @@ function useHoveredModel() {
     enter(model: Model, row: HTMLElement) {
       clearTimeout(timer.current);
       timer.current = setTimeout(() => {
-        const list = row.closest('[role="listbox"]')?.getBoundingClientRect();
+        const list = row.closest('[role="dialog"]')?.getBoundingClientRect();
         setHovered(list && hasHoverCard(model) ? { model, row: row.getBoundingClientRect(), list } : undefined);
       }, HOVER_DELAY_MS);
     },
