@@ -1,9 +1,4 @@
-import type { AppConfig } from '@shared/app/appConfig';
-import { configService } from '@window/services/config';
-import { coworkService } from '@window/services/cowork';
 import { t } from '@window/services/i18n';
-import { applyTypographyPreferences } from '@window/services/typography';
-import { useAppSelector } from '@window/state/store';
 import { Button, IconButton, Modal, Spinner, useDialogFocus } from '@window/widgets';
 import { X } from 'lucide-react';
 import { Tabs } from 'radix-ui';
@@ -15,6 +10,7 @@ import { ModelSettingsSection } from './models/ModelSettingsSection';
 import { isProviderOn } from './models/rules/providerTable';
 import { reasonOf, useProviderSettings } from './models/useProviderSettings';
 import { findTab, SETTINGS_TABS, SettingsTabKey } from './tabs';
+import { useAppSettings } from './useAppSettings';
 
 export interface SettingsDialogProps {
   /** Key of the tab to show first. */
@@ -26,46 +22,33 @@ export interface SettingsDialogProps {
   onClose(): void;
 }
 
-/** What waits for the save. What applies at once (language, theme, a tested provider) is no part of it. */
-export function SettingsDialog({
-  initialTab,
-  initialTabRequestId,
-  notice: openingNotice,
-  onClose,
-}: SettingsDialogProps) {
+/** The frame of the pages. What applies at once (language, theme, a tested provider) is no part of its save. */
+export function SettingsDialog({ initialTab, initialTabRequestId, notice, onClose }: SettingsDialogProps) {
   const titleId = useId();
   const panelRef = useDialogFocus<HTMLDivElement>(onClose);
   const isOpen = useRef(true);
   const [tab, setTab] = useState(() => findTab(initialTab));
-  const [notice, setNotice] = useState(openingNotice);
+  const [isNoticeRead, setIsNoticeRead] = useState(false);
   const [error, setError] = useState<string>();
   const [isSaving, setIsSaving] = useState(false);
-
-  const [changes, setChanges] = useState<Partial<AppConfig>>({});
-  const config = { ...configService.getConfig(), ...changes };
-  const coworkConfig = useAppSelector(state => state.cowork.config);
-  const [codingOptimization, setCodingOptimization] = useState<boolean>();
+  const settings = useAppSettings();
   const providers = useProviderSettings({
     fail: setError,
     clear() {
       setError(undefined);
-      setNotice(undefined);
+      setIsNoticeRead(true);
     },
   });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the number alone tells one request from the next
   useEffect(() => {
     setTab(findTab(initialTab));
-    setNotice(openingNotice);
-  }, [initialTab, initialTabRequestId, openingNotice]);
-  // What was changed elsewhere meanwhile counts.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: any change of the record does
-  useEffect(() => setCodingOptimization(undefined), [coworkConfig]);
+    setIsNoticeRead(false);
+  }, [initialTab, initialTabRequestId]);
   useEffect(() => {
     isOpen.current = true;
     return () => {
       isOpen.current = false;
-      applyTypographyPreferences(configService.getConfig()); // sizes that were tried and not saved
     };
   }, []);
 
@@ -77,8 +60,8 @@ export function SettingsDialog({
     setIsSaving(true);
     setError(undefined);
     try {
-      await providers.save(changes);
-      if (codingOptimization !== undefined) await storeCodingOptimization(codingOptimization);
+      await providers.save(settings.changes);
+      await settings.saveCodingOptimization();
       if (isOpen.current) onClose();
     } catch (failure) {
       setError(t('settingsSaveFailed', { reason: reasonOf(failure) }));
@@ -129,32 +112,20 @@ export function SettingsDialog({
               </IconButton>
             </header>
             {error && <Banner isError text={error} onClose={() => setError(undefined)} />}
-            {notice && <Banner text={notice} onClose={() => setNotice(undefined)} />}
+            {notice && !isNoticeRead && <Banner text={notice} onClose={() => setIsNoticeRead(true)} />}
             <Tabs.Content
               value={SettingsTabKey.General}
               tabIndex={-1}
               className="min-h-0 flex-1 overflow-y-auto px-5 py-2"
             >
-              <GeneralTab
-                config={config}
-                onChange={change => setChanges({ ...changes, ...change })}
-                codingOptimization={codingOptimization ?? coworkConfig.codingOptimizationEnabled ?? true}
-                onCodingOptimizationChange={setCodingOptimization}
-              />
+              <GeneralTab settings={settings} />
             </Tabs.Content>
             <Tabs.Content
               value={SettingsTabKey.Appearance}
               tabIndex={-1}
               className="min-h-0 flex-1 overflow-y-auto px-5 py-4"
             >
-              <AppearanceTab
-                config={config}
-                onChange={change => {
-                  setChanges({ ...changes, ...change });
-                  applyTypographyPreferences({ ...config, ...change });
-                }}
-                onError={setError}
-              />
+              <AppearanceTab settings={settings} onError={setError} />
             </Tabs.Content>
             <Tabs.Content value={SettingsTabKey.Model} tabIndex={-1} className="min-h-0 flex-1">
               <ModelSettingsSection settings={providers} />
@@ -176,9 +147,4 @@ export function SettingsDialog({
       </div>
     </Modal>
   );
-}
-
-async function storeCodingOptimization(codingOptimizationEnabled: boolean): Promise<void> {
-  const isStored = await coworkService.updateConfig({ codingOptimizationEnabled });
-  if (!isStored) throw new Error(t('coworkCodingOptimizationUpdateFailed'));
 }

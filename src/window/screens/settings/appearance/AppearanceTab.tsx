@@ -1,16 +1,15 @@
-import type { AppConfig } from '@shared/app/appConfig';
 import { FontPreferences } from '@shared/app/typography';
 import { reportAnalytics } from '@window/services/analytics';
 import { t } from '@window/services/i18n';
 import { type ThemeDefinition, type ThemeMode, themeService } from '@window/services/theme';
 import { SegmentedChoice, SettingRow } from '@window/widgets';
 import { useState } from 'react';
+import type { AppSettings } from '../useAppSettings';
 import { SizeStepper } from './SizeStepper';
 import { ThemeTile } from './ThemeTile';
 
 interface AppearanceTabProps {
-  config: AppConfig;
-  onChange(change: Pick<AppConfig, 'uiFontSize' | 'codeFontSize'>): void;
+  settings: AppSettings;
   onError(text: string): void;
 }
 
@@ -20,7 +19,8 @@ const { CodeFontSizeDefault, CodeFontSizeMin, CodeFontSizeMax } = FontPreference
 const isClassic = ({ meta }: ThemeDefinition) => meta.id.startsWith('classic-');
 
 /** Mode and theme apply and are stored at once; sizes are tried at once and wait for the save. */
-export function AppearanceTab({ config, onChange, onError }: AppearanceTabProps) {
+export function AppearanceTab({ settings, onError }: AppearanceTabProps) {
+  const { config, changeFontSize } = settings;
   const [selection, setSelection] = useState(themeService.getDefaultSelection);
   const [isApplying, setIsApplying] = useState(false);
 
@@ -74,7 +74,7 @@ export function AppearanceTab({ config, onChange, onError }: AppearanceTabProps)
             value={config.uiFontSize ?? UiFontSizeDefault}
             min={UiFontSizeMin}
             max={UiFontSizeMax}
-            onChange={uiFontSize => onChange({ uiFontSize })}
+            onChange={uiFontSize => changeFontSize({ uiFontSize })}
           />
         </SettingRow>
         <SettingRow label={t('codeFontSize')}>
@@ -83,7 +83,7 @@ export function AppearanceTab({ config, onChange, onError }: AppearanceTabProps)
             value={config.codeFontSize ?? CodeFontSizeDefault}
             min={CodeFontSizeMin}
             max={CodeFontSizeMax}
-            onChange={codeFontSize => onChange({ codeFontSize })}
+            onChange={codeFontSize => changeFontSize({ codeFontSize })}
           />
         </SettingRow>
       </div>

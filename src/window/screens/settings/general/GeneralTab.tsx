@@ -1,13 +1,6 @@
-import type { AppConfig } from '@shared/app/appConfig';
 import { i18nService, type Language, t, useLanguage } from '@window/services/i18n';
 import { SegmentedChoice, SettingRow, Switch } from '@window/widgets';
-
-interface GeneralTabProps {
-  config: AppConfig;
-  onChange(change: Partial<AppConfig>): void;
-  codingOptimization: boolean;
-  onCodingOptimizationChange(isOn: boolean): void;
-}
+import type { AppSettings } from '../useAppSettings';
 
 /** Each in its own language, so that everybody finds theirs. */
 const LANGUAGES: { value: Language; label: string }[] = [
@@ -15,7 +8,8 @@ const LANGUAGES: { value: Language; label: string }[] = [
   { value: 'en', label: 'English' },
 ];
 
-export function GeneralTab({ config, onChange, ...cowork }: GeneralTabProps) {
+export function GeneralTab({ settings }: { settings: AppSettings }) {
+  const { config, change } = settings;
   const language = useLanguage();
   return (
     <div className="divide-y">
@@ -30,22 +24,22 @@ export function GeneralTab({ config, onChange, ...cowork }: GeneralTabProps) {
       <SettingRow label={t('coworkCodingOptimization')} hint={t('codingOptimizationSettingHint')}>
         <Switch
           label={t('coworkCodingOptimization')}
-          checked={cowork.codingOptimization}
-          onChange={cowork.onCodingOptimizationChange}
+          checked={settings.codingOptimization}
+          onChange={settings.setCodingOptimization}
         />
       </SettingRow>
       <SettingRow label={t('useSystemProxy')} hint={t('useSystemProxyHint')}>
         <Switch
           label={t('useSystemProxy')}
           checked={config.useSystemProxy}
-          onChange={useSystemProxy => onChange({ useSystemProxy })}
+          onChange={useSystemProxy => change({ useSystemProxy })}
         />
       </SettingRow>
       <SettingRow label={t('databaseSnapshots')} hint={t('databaseSnapshotsHint')}>
         <Switch
           label={t('databaseSnapshots')}
           checked={config.sqliteAutoBackupEnabled === true}
-          onChange={sqliteAutoBackupEnabled => onChange({ sqliteAutoBackupEnabled })}
+          onChange={sqliteAutoBackupEnabled => change({ sqliteAutoBackupEnabled })}
         />
       </SettingRow>
     </div>

@@ -36,6 +36,8 @@ export function useProviderSettings({ fail, clear }: Banners) {
   /** What is stored of them, as far as these settings know. */
   const opened = useRef(initial);
   const [providers, setProviders] = useState(initial);
+  const latest = useRef(providers);
+  latest.current = providers;
   const [activeKey, setActiveKey] = useState(() =>
     chooseActiveProvider(initial, listShownProviders(initial, language), getDefaultActiveProvider()),
   );
@@ -115,7 +117,7 @@ export function useProviderSettings({ fail, clear }: Banners) {
       const result = await testConnection(key, tested);
       setIsTesting(false);
       setTestResult(result);
-      if (!result.success) return;
+      if (!result.success || !latest.current[key]) return; // it may have been deleted meanwhile
       clear();
       change(key, provider => ({ ...provider, enabled: true }));
       await storeTested(key, { ...tested, enabled: true });
