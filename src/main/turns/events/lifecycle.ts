@@ -39,13 +39,14 @@ export function handleAgentLifecycleEvent(turns: Turns, turn: ActiveTurn, data: 
 }
 
 function handleLifecycleEnd(turns: Turns, turn: ActiveTurn, runId: string): void {
-  const { settlement } = turn;
-  if (isWaitingForRecoverableFollowup(turn)) {
-    scheduleLifecycleEndFallback(turns, turn, runId, TOOL_USE_FINAL_LIFECYCLE_END_GRACE_MS);
+  const { settlement, answer } = turn;
+  const mayFollow = answer.call === undefined && isWaitingForRecoverableFollowup(turn);
+  if (!mayFollow && settlement.finalCompletionTimer && turn.knownRunIds.has(runId)) {
+    endInAnyCase(turns, turn, completeDeferredChatFinalNow(turns, turn, runId));
     return;
   }
-  if (settlement.finalCompletionTimer && turn.knownRunIds.has(runId)) {
-    endInAnyCase(turns, turn, completeDeferredChatFinalNow(turns, turn, runId));
+  if (mayFollow) {
+    scheduleLifecycleEndFallback(turns, turn, runId, TOOL_USE_FINAL_LIFECYCLE_END_GRACE_MS);
     return;
   }
   const graceMs = settlement.sawToolUseFinal ? TOOL_USE_FINAL_LIFECYCLE_END_GRACE_MS : CHAT_FINAL_COMPLETION_GRACE_MS;

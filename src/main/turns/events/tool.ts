@@ -7,6 +7,9 @@ import { addRow, FINAL, finishRow, STREAMING } from '../messages/rows';
 import type { ActiveTurn } from '../run/activeTurn';
 import { textOf } from '../run/runTurns';
 import type { Turns } from '../turns';
+import { probeBrowserControlService } from './browserProbe';
+
+const BROWSER_TOOL = 'browser';
 
 interface ToolEvent {
   toolCallId: string;
@@ -27,6 +30,9 @@ export function handleAgentToolEvent(turns: Turns, turn: ActiveTurn, data: unkno
   enterModelCall(turns, turn, data);
   // A result whose beginning went unheard still belongs under its call.
   if (!turn.toolUseMessageIdByToolCallId.has(event.toolCallId)) showToolCall(turns, turn, event);
+  if (event.name === BROWSER_TOOL && event.phase !== 'update') {
+    probeBrowserControlService(turns, event.toolCallId, event.phase);
+  }
   if (event.phase === 'start') return;
   if (event.phase === 'update') showOutputSoFar(turns, turn, event);
   else showToolResult(turns, turn, event);

@@ -135,7 +135,8 @@ async function depart(turns: Turns, departure: Departure): Promise<void> {
   const request = await buildRequest(departure, outbound.text);
   if (!mayGoOn(turns, departure, 'before sending')) return;
   await send(turns, departure, request, model ?? '');
-  outbound.delivered();
+  // A run that was stopped right away may never have taken the message down.
+  if (turns.lines.isAtWork(sessionId, departure.place)) outbound.delivered();
 }
 
 async function buildRequest({ session, sessionKey, options }: Departure, message: string): Promise<ChatSendParams> {
