@@ -24,6 +24,8 @@ export class ScriptedGateway {
   };
   /** Connections are taken but not greeted. */
   silent = false;
+  /** How many clients have come so far. */
+  connections = 0;
   private client?: GatewayClient;
   private seq = 0;
 
@@ -37,11 +39,17 @@ export class ScriptedGateway {
 
   connect(client: GatewayClient): void {
     this.client = client;
+    this.connections++;
     if (!this.silent) client.options.onHelloOk?.();
   }
 
   raise(event: string, payload: unknown, seq = ++this.seq): void {
     this.client?.options.onEvent?.({ event, payload, seq });
+  }
+
+  /** Fails an attempt to connect. */
+  refuse(reason: string): void {
+    this.client?.options.onConnectError?.(new Error(reason));
   }
 
   /** Ends the connection as a gateway does that is gone. */

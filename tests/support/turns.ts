@@ -1,3 +1,5 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { CoworkStore } from '@main/cowork';
 import { OpenClawRuntimeAdapter, type TurnServices } from '@main/turns';
@@ -5,8 +7,10 @@ import type { TurnEngine } from '@main/turns/turns';
 import type { CoworkMessage, CoworkRuntimeEvent, CoworkRuntimeEvents } from '@shared/cowork/records';
 import type { OpenClawEngineStatus } from '@shared/openclawEngine/records';
 import { RUNTIME_CLIENT_MODULE } from '@shared/runtime';
+import { onTestFinished } from 'vitest';
 import { createTestDatabase } from './database';
 import type { TestRuntime } from './runtime';
+import { ScriptedGateway } from './scriptedGateway';
 import { until } from './until';
 
 const root = join(import.meta.dirname, '../..');
@@ -32,6 +36,8 @@ const EVENTS: CoworkRuntimeEvent[] = [
 export class TestEngine implements TurnEngine {
   phase: OpenClawEngineStatus['phase'] = 'running';
   generation = 1;
+  version = '1';
+  failure: ReturnType<TurnEngine['getLastGatewayFailure']> = null;
   private readonly listeners = new Set<(status: OpenClawEngineStatus) => void>();
 
   constructor(
@@ -60,12 +66,12 @@ export class TestEngine implements TurnEngine {
   }
 
   getGatewayConnectionInfo() {
-    const { url, token, clientEntryPath, generation } = this;
-    return { url, token, clientEntryPath, generation, version: '1', port: 1 };
+    const { url, token, clientEntryPath, generation, version } = this;
+    return { url, token, clientEntryPath, generation, version, port: 1 };
   }
 
   getLastGatewayFailure() {
-    return null;
+    return this.failure;
   }
 
   getStateDir(): string {
@@ -124,6 +130,13 @@ export class TurnBench {
   row(sessionId: string, isMeant: (message: CoworkMessage) => boolean): Promise<CoworkMessage> {
     return until(() => this.messages(sessionId).find(isMeant), 'a row of the conversation');
   }
+}
+
+/** Turns that work with a gateway of the test's making. */
+export function benchWithGateway(gateway: ScriptedGateway, services?: Partial<TurnServices>): TurnBench {
+  const stateDir = mkdtempSync(join(tmpdir(), 'state-'));
+  onTestFinished(() => rmSync(stateDir, { recursive: true, force: true }));
+  return new TurnBench(new TestEngine(gateway.url, 'token', stateDir, ScriptedGateway.modulePath), services);
 }
 
 /** Turns that work with the real runtime. */

@@ -1,9 +1,6 @@
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { t } from '@main/app/i18n';
 import { ScriptedGateway } from '@support/scriptedGateway';
-import { TestEngine, TurnBench } from '@support/turns';
+import { benchWithGateway, type TurnBench } from '@support/turns';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 /** A gateway event in short, or a pause in milliseconds. */
@@ -239,8 +236,7 @@ const settled = async () => {
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
   gateway = new ScriptedGateway();
-  const stateDir = mkdtempSync(join(tmpdir(), 'state-'));
-  bench = new TurnBench(new TestEngine(gateway.url, 'token', stateDir, ScriptedGateway.modulePath));
+  bench = benchWithGateway(gateway);
   session = bench.createSession();
 });
 
