@@ -9,6 +9,7 @@ const variables = new Map([
 it('fills placeholders once, anywhere in a text, and switches off only what lacks one', () => {
   const { config, notes } = parseConfig(
     JSON.stringify({
+      novelty: {},
       gateway: { auth: { token: '${MISSING}' } },
       models: {
         providers: { good: { apiKey: 'Bearer ${KEY}', models: [] }, bad: { apiKey: '${MISSING}', models: [] } },
@@ -24,7 +25,7 @@ it('fills placeholders once, anywhere in a text, and switches off only what lack
     mcp: { servers: { tool: { env: { A: 'secret', B: '$OTHER ${other}' } } } },
   });
   expect(Object.keys(config.models!.providers!)).toEqual(['good']);
-  expect(notes).toEqual(['provider bad is off: MISSING is not set', 'passed over: plug-in stranger']);
+  expect(notes).toEqual(['provider bad is off: MISSING is not set', 'passed over: novelty, plug-in stranger']);
 });
 
 it.each(['', '[]', '"text"', '{'])('refuses %j', text => expect(() => parseConfig(text, variables)).toThrow());

@@ -15,6 +15,23 @@ const SECTIONS_OF_MEMBERS = [
   ['plugins', 'entries', 'plug-in'],
 ] as const;
 
+const KNOWN_SECTIONS: ReadonlySet<string> = new Set<keyof OpenClawConfig>([
+  'gateway',
+  'models',
+  'agents',
+  'bindings',
+  'session',
+  'commands',
+  'tools',
+  'browser',
+  'skills',
+  'cron',
+  'plugins',
+  'mcp',
+  'channels',
+  'meta',
+]);
+
 /** Reads the text of `openclaw.json`; fails when it is not JSON or no record. */
 export function parseConfig(text: string, variables: ReadonlyMap<string, string>): ParsedConfig {
   const written: unknown = JSON.parse(text);
@@ -34,6 +51,7 @@ export function parseConfig(text: string, variables: ReadonlyMap<string, string>
     }
   }
   const passedOver = [
+    ...Object.keys(config).filter(key => !KNOWN_SECTIONS.has(key)),
     ...unknownPlugins(config).map(id => `plug-in ${id}`),
     ...Object.keys(isRecord(config.channels) ? config.channels : {}).map(id => `channel ${id}`),
   ];

@@ -26,5 +26,6 @@ it('keeps the code of a quota error and cuts endless answers', () => {
     '402 free quota used up (40202)',
   );
   expect(refusal(400, JSON.stringify({ message: 'x'.repeat(9_000) })).message).toHaveLength(2_000);
+  expect(refusal(502, '<html><title>x</title><h1>Bad\n gateway</h1></html>').message).toBe('502 Bad gateway');
   expect(refusal(500, '').message).toBe('LLM request failed.');
 });

@@ -82,10 +82,16 @@ function errorType(raw: string): string | undefined {
   return typeof type === 'string' || typeof type === 'number' ? String(type) : undefined;
 }
 
+/** What a reader sees of a page: gateways and relays answer with one. */
+export function wordsOf(answer: string): string {
+  const isPage = /^\s*<(!doctype|html|head|body)/i.test(answer);
+  return isPage ? answer.replace(/<(script|style|title)[\s\S]*?<\/\1>|<[^>]*>/gi, ' ') : answer;
+}
+
 /** The provider's own words; its code too, since quota codes say more than their texts. */
 function providerMessage(raw: string): string {
   const error = errorOf(raw);
-  if (typeof error?.message !== 'string' || !error.message.trim()) return extractApiErrorSnippet(raw);
+  if (typeof error?.message !== 'string' || !error.message.trim()) return extractApiErrorSnippet(wordsOf(raw));
   const message = error.message.trim();
   const code = error.code === undefined || error.code === null ? '' : String(error.code);
   return !code || message.includes(code) ? message : `${message} (${code})`;

@@ -2,7 +2,7 @@ import { isRecord, parseJson } from '@shared/json';
 import { extractApiErrorSnippet } from '@shared/providers/apiErrorSnippet';
 import { FailoverReason } from '@shared/runtime';
 import { Agent, type Dispatcher, EnvHttpProxyAgent, request } from 'undici';
-import { connectionFailure, errorInAnswer, ModelFailure, refusal } from './failure';
+import { connectionFailure, errorInAnswer, ModelFailure, refusal, wordsOf } from './failure';
 
 interface ModelHttpOptions {
   envProxy: boolean;
@@ -69,14 +69,9 @@ function streamOf(body: Dispatcher.ResponseData['body']): ReadableStream<Uint8Ar
 function notAStream(text: string): ModelFailure {
   const answer = parseJson(text);
   if (isRecord(answer)) return errorInAnswer(answer.error ?? answer);
-  const words = extractApiErrorSnippet(text.replace(/<(script|style)[\s\S]*?<\/\1>|<[^>]*>/gi, ' '));
-  return new ModelFailure(
-    `The provider answered with a page instead of a model's answer: ${words}`,
-    FailoverReason.BadRequest,
-    {
-      raw: text,
-    },
-  );
+  const words = extractApiErrorSnippet(wordsOf(text));
+  const message = `The provider answered with a page instead of a model's answer: ${words}`;
+  return new ModelFailure(message, FailoverReason.BadRequest, { raw: text });
 }
 
 const LONGEST_RETRY_AFTER_MS = 120_000;

@@ -59,10 +59,13 @@ const dialects: Record<OpenClawTransportApi, Dialect> = {
       const includeUsage = extras.streamOptions && model.entry.compat?.supportsUsageInStreaming !== false;
       return createOpenAICompatible({ ...settings, name: 'openaiCompatible', includeUsage }).chatModel(model.id);
     },
-    options: (model, level) => ({
-      maxOutputTokens: model.entry.maxTokens,
-      providerOptions: { openaiCompatible: { reasoningEffort: reasoningEffort(model, level) as string } },
-    }),
+    options: (model, level) => {
+      const effort = reasoningEffort(model, level);
+      return {
+        maxOutputTokens: model.entry.maxTokens,
+        ...(effort && { providerOptions: { openaiCompatible: { reasoningEffort: effort } } }),
+      };
+    },
     edits: completionEdits,
   },
   [OpenClawApi.OpenAIResponses]: {

@@ -1,5 +1,7 @@
+import { writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { type AddressInfo, connect } from 'node:net';
+import { join } from 'node:path';
 import { KIMI_K3_RUNTIME_PROFILE } from '@shared/providers/runtimeProfiles';
 import type { OpenClawModelEntry } from '@shared/runtime';
 import { sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
@@ -90,3 +92,19 @@ it('goes through the proxy of the environment only where the provider wants it',
   proxy.closeAllConnections();
   proxy.close();
 });
+
+it.each(['openai-completions', 'anthropic-messages', 'openai-responses', 'google-generative-ai'] as const)(
+  'shows an image that a tool has read through %s',
+  async api => {
+    runtime = await startRuntime([{ tool: 'read', input: { path: 'dot.png' } }, 'A dot.'], {
+      api,
+      model: { input: ['text', 'image'] },
+    });
+    const dot = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+    writeFileSync(join(runtime.folder, 'dot.png'), Buffer.from(dot, 'base64'));
+    expect(await runtime.run('What is on it?')).toMatchObject({ state: 'final' });
+    expect(JSON.stringify(runtime.model.requests[1]!.body).split(dot)).toHaveLength(2);
+    const { messages } = await runtime.request('chat.history', { sessionKey, limit: 9 });
+    expect(JSON.stringify([messages, runtime.events])).not.toContain(dot);
+  },
+);
