@@ -58,23 +58,22 @@ export async function runTurn(
     turns.lines.end(sessionId, error);
     throw error;
   }
-  try {
-    await depart(turns, begin(turns, session, place, stripNullChars(prompt), options));
-  } catch (error) {
+  // Not awaited: a stop ends the turn at once, whatever it is waiting for.
+  begin(turns, session, place, stripNullChars(prompt), options).catch(error => {
     // A turn that was stopped or has lost its gateway has ended already, and the session may have a newer one.
     if (turns.lines.isAtWork(sessionId, place)) fail(turns, sessionId, toError(error));
-  }
+  });
   return place.ended.promise;
 }
 
-/** Takes the session and shows the prompt. */
-function begin(
+/** Takes the session, shows the prompt and sets out. */
+async function begin(
   turns: Turns,
   session: CoworkSession,
   place: Place,
   prompt: string,
   options: CoworkTurnOptions,
-): Departure {
+): Promise<void> {
   const sessionId = session.id;
   const timing = createFirstResponseTiming();
   const turnToken = nextTurnToken(turns, sessionId);
@@ -90,7 +89,7 @@ function begin(
   if (!options.skipInitialUserMessage) {
     addRow(turns, sessionId, CoworkMessageType.User, prompt, buildUserMessageMetadata(options));
   }
-  return { session, place, sessionKey, agentId, turnToken, prompt, options, timing };
+  await depart(turns, { session, place, sessionKey, agentId, turnToken, prompt, options, timing });
 }
 
 /** Brings the prompt to the runtime. After each wait the turn goes on only if it still has its session. */
@@ -159,7 +158,7 @@ async function buildRequest({ session, sessionKey, options }: Departure, message
       })),
     }),
     ...(skillIds?.length && { skillIds }),
-    ...(containsPlanModePrompt(systemPrompt) && { readOnly: true }),
+    ...(containsPlanModePrompt(systemPrompt?.trim()) && { readOnly: true }),
   };
   assertOpenClawChatSendPayloadWithinLimit(session.id, request);
   return request;

@@ -1,0 +1,200 @@
+import { CoworkSystemMessageKind } from '@shared/cowork/enums';
+import { ScriptedGateway } from '@support/scriptedGateway';
+import { benchWithGateway, type TurnBench } from '@support/turns';
+import { until } from '@support/until';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import type { CoworkTurnOptions } from '../types';
+
+let gateway: ScriptedGateway;
+let bench: TurnBench;
+let session: string;
+
+beforeEach(() => {
+  gateway = new ScriptedGateway();
+  bench = benchWithGateway(gateway, { normalizeModelRef: ref => (ref.includes('/') ? ref : `test/${ref}`) });
+  session = bench.createSession();
+});
+
+afterEach(() => {
+  bench.adapter.stopAllSessions();
+  bench.adapter.disconnectGatewayClient();
+});
+
+const finish = ({ sessionKey, idempotencyKey: runId }: Record<string, any>) => {
+  gateway.raise('chat', { runId, sessionKey, state: 'final', message: { role: 'assistant', content: 'Fine.' } });
+  gateway.raise('agent', { runId, sessionKey, stream: 'lifecycle', data: { phase: 'end' } });
+};
+
+/** Sends a prompt that is answered at once; gives the request. */
+async function send(prompt: string, options?: CoworkTurnOptions, id = session) {
+  const number = gateway.asked('chat.send').length;
+  const turn = bench.adapter.startSession(id, prompt, options);
+  turn.catch(() => {});
+  const request = await until(() => gateway.asked('chat.send')[number], 'the request');
+  // The answer to the request comes first.
+  await new Promise(setImmediate);
+  finish(request.params);
+  await turn;
+  return request.params;
+}
+
+const headings = (message: string) => message.match(/^(\[[^\]]+\]|## .*)$/gm);
+
+describe('what the runtime gets', () => {
+  it('is one message: what it has to know, then the request', async () => {
+    bench.store.updateSession(session, { modelOverride: 'best' });
+    const snippet = { id: 's', text: 'a\0b', sourceType: 'assistant', sourceMessageType: 'assistant' } as const;
+    const request = await send('Do\0 it', {
+      systemPrompt: ' # Plan Mode\nBe kind. ',
+      skillIds: ['pdf'],
+      messageSkillIds: ['pdf'],
+      selectedTextSnippets: [{ ...snippet, sourceMessageId: 'm', sourceId: 'm', createdAt: 1 }],
+      imageAttachments: [{ name: 'i.png', mimeType: 'image/png', base64Data: 'data:image/png;base64,AAAA' }],
+    });
+    expect(headings(request.message)).toEqual([
+      '[Kelvra Vorlo Code system instructions]',
+      '## Local Time Context',
+      '[Session info]',
+      '[Selected text excerpts]',
+      '[Excerpt 1 from assistant message]',
+      '[/Excerpt 1]',
+      '[Current user request]',
+      '[Plan mode]',
+    ]);
+    expect(request.message).toContain('Current model: test/best');
+    expect(request.message).not.toContain('\0');
+    expect(request).toMatchObject({
+      deliver: false,
+      readOnly: true,
+      skillIds: ['pdf'],
+      attachments: [{ name: 'i.png', mimeType: 'image/png', data: 'AAAA' }],
+    });
+    expect(bench.messages(session)[0]).toMatchObject({
+      type: 'user',
+      content: 'Do it',
+      metadata: { skillIds: ['pdf'], imageAttachmentPreviews: [{ base64Data: 'AAAA' }] },
+    });
+  });
+
+  it('is told once, and again when the turn has not arrived', async () => {
+    const options = { systemPrompt: 'Be kind.' };
+    const accept = gateway.answers['chat.send'];
+    gateway.answers['chat.send'] = new Error('no room');
+    await expect(bench.adapter.startSession(session, 'One', options)).rejects.toThrow('no room');
+    expect([bench.status(session), bench.rows(session)[1]]).toEqual(['error', 'system: no room']);
+    gateway.answers['chat.send'] = accept;
+    const messages = [];
+    for (const prompt of ['Two', 'Three']) messages.push((await send(prompt, options)).message);
+    messages.push((await send('Four')).message, (await send('Five', options)).message);
+    expect(messages.map(message => message.includes('Be kind.'))).toEqual([true, false, false, true]);
+    expect(gateway.asked('chat.history').filter(({ params }) => params.limit === 1)).toHaveLength(2);
+  });
+
+  it('brings a forked conversation along', async () => {
+    bench.store.addMessage(session, {
+      type: 'system',
+      content: 'We chose plums.',
+      metadata: { kind: CoworkSystemMessageKind.ForkCompactionSummary },
+    });
+    bench.store.addMessage(session, { type: 'user', content: 'Which fruit?' });
+    bench.store.addMessage(session, { type: 'assistant', content: 'Hm.', metadata: { isThinking: true } });
+    bench.store.addMessage(session, { type: 'assistant', content: 'Plums.' });
+    const { message } = await send('How many?');
+    const bridge = message.slice(message.indexOf('[Context bridge'), message.indexOf('\n\n[Current user request]'));
+    expect(bridge.split('\n').slice(2)).toEqual([
+      '[OpenClaw compaction summary from the fork source]',
+      'We chose plums.',
+      '[Recent visible conversation before the fork]',
+      'User: Which fruit?',
+      'Assistant: Plums.',
+    ]);
+  });
+});
+
+describe('the model', () => {
+  const patches = () => gateway.asked('sessions.patch').map(({ params: { key: _key, ...patch } }) => patch);
+
+  it("of the agent is set once, the user's own before every turn", async () => {
+    bench.store.updateAgent('main', { model: 'common' });
+    await send('One');
+    await send('Two');
+    expect(patches()).toEqual([{ model: 'test/common', reasoningLevel: 'stream' }]);
+    bench.store.updateSession(session, { modelOverride: 'own' });
+    await send('Three', { thinkingLevel: 'high' });
+    await send('Four');
+    const own = { model: 'test/own', reasoningLevel: 'stream' };
+    expect(patches().slice(1)).toEqual([{ ...own, thinkingLevel: 'high' }, own]);
+  });
+
+  it('that cannot be set fails the turn only when the user chose it', async () => {
+    gateway.answers['sessions.patch'] = new Error('model not found: x');
+    bench.store.updateAgent('main', { model: 'x' });
+    await send('One');
+    bench.store.updateSession(session, { modelOverride: 'x' });
+    await expect(bench.adapter.continueSession(session, 'Two')).rejects.toThrow('model not found');
+  });
+
+  it('may be missing: the thinking level is set all the same', async () => {
+    bench.store.updateAgent('main', { model: '' });
+    await send('One', { thinkingLevel: 'low' });
+    expect(patches()).toEqual([{ thinkingLevel: 'low', reasoningLevel: 'stream' }]);
+  });
+
+  it('is patched for the session in order, and the answer tells what holds', async () => {
+    gateway.answers['sessions.patch'] = ({ model }: any) => ({
+      entry: { modelOverride: model, providerOverride: 'p' },
+    });
+    await expect(bench.adapter.patchSession(session, { thinkingLevel: 'low' })).resolves.toEqual({});
+    await expect(bench.adapter.patchSession(session, { model: 'm' })).resolves.toEqual({ modelOverride: 'test/m' });
+    await expect(bench.adapter.patchSession(session, { model: null })).resolves.toEqual({ modelOverride: '' });
+    await expect(bench.adapter.patchSession('nobody', {})).rejects.toThrow('Session nobody not found');
+  });
+});
+
+describe('a turn on its way', () => {
+  it('sends nothing once it is stopped, and leaves the session to the next one', async () => {
+    gateway.silent = true;
+    const first = bench.adapter.startSession(session, 'One');
+    expect([bench.status(session), bench.adapter.getActiveSessionIds()]).toEqual(['running', [session]]);
+    await until(() => gateway.connections, 'the link');
+    bench.adapter.stopSession(session);
+    await first;
+    expect(bench.status(session)).toBe('idle');
+    const second = bench.adapter.startSession(session, 'Two');
+    gateway.silent = false;
+    bench.adapter.disconnectGatewayClient();
+    await expect(second).rejects.toThrow('stopped before handshake');
+
+    await send('Three');
+    expect(gateway.asked('chat.send')).toHaveLength(1);
+    expect(bench.names().filter(name => name === 'error')).toHaveLength(1);
+  });
+
+  it('waits for the one before it, unless the session is deleted', async () => {
+    const first = bench.adapter.startSession(session, 'One');
+    const second = bench.adapter.continueSession(session, 'Two');
+    const [request] = await until(() => gateway.asked('chat.send').length && gateway.asked('chat.send'), 'the request');
+    expect(bench.rows(session)).toEqual(['user: One']);
+    bench.adapter.onSessionDeleted(session);
+    await Promise.all([first, second]);
+    expect(gateway.asked('chat.abort')[0]?.params).toMatchObject({ runId: request!.params.idempotencyKey });
+    expect(gateway.asked('chat.send')).toHaveLength(1);
+    expect(bench.adapter.isSessionActive(session)).toBe(false);
+  });
+
+  it('ends with an error when the database does not take its end', async () => {
+    const { store } = bench;
+    const turn = bench.adapter.startSession(session, 'One');
+    const request = await until(() => gateway.asked('chat.send')[0], 'the request');
+    await new Promise(setImmediate);
+    Object.assign(store, {
+      updateSession() {
+        throw new Error('disk full');
+      },
+    });
+    finish(request.params);
+    await expect(turn).rejects.toThrow('disk full');
+    expect(bench.heard.at(-1)).toEqual(['error', session, 'disk full']);
+    expect(bench.adapter.isSessionActive(session)).toBe(false);
+  });
+});
