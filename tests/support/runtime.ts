@@ -80,11 +80,12 @@ export class TestRuntime {
     await this.connect();
   }
 
-  /** Ends the process as a crash would, and starts another on the same files. */
-  async crashAndRestart(): Promise<void> {
+  /** Ends the process as a crash would, and starts another on the same files, or on what `meanwhile` makes of them. */
+  async crashAndRestart(meanwhile = () => {}): Promise<void> {
     this.client.stop();
     this.process.kill('SIGKILL');
     await once(this.process, 'exit');
+    meanwhile();
     await this.start();
   }
 

@@ -9,8 +9,9 @@ import { FailoverReason, type MessageUsage, OpenClawApi } from '@shared/runtime'
 import type { StoredAssistantMessage } from '../sessions/message';
 import type { Tool } from '../tools/types';
 import type { Model } from './catalog';
+import { dropRefusedField, type Extras, extrasOf } from './extras';
 import { brokenStream, connectionFailure, emptyStream, errorInAnswer, ModelFailure } from './failure';
-import { callOptions, type Extras, openModel } from './provider';
+import { callOptions, idleSecondsOf, openModel } from './provider';
 
 export interface ModelRequest {
   model: Model;
@@ -34,6 +35,12 @@ export const StopReason = {
   Error: 'error',
 } as const;
 
+const STOP_REASONS: Record<string, string> = {
+  length: StopReason.Length,
+  'tool-calls': StopReason.ToolCalls,
+  'content-filter': StopReason.ContentFilter,
+};
+
 /** What has come of an answer; a stop or a failure in the middle leaves it as it stands. */
 export class AnswerSoFar {
   readonly content: StoredAssistantMessage['content'] = [];
@@ -47,6 +54,14 @@ export class AnswerSoFar {
 
   get text(): string {
     return this.content.flatMap(block => (block.type === 'text' ? [block.text] : [])).join('\n');
+  }
+
+  get isEmpty(): boolean {
+    return !this.text.trim() && !this.content.some(block => block.type === 'toolCall');
+  }
+
+  get stopReason(): string {
+    return STOP_REASONS[this.finish ?? ''] ?? StopReason.Stop;
   }
 
   get thinking(): string {
@@ -140,24 +155,36 @@ function usageOf({ inputTokens, outputTokens }: Extract<LanguageModelV3StreamPar
 }
 
 /** One request and its whole answer. Everything that goes wrong is a `ModelFailure`, except a stop. */
-export async function callModel(request: ModelRequest, extras: Extras, answer: AnswerSoFar): Promise<void> {
+export async function callModel(request: ModelRequest, answer: AnswerSoFar): Promise<void> {
+  for (;;) {
+    try {
+      await call(request, extrasOf(request.model), answer);
+      return;
+    } catch (error) {
+      if (!(error instanceof ModelFailure)) throw error;
+      error.model = request.model;
+      if (!dropRefusedField(request.model, error)) throw error;
+    }
+  }
+}
+
+async function call(request: ModelRequest, extras: Extras, answer: AnswerSoFar): Promise<void> {
   const { model, stopped } = request;
   const languageModel = await openModel(model, extras);
-  const idleSeconds = model.endpoint.timeoutSeconds ?? 300;
   try {
     const { stream } = await languageModel.doStream(optionsFor(request, extras));
     for await (const part of stream) {
-      if (part.type === 'error') throw partFailure(part.error);
+      if (part.type === 'error') throw partFailure(part.error, model);
       answer.take(part);
     }
   } catch (error) {
     stopped.throwIfAborted();
-    throw toFailure(error, idleSeconds);
+    throw toFailure(error, model);
   }
   stopped.throwIfAborted();
-  if (answer.finish === undefined || answer.finish === 'error')
-    throw answer.content.length ? brokenStream() : emptyStream();
-  if (answer.finish === 'content-filter' && !answer.content.length) {
+  const { finish, content } = answer;
+  if (finish === undefined || finish === 'error') throw content.length ? brokenStream() : emptyStream();
+  if (finish === 'content-filter' && !content.length) {
     throw new ModelFailure('The provider refused to answer: content filter', FailoverReason.ContentFilter);
   }
 }
@@ -189,19 +216,19 @@ const marked = <Part extends object>(part: Part): Part => ({
   providerOptions: { anthropic: { cacheControl: { type: 'ephemeral' } } },
 });
 
-function toFailure(error: unknown, idleSeconds: number): ModelFailure {
+function toFailure(error: unknown, model: Model): ModelFailure {
   if (error instanceof ModelFailure) return error;
   const cause = (error as { cause?: unknown }).cause;
   if (cause instanceof ModelFailure) return cause;
-  return connectionFailure(error, idleSeconds);
+  return connectionFailure(error, idleSecondsOf(model));
 }
 
 /** The packages hand broken frames and the provider's own errors on as parts of the stream. */
-function partFailure(error: unknown): ModelFailure {
+function partFailure(error: unknown, model: Model): ModelFailure {
   if (error instanceof ModelFailure) return error;
   const name = error instanceof Error ? error.name : '';
   if (/JSONParseError|TypeValidationError/.test(name)) return brokenStream();
   if (/InvalidResponseData/.test(name)) return emptyStream();
-  if (error instanceof Error) return connectionFailure(error, 0);
+  if (error instanceof Error) return connectionFailure(error, idleSecondsOf(model));
   return errorInAnswer(error);
 }

@@ -7,18 +7,9 @@ import {
 import type { ModelThinkingLevel } from '@shared/providers/thinkingProfiles';
 import { OpenClawApi, type OpenClawTransportApi } from '@shared/runtime';
 import type { Model } from './catalog';
+import type { Extras } from './extras';
 import { modelFetch } from './http';
 import { reasoningEffort, thinkingBudget, thinksAdaptively } from './thinking';
-
-/** Fields that we add of our own accord; an endpoint that refuses one gets the call again without it. */
-export interface Extras {
-  reasoning: boolean;
-  cacheMarks: boolean;
-  streamOptions: boolean;
-  outputLimit: boolean;
-}
-
-export const ALL_EXTRAS: Extras = { reasoning: true, cacheMarks: true, streamOptions: true, outputLimit: true };
 
 interface Settings {
   baseURL: string;
@@ -130,6 +121,9 @@ const dialects: Record<OpenClawTransportApi, Dialect> = {
 
 const DEFAULT_IDLE_SECONDS = 300;
 
+/** Silence after which a call is given up. */
+export const idleSecondsOf = ({ endpoint }: Model) => endpoint.timeoutSeconds || DEFAULT_IDLE_SECONDS;
+
 const opened = new WeakMap<Model, Map<string, Promise<LanguageModelV3>>>();
 
 /** Made once for each run: the packages build their schemas anew for every model object. */
@@ -156,7 +150,7 @@ async function makeModel(model: Model, extras: Extras): Promise<LanguageModelV3>
       headers: endpoint.headers,
       fetch: modelFetch({
         envProxy: endpoint.request?.proxy?.mode === 'env-proxy',
-        idleSeconds: endpoint.timeoutSeconds || DEFAULT_IDLE_SECONDS,
+        idleSeconds: idleSecondsOf(model),
         edit: edits.length ? body => edits.reduce((edited, edit) => edit(edited), body) : undefined,
       }),
     },

@@ -35,7 +35,7 @@ export class Runs {
 
   /** Works on a session that no run may touch meanwhile. */
   async hold<Result>(key: string, work: () => Promise<Result>): Promise<Result> {
-    const working = work();
+    const working = Promise.resolve(this.held.get(key)).then(work);
     const settled = working.catch(() => {});
     this.held.set(key, settled);
     try {

@@ -1,7 +1,7 @@
 import { reasonOf } from '../log';
 import { AnswerSoFar, callModel } from '../models/call';
 import { toPrompt } from '../models/prompt';
-import { ALL_EXTRAS } from '../models/provider';
+import { withRetries } from '../models/retries';
 import type { Services } from '../services';
 import { failedResult, openCalls, userMessage } from '../sessions/message';
 import { conversationOf } from './context/conversation';
@@ -39,8 +39,10 @@ async function ask({ sessionKey, request, stopped }: Run, question: string, serv
       `A question aside, while the work goes on. Answer it briefly from what you know; use no tools.\n\n${question}`,
     ),
   ];
-  const answer = new AnswerSoFar(() => {});
   const prompt = await toPrompt(system, messages, model);
-  await callModel({ model, prompt, tools, level, withoutCalls: true, stopped }, ALL_EXTRAS, answer);
-  return answer.text.trim();
+  return withRetries(stopped, async () => {
+    const answer = new AnswerSoFar(() => {});
+    await callModel({ model, prompt, tools, level, withoutCalls: true, stopped }, answer);
+    return answer.text.trim();
+  });
 }

@@ -67,12 +67,12 @@ it('compacts on request, and keeps the instructions over an idle reset too', asy
   await runtime.run(`${task} ${'and more '.repeat(1_500)}`);
   await runtime.request('chat.history', { sessionKey, limit: 1 });
 
-  // Two hours later.
-  const store = join(runtime.stateDir, 'agents/main/sessions/sessions.json');
-  const sessions = JSON.parse(readFileSync(store, 'utf8'));
-  sessions[sessionKey].updatedAt -= 2 * 3_600_000;
-  writeFileSync(store, JSON.stringify(sessions));
-  await runtime.crashAndRestart();
+  await runtime.crashAndRestart(function twoHoursPass() {
+    const store = join(runtime.stateDir, 'agents/main/sessions/sessions.json');
+    const sessions = JSON.parse(readFileSync(store, 'utf8'));
+    sessions[sessionKey].updatedAt -= 2 * 3_600_000;
+    writeFileSync(store, JSON.stringify(sessions));
+  });
   expect(await runtime.request('chat.history', { sessionKey, limit: 9 })).toEqual({ messages: [] });
   await runtime.run('Hello again.');
   const said = JSON.stringify(runtime.model.requests.at(-1)!.body.messages);

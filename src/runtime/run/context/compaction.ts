@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { type CompactionCheckpoint, type CompactionReason, FailoverReason } from '@shared/runtime';
 import { log, reasonOf } from '../../log';
-import { AnswerSoFar, callModel } from '../../models/call';
+import { AnswerSoFar, callModel, type ModelRequest } from '../../models/call';
+import type { Model } from '../../models/catalog';
 import { ModelFailure } from '../../models/failure';
-import { ALL_EXTRAS } from '../../models/provider';
+import { withRetries } from '../../models/retries';
 import { newestInstructions } from '../../sessions/instructions';
 import { type StoredMessage, textOf, toolCallsOf } from '../../sessions/message';
+import { cutMiddle } from '../../tools/results';
 import type { Scene } from '../scene';
 import { conversationOf, fixedTokens, requestTokens } from './conversation';
 import { messageTokens, sumTokens, textTokens } from './tokens';
@@ -15,6 +17,9 @@ const KEPT_TOKENS = 20_000;
 const MAX_SUMMARY_TOKENS = 8_000;
 /** Characters kept of each tool result that the summary is made from: first try, second try. */
 const RESULT_CHARS = [12_000, 2_000];
+/** How much of the window the request for a summary may take, counted with care. */
+const FULLEST_REQUEST = 0.8;
+const CHARS_PER_TOKEN = 2.5;
 
 const SUMMARY_REQUEST = `Write the hand-over for whoever continues this work without having seen the conversation above. Use these headings:
 
@@ -96,15 +101,11 @@ function keptMessages(messages: readonly StoredMessage[], tokens: number): Store
 async function summarise(scene: Scene, kept: StoredMessage[], maxTokens: number, stopped: AbortSignal) {
   const keptOnes = new Set(kept);
   const old = conversationOf(scene.transcript).filter(message => !keptOnes.has(message));
-  const room = Math.floor((scene.model.contextWindow * 0.8 - maxTokens) * 2.5);
+  const room = Math.floor((scene.model.contextWindow * FULLEST_REQUEST - maxTokens) * CHARS_PER_TOKEN);
   for (const resultChars of RESULT_CHARS) {
+    const conversation = shorten(old.map(message => inWords(message, resultChars)).join('\n\n'), room);
     try {
-      return await askForSummary(
-        scene,
-        cutMiddle(old.map(message => inWords(message, resultChars)).join('\n\n'), room),
-        maxTokens,
-        stopped,
-      );
+      return await withRetries(stopped, () => askForSummary(scene.model, conversation, maxTokens, stopped));
     } catch (error) {
       stopped.throwIfAborted();
       log('run', `a summary failed: ${reasonOf(error)}`);
@@ -113,45 +114,35 @@ async function summarise(scene: Scene, kept: StoredMessage[], maxTokens: number,
   return undefined;
 }
 
-async function askForSummary({ model }: Scene, conversation: string, maxTokens: number, stopped: AbortSignal) {
+async function askForSummary(model: Model, conversation: string, maxTokens: number, stopped: AbortSignal) {
   const answer = new AnswerSoFar(() => {});
-  const shorter = {
-    ...model,
-    entry: { ...model.entry, maxTokens: Math.min(maxTokens, model.entry.maxTokens ?? maxTokens) },
-  };
+  const limit = Math.min(maxTokens, model.entry.maxTokens ?? maxTokens);
   const text = `${conversation}\n\n---\n\n${SUMMARY_REQUEST}`;
-  await callModel(
-    {
-      model: shorter,
-      prompt: [{ role: 'user', content: [{ type: 'text', text }] }],
-      tools: [],
-      level: 'off',
-      stopped,
-    },
-    ALL_EXTRAS,
-    answer,
-  );
+  const request: ModelRequest = {
+    model: { ...model, entry: { ...model.entry, maxTokens: limit } },
+    prompt: [{ role: 'user', content: [{ type: 'text', text }] }],
+    tools: [],
+    level: 'off',
+    stopped,
+  };
+  await callModel(request, answer);
   const summary = answer.text.trim();
-  if (!summary) throw new ModelFailure('The summary was empty.', FailoverReason.Server);
+  if (!summary) throw new Error('it was empty');
   // Not every model keeps to its output limit.
-  return cutMiddle(summary, maxTokens * 3);
+  return shorten(summary, maxTokens * CHARS_PER_TOKEN);
 }
 
 function inWords(message: StoredMessage, resultChars: number): string {
   const text = textOf(message);
-  if (message.role === 'toolResult') return `Result of ${message.toolName}:\n${cutMiddle(text, resultChars)}`;
+  if (message.role === 'toolResult') return `Result of ${message.toolName}:\n${shorten(text, resultChars)}`;
   if (message.role !== 'assistant') return `User:\n${text}`;
   const calls = toolCallsOf(message).map(
-    call => `[${call.name} ${cutMiddle(JSON.stringify(call.arguments), resultChars)}]`,
+    call => `[${call.name} ${shorten(JSON.stringify(call.arguments), resultChars)}]`,
   );
   return ['Agent:', text, ...calls].filter(Boolean).join('\n');
 }
 
-function cutMiddle(text: string, chars: number): string {
-  if (text.length <= chars) return text;
-  const half = Math.floor(chars / 2);
-  return `${text.slice(0, half)}\n[… left out …]\n${text.slice(-half)}`;
-}
+const shorten = (text: string, chars: number) => cutMiddle(text, Math.floor(chars / 2), Math.floor(chars / 2));
 
 export const overflow = () =>
   new ModelFailure(

@@ -1,0 +1,20 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { log } from '../log';
+import { ModelFailure } from './failure';
+
+const PAUSES_MS = [1_000, 2_000, 4_000, 8_000, 16_000];
+
+/** Tries again what may be a passing trouble of the provider or the network. A stop ends the wait. */
+export async function withRetries<Result>(stopped: AbortSignal, attempt: () => Promise<Result>): Promise<Result> {
+  for (const pause of PAUSES_MS) {
+    try {
+      return await attempt();
+    } catch (error) {
+      if (!(error instanceof ModelFailure) || !error.retried) throw error;
+      const ms = error.detail.retryAfterMs ?? pause * (0.75 + Math.random() / 2);
+      log('model', `${error.reason}: trying again in ${Math.round(ms)} ms`);
+      await sleep(ms, undefined, { signal: stopped });
+    }
+  }
+  return attempt();
+}
