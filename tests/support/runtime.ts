@@ -188,7 +188,6 @@ export function testConfig({ model, home }: TestRuntime, { api, model: entry, co
   const provider = {
     baseUrl: model.url,
     api: api ?? 'openai-completions',
-    // biome-ignore lint/suspicious/noTemplateCurlyInString: the runtime fills it in
     apiKey: '${CRUBEL_APIKEY_TEST}',
     models: [{ id: 'model', reasoning: true, contextWindow: 100_000, maxTokens: 8_192, ...entry }],
   };
