@@ -64,6 +64,15 @@ test.each([
   expect(await ask()).toMatchObject(answer);
 });
 
+test('a key that the service repeats stays out of the log', async () => {
+  register();
+  respond = response => response.writeHead(401).end('Incorrect key: sk-secret');
+  expect(await ask({ headers: { Authorization: 'Bearer sk-secret' } })).toMatchObject({
+    data: 'Incorrect key: sk-secret',
+  });
+  expect(JSON.stringify(vi.mocked(console.log).mock.calls)).not.toContain('sk-secret');
+});
+
 test('a failure says why: nobody answers there, or the key may not be used', async () => {
   register();
   expect(await ask({ url: 'http://127.0.0.1:1/' })).toMatchObject({

@@ -36,11 +36,11 @@ export function registerApiRequests(deps: ApiRequestDeps) {
       const response = await send(deps, request, '[api:fetch]');
       const { ok, status, statusText, headers } = response;
       const data = await readBody(response);
-      console.log(`${name} -> ${status} ${statusText} ${serializeForLog(data)}`);
+      console.log(`${name} -> ${status} ${statusText} ${withoutKeys(serializeForLog(data), request)}`);
       return { ok, status, statusText, headers: Object.fromEntries(headers), data };
     } catch (error) {
       const message = reasonOf(error);
-      console.log(`${name} -> ERROR: ${message}`);
+      console.log(`${name} -> ERROR: ${withoutKeys(message, request)}`);
       return { ...noAnswer(message), headers: {}, data: null };
     }
   };
@@ -129,6 +129,14 @@ function readBody(response: Response): Promise<unknown> {
   const type = response.headers.get('content-type') ?? '';
   const isJson = type.includes('application/json') && !type.includes('text/event-stream');
   return isJson ? response.json() : response.text();
+}
+
+/** Some services repeat the key that they refuse. */
+function withoutKeys(text: string, { headers }: ApiRequest): string {
+  const keys = Object.entries(headers)
+    .filter(([name]) => /authorization|key|token/i.test(name))
+    .map(([, value]) => value.replace(/^Bearer /i, '').trim());
+  return keys.filter(Boolean).reduce((rest, key) => rest.replaceAll(key, '[redacted]'), text);
 }
 
 const noAnswer = (message: string) => ({
