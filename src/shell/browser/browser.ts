@@ -8,6 +8,7 @@ import puppeteer, {
 } from 'puppeteer-core';
 import type { Rect } from '../types';
 import { findBrowsers, HOW_TO_GET_A_BROWSER, profileFolder } from './executables';
+import { freeProfile } from './leftover';
 import { writePreferences } from './preferences';
 
 export interface BrowserSettings {
@@ -32,6 +33,8 @@ export class Browser {
   #puppeteer: PuppeteerBrowser;
   #expected = new Set<string>();
   #pages = new Set<CDPSession>();
+  /** Whether it takes no more windows. */
+  closing = false;
   /** Fulfilled when the browser has gone; true when it crashed or was killed. */
   readonly ended: Promise<boolean>;
 
@@ -96,7 +99,10 @@ export class Browser {
     if (!isHeadless()) {
       // The running browser takes this over; only so does the window come without tabs and address bar.
       const profile = this.#puppeteer.process()!.spawnargs.find(arg => arg.startsWith('--user-data-dir='))!;
-      spawn(this.executable, [profile, ...args, ...safetyArguments(undefined)], { stdio: 'ignore' }).unref();
+      const messenger = spawn(this.executable, [profile, ...args, ...safetyArguments(undefined)], { stdio: 'ignore' });
+      messenger.unref();
+      // Should that browser end just now, this one would take its place, and belong to nobody.
+      this.ended.then(() => messenger.kill());
       return;
     }
     const root = await this.#puppeteer.target().createCDPSession();
@@ -106,6 +112,7 @@ export class Browser {
   }
 
   async close(): Promise<void> {
+    this.closing = true;
     await this.#puppeteer.close().catch(() => undefined);
     await this.ended;
   }
@@ -154,6 +161,7 @@ function extraArguments(): string[] {
 
 async function launch(executable: string, settings: BrowserSettings, url: string, bounds: Rect) {
   const profile = profileFolder(executable, settings.userData, settings.profile);
+  await freeProfile(profile);
   writePreferences(profile);
   const safety = safetyArguments(settings.resolverRule);
   if (safety.includes('--no-sandbox')) {

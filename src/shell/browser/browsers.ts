@@ -8,12 +8,22 @@ export class Browsers {
 
   constructor(private readonly settings: () => Omit<BrowserSettings, 'profile' | 'passing'>) {}
 
-  /** A new window that shows the address, which must be one that no other window shows. */
-  async open(profile: string, url: string, bounds: Rect): Promise<BrowserPage & { browser: Browser }> {
-    const running = await this.#running.get(profile)?.catch(() => undefined);
+  /**
+   * A new window that shows the address, which must be one that no other window shows. A browser that runs already
+   * puts it where it likes: `placed` is false then.
+   */
+  async open(profile: string, url: string, bounds: Rect): Promise<BrowserPage & { browser: Browser; placed: boolean }> {
+    const running = await this.#findRunning(profile);
     if (running) await running.openWindow(url, bounds);
     const browser = running ?? (await this.#start(profile, url, bounds));
-    return { browser, ...(await browser.page(url)) };
+    return { browser, placed: !running, ...(await browser.page(url)) };
+  }
+
+  async #findRunning(profile: string): Promise<Browser | undefined> {
+    const browser = await this.#running.get(profile)?.catch(() => undefined);
+    if (!browser?.closing) return browser;
+    await browser.ended; // it holds the profile until then
+    return this.#findRunning(profile);
   }
 
   async closeAll(): Promise<void> {

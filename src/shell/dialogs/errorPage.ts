@@ -1,4 +1,7 @@
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { Browser, isHeadless } from '../browser/browser';
 import { drawProfile } from '../browser/browsers';
 
@@ -20,9 +23,11 @@ button { align-self: end; margin-top: 20px; padding: 8px 22px; border: 0; border
   background: light-dark(#2457d6, #7ea2ff); color: light-dark(#fff, #0f1117) }
 </style><h1>${asHtml(title)}</h1><p>${asHtml(text)}</p><button autofocus onclick="window.close()">${asHtml(button)}</button>`;
   const url = `data:text/html;charset=utf-8;base64,${Buffer.from(html).toString('base64')}`;
-  const settings = { userData: tmpdir(), profile: drawProfile(), passing: true, resolverRule: undefined, direct: true };
+  const userData = mkdtempSync(join(tmpdir(), 'error-'));
+  const settings = { userData, profile: drawProfile(), passing: true, resolverRule: undefined, direct: true };
   const browser = await Browser.start(settings, url, { x: 120, y: 120, width: 560, height: 320 }).catch(
     () => undefined,
   );
   await browser?.ended;
+  await rm(userData, { recursive: true, force: true }).catch(() => undefined);
 }

@@ -20,4 +20,11 @@ export function keepBrowserCommandsOut(platform: string): void {
     },
     { capture: true },
   );
+  // The browser's menu offers the same commands. It is of use only where there is something to copy or paste.
+  addEventListener('contextmenu', event => {
+    const [target] = event.composedPath();
+    const isField =
+      target instanceof Element && target.matches('input, textarea, [contenteditable], [contenteditable] *');
+    if (!isField && getSelection()?.isCollapsed !== false) event.preventDefault();
+  });
 }

@@ -111,9 +111,9 @@ export class WindowPage implements Page {
   }
 
   devTools(): void {
-    const session = this.#session;
     // The protocol's own types do not have this command yet.
-    session?.send('Target.openDevTools' as any, { targetId: this.#mainFrame } as any).catch(error => {
+    const browser = this.#session?.connection();
+    browser?.send('Target.openDevTools' as any, { targetId: this.#mainFrame } as any).catch(error => {
       console.warn(`[Shell] This browser opens no developer tools by itself: ${error.message}`);
     });
   }

@@ -230,12 +230,14 @@ export class BrowserWindow implements ShellWindow {
     });
     const url = `${this.#world.server.origin}${EMPTY_PATH}?${query}`;
     try {
-      const { browser, session, gone } = await this.#world.browsers.open(this.#profile, url, this.normalBounds);
+      const wanted = this.normalBounds;
+      const { browser, session, gone, placed } = await this.#world.browsers.open(this.#profile, url, wanted);
       this.#browser = browser;
       this.#session = session;
       this.#windowId = 0;
       gone.then(() => this.#lost(session));
       if (this.maximised) this.#setState('maximized');
+      else if (!placed) this.setBounds(wanted);
       await this.page.attach(session, this.#home);
       await this.refresh(this.focused);
     } catch (error) {
@@ -287,7 +289,10 @@ export class BrowserWindow implements ShellWindow {
   }
 
   #setState(windowState: Protocol.Browser.WindowState): void {
-    this.#geometry = { ...this.#geometry, minimised: windowState === 'minimized' };
+    const minimised = windowState === 'minimized';
+    // Without a page there is nobody to report the change: it holds from the next opening on.
+    const maximised = this.#session || minimised ? this.maximised : windowState === 'maximized';
+    this.#geometry = { ...this.#geometry, minimised, maximised };
     this.#command({ windowState });
   }
 
