@@ -39,10 +39,12 @@ export function createShell(options: ShellOptions): Shell {
   const app: App = new App(options, {
     async claim(launch, launched) {
       const claimed = await server.claim(app.paths.userData, launch, launched);
-      if (claimed) screens.restore(app.paths.userData);
+      if (claimed) await screens.restore(app.paths.userData);
       return claimed;
     },
     async release() {
+      // Whoever starts the program now starts it anew.
+      server.close();
       windows.release();
       await browsers.closeAll();
     },

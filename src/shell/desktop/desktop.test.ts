@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'esbuild';
 import { expect, test, vi } from 'vitest';
+import { isDark, readAreas } from './firstLook';
 import { iconNames, iconOfEntry } from './icon';
 import { type KeyEntry, readMasterKey } from './masterKey';
 import { openPath } from './open';
@@ -92,6 +93,26 @@ test('icons are found by what the system calls them', () => {
   ]);
   expect(iconNames('')).toEqual([]);
   expect(iconOfEntry('[Desktop Entry]\nName=A\nIcon=org.example.A\n')).toBe('org.example.A');
+});
+
+test.each([
+  ['Linux', 'Monitors: 2\n 0: +*eDP-1 1920/344x1080/194+0+0  eDP-1\n 1: +HDMI-1 2560/597x1440/336+1920+0  HDMI-1\n'],
+  ['Windows', '[{"X":0,"Y":0,"Width":1920,"Height":1080},{"X":1920,"Y":0,"Width":2560,"Height":1440}]'],
+])('the screens as %s lists them', (_name, output) => {
+  expect(readAreas(output)).toEqual([
+    { x: 0, y: 0, width: 1920, height: 1080 },
+    { x: 1920, y: 0, width: 2560, height: 1440 },
+  ]);
+});
+
+test.each([
+  ["'prefer-dark'\n", true],
+  ["'default'\n", false],
+  ['Dark\n', true],
+  ['\n    AppsUseLightTheme    REG_DWORD    0x0\n\n', true],
+  ['\n    AppsUseLightTheme    REG_DWORD    0x1\n\n', false],
+])('%j is dark: %s', (output, dark) => {
+  expect(isDark(output)).toBe(dark);
 });
 
 const left = { x: 0, y: 0, width: 1920, height: 1040 };

@@ -1,6 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Rect } from '../types';
+import { askSystem } from './firstLook';
 
 export interface ScreenState {
   workAreas: Rect[];
@@ -15,12 +16,12 @@ export class Screens {
   #state: ScreenState = { workAreas: [], dark: false };
   #file = '';
 
-  restore(userData: string): void {
+  async restore(userData: string): Promise<void> {
     this.#file = join(userData, 'shell', 'screens.json');
     try {
       this.#state = cleanState(JSON.parse(readFileSync(this.#file, 'utf8')));
     } catch {
-      // The first start.
+      this.#state = cleanState(await askSystem().catch(() => undefined));
     }
   }
 

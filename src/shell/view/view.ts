@@ -65,8 +65,17 @@ export class FrameView implements View {
   }
 
   async load(url: string): Promise<void> {
+    // Until the frame has a session of its own there is nobody else to tell of its loads.
+    const silent = !this.#session;
+    if (silent) this.#events.emit('started');
     const { errorText } = await this.#embedder.session.send('Page.navigate', { url, frameId: this.frameId });
-    if (errorText) throw new Error(`${errorText} (${errorCode(errorText)}) loading '${url}'`);
+    if (!errorText) return;
+    const code = errorCode(errorText);
+    if (silent) {
+      this.#events.emit('failed', code);
+      this.#events.emit('stopped');
+    }
+    throw new Error(`${errorText} (${code}) loading '${url}'`);
   }
 
   reload(): void {

@@ -1,0 +1,58 @@
+import type { Rect } from '../types';
+import { runTool } from './run';
+import type { ScreenState } from './screens';
+
+// Areas as the window system counts them, from the top left corner of the first screen.
+const MAC_AREAS = `ObjC.import('AppKit');
+const screens = ObjC.unwrap($.NSScreen.screens);
+const height = screens[0].frame.size.height;
+JSON.stringify(screens.map(({ visibleFrame: { origin, size } }) =>
+  ({ x: origin.x, y: height - origin.y - size.height, width: size.width, height: size.height })));`;
+
+const WINDOWS_AREAS = `Add-Type -AssemblyName System.Windows.Forms
+$areas = [System.Windows.Forms.Screen]::AllScreens | ForEach-Object { $_.WorkingArea | Select-Object X, Y, Width, Height }
+ConvertTo-Json @($areas)`;
+
+const WINDOWS_COLOURS = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Themes\\Personalize';
+
+/** Asks the system's own tools, for the one start at which no page has told of the screens yet. */
+export async function askSystem(): Promise<ScreenState> {
+  const [areas, colours] = await Promise.all(questions());
+  return { workAreas: areas.ok ? readAreas(areas.output) : [], dark: colours.ok && isDark(colours.output) };
+}
+
+function questions() {
+  if (process.platform === 'darwin') {
+    return [
+      runTool('osascript', ['-l', 'JavaScript', '-e', MAC_AREAS]),
+      runTool('defaults', ['read', '-g', 'AppleInterfaceStyle']),
+    ] as const;
+  }
+  if (process.platform === 'win32') {
+    return [
+      runTool('powershell', ['-NoProfile', '-Command', WINDOWS_AREAS]),
+      runTool('reg', ['query', WINDOWS_COLOURS, '/v', 'AppsUseLightTheme']),
+    ] as const;
+  }
+  return [
+    runTool('xrandr', ['--listactivemonitors']),
+    runTool('gsettings', ['get', 'org.gnome.desktop.interface', 'color-scheme']),
+  ] as const;
+}
+
+export function readAreas(output: string): Rect[] {
+  if (output.trimStart().startsWith('[')) {
+    const areas: Record<string, number>[] = JSON.parse(output);
+    return areas.map(area => ({
+      x: area.x ?? area.X!,
+      y: area.y ?? area.Y!,
+      width: area.width ?? area.Width!,
+      height: area.height ?? area.Height!,
+    }));
+  }
+  // " 0: +*eDP-1 1920/344x1080/194+0+0  eDP-1": sizes in pixels and millimetres, then the place.
+  const monitors = output.matchAll(/ (\d+)\/\d+x(\d+)\/\d+\+(\d+)\+(\d+)/g);
+  return [...monitors].map(([, width, height, x, y]) => ({ x: +x!, y: +y!, width: +width!, height: +height! }));
+}
+
+export const isDark = (output: string) => /prefer-dark|^Dark$|REG_DWORD\s+0x0$/m.test(output.trim());
