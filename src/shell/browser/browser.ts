@@ -31,6 +31,7 @@ export interface BrowserPage {
 /** The browser that shows the windows of one profile. It ends with its last window. */
 export class Browser {
   #puppeteer: PuppeteerBrowser;
+  /** Addresses of windows that are about to open. */
   #expected = new Set<string>();
   #pages = new Set<CDPSession>();
   /** Whether it takes no more windows. */
@@ -39,17 +40,24 @@ export class Browser {
   readonly ended: Promise<boolean>;
 
   static async start(settings: BrowserSettings, url: string, bounds: Rect): Promise<Browser> {
+    if (!hasDisplay()) {
+      throw new Error('There is no display for the window. Set DISPLAY, or start the program in a desktop session.');
+    }
     const executables = await findBrowsers();
     const failures: string[] = [];
     for (const executable of executables) {
       try {
-        return new Browser(await launch(executable, settings, url, bounds), settings, executable);
+        const browser = new Browser(await launch(executable, settings, url, bounds), settings, executable);
+        browser.#expected.add(url);
+        return browser;
       } catch (error) {
         failures.push(`${executable}: ${(error as Error).message.split('\n')[0]}`);
       }
     }
     if (!failures.length) throw new Error(`No Chromium or Chrome was found. ${HOW_TO_GET_A_BROWSER}`);
-    throw new Error(`The browser that shows the window did not start.\n${failures.join('\n')}\n${nextStep()}`);
+    throw new Error(
+      `The browser that shows the window did not start.\n${failures.join('\n')}\n${HOW_TO_GET_A_BROWSER}`,
+    );
   }
 
   private constructor(
@@ -77,6 +85,7 @@ export class Browser {
   /** The page that shows this address, which only one window was opened with. */
   async page(url: string): Promise<BrowserPage> {
     const target = await this.#puppeteer.waitForTarget(target => target.url() === url, { timeout: 15_000 });
+    this.#expected.delete(url);
     const session = await target.createCDPSession();
     this.#pages.add(session);
     const gone = new Promise<void>(resolve => {
@@ -120,7 +129,9 @@ export class Browser {
   /** Pages open only through the shell. One that opens all the same, from a menu of the browser say, goes. */
   async #closeStranger(target: Target): Promise<void> {
     if (target.type() !== 'page' || target.url().startsWith('devtools:')) return;
-    if (this.#expected.delete(target.url())) return;
+    // One that we have asked for may not have its address yet.
+    const isAwaited = this.#expected.has(target.url()) || (this.#expected.size > 0 && isBlank(target.url()));
+    if (isAwaited) return;
     const session = await target.createCDPSession().catch(() => undefined);
     await session?.send('Page.close').catch(() => undefined);
   }
@@ -128,12 +139,11 @@ export class Browser {
 
 export const isHeadless = () => process.env.CRUBELAI_HEADLESS === '1';
 
-function nextStep(): string {
-  const hasDisplay = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
-  return hasDisplay
-    ? HOW_TO_GET_A_BROWSER
-    : 'There is no display: set DISPLAY, or start the program in a desktop session.';
+function hasDisplay(): boolean {
+  return isHeadless() || process.platform !== 'linux' || !!(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 }
+
+const isBlank = (url: string) => url === '' || url === 'about:blank';
 
 const windowArguments = (url: string, { x, y, width, height }: Rect) => [
   `--app=${url}`,

@@ -26,10 +26,9 @@ export async function findBrowsers(): Promise<string[]> {
 
 function findOnPath(name: string): string[] {
   const folders = process.env.PATH?.split(delimiter) ?? [];
-  return folders
-    .map(folder => join(folder, name))
-    .filter(file => existsSync(file))
-    .slice(0, 1);
+  const files = folders.map(folder => join(folder, name)).filter(file => existsSync(file));
+  // Two folders are often one.
+  return [...new Map(files.map(file => [realpathSync(file), file])).values()];
 }
 
 export const HOW_TO_GET_A_BROWSER =
