@@ -3,6 +3,8 @@ import { appearanceTexts } from './appearance';
 import { commonTexts } from './common';
 import { controlTexts } from './controls';
 import { coworkServiceTexts } from './coworkService';
+import { engineTexts } from './engine';
+import { frameTexts } from './frame';
 import { modelTexts } from './models';
 import { settingsTexts } from './settings';
 import { shortcutTexts } from './shortcuts';
@@ -17,6 +19,8 @@ const tables = {
   ...controlTexts,
   ...coworkErrorTexts,
   ...coworkServiceTexts,
+  ...engineTexts,
+  ...frameTexts,
   ...modelTexts,
   ...settingsTexts,
   ...shortcutTexts,

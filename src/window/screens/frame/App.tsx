@@ -1,69 +1,55 @@
-import { configService } from '@window/services/config';
-import { i18nService, type Language, t, useLanguage } from '@window/services/i18n';
-import { themeService } from '@window/services/theme';
-import { applyTypographyPreferences } from '@window/services/typography';
-import { showErrorToast } from '@window/services/windowEvents';
-import type { TextKey } from '@window/texts';
-import { SegmentedChoice, Select, ToastHost } from '@window/widgets';
-import { useEffect, useState } from 'react';
+import { coworkService } from '@window/services/cowork';
+import { t, useLanguage } from '@window/services/i18n';
+import { ToastHost } from '@window/widgets';
+import { useRef, useState } from 'react';
+import { RequestDialogs } from '../requests';
+import { SettingsDialog } from '../settings';
+import { Sidebar } from '../sidebar';
+import { CoworkView } from './cowork/CoworkView';
+import { refreshAvailableModels, type SettingsRequest } from './settingsRequest';
+import { useStartUp } from './startUp/useStartUp';
 
-const LANGUAGES: { value: Language; label: string }[] = [
-  { value: 'zh', label: '中文' },
-  { value: 'en', label: 'English' },
-];
-
-/** Stands in until the application frame takes its place. */
 export function App() {
-  const language = useLanguage();
-  const [version, setVersion] = useState<string>();
-  const [themeId, setThemeId] = useState(themeService.getThemeId);
+  useLanguage();
+  const startUp = useStartUp();
+  const [settings, setSettings] = useState<SettingsRequest & { requestId: number }>();
+  const lastRequest = useRef(0);
 
-  useEffect(() => {
-    start().then(loadedVersion => {
-      setThemeId(themeService.getThemeId());
-      setVersion(loadedVersion);
-    });
-  }, []);
-
-  const chooseTheme = async (id: string) => {
-    await themeService.selectDefaultThemeById(id).catch(error => showErrorToast(error.message));
-    setThemeId(themeService.getThemeId());
+  const showSettings = (request: SettingsRequest = {}) => {
+    lastRequest.current += 1;
+    setSettings({ ...request, requestId: lastRequest.current });
+  };
+  const closeSettings = () => {
+    setSettings(undefined);
+    refreshAvailableModels();
   };
 
-  if (version === undefined) return null;
+  if (startUp.state === 'starting') return null;
   return (
-    <main className="flex h-full flex-col items-center justify-center gap-8">
-      <header className="flex flex-col items-center gap-1">
-        <img src="./logo.png" alt="" width={72} height={72} draggable={false} />
-        <h1 className="mt-4 text-heading font-semibold">Kelvra Vorlo Code</h1>
-        <p className="text-text-muted">{version}</p>
-      </header>
-      <div className="flex gap-3">
-        <SegmentedChoice
-          label={t('language')}
-          value={language}
-          options={LANGUAGES}
-          onChange={chosen => i18nService.setLanguage(chosen)}
+    <>
+      <div className="flex h-full">
+        <Sidebar
+          onNewTask={() => coworkService.clearSession({ restoreAgentSkills: true })}
+          onOpenSettings={() => showSettings()}
         />
-        <Select
-          label={t('theme')}
-          value={themeId}
-          options={themeService.getAllThemes().map(({ meta }) => ({
-            value: meta.id,
-            label: t(`theme-name-${meta.id}` as TextKey),
-          }))}
-          onChange={chooseTheme}
-        />
+        <main className="min-w-0 flex-1">
+          <CoworkView
+            onRequestAppSettings={({ initialTab, noticeI18nKey, noticeExtra }) =>
+              showSettings({ initialTab, notice: [t(noticeI18nKey), noticeExtra].filter(Boolean).join(' ') })
+            }
+          />
+        </main>
       </div>
+      {settings && (
+        <SettingsDialog
+          initialTab={settings.initialTab}
+          initialTabRequestId={settings.requestId}
+          notice={settings.notice}
+          onClose={closeSettings}
+        />
+      )}
+      <RequestDialogs />
       <ToastHost />
-    </main>
+    </>
   );
-}
-
-async function start(): Promise<string> {
-  await configService.init();
-  themeService.initialize();
-  applyTypographyPreferences(configService.getConfig());
-  await i18nService.initialize();
-  return window.desktopBridge.appInfo.getVersion();
 }

@@ -1,0 +1,14 @@
+export interface ApiConfigNotice {
+  noticeI18nKey: 'coworkModelSettingsRequired';
+  /** What the main process says, unless it only says that no model is set up. */
+  noticeExtra?: string;
+}
+
+const isExpected = (error: string) =>
+  error.startsWith('No enabled provider found for model:') ||
+  error === 'No available model configured in enabled providers.';
+
+export function buildApiConfigNotice(error?: string): ApiConfigNotice {
+  const notice = { noticeI18nKey: 'coworkModelSettingsRequired' } as const;
+  return error && !isExpected(error.trim()) ? { ...notice, noticeExtra: error } : notice;
+}

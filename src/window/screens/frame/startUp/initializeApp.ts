@@ -1,0 +1,94 @@
+import { ProviderAuthType, ProviderName } from '@shared/providers';
+import { agentService } from '@window/services/agents';
+import { reportAnalytics } from '@window/services/analytics';
+import { authService } from '@window/services/auth';
+import { configService } from '@window/services/config';
+import { i18nService } from '@window/services/i18n';
+import { readItem } from '@window/services/localStore';
+import { buildProviderModels, findDefaultModel } from '@window/services/models/providerModels';
+import { themeService } from '@window/services/theme';
+import { applyTypographyPreferences } from '@window/services/typography';
+import { modelSlice } from '@window/state/modelSlice';
+import { store } from '@window/state/store';
+import { waitWithTimeout } from './waitWithTimeout';
+
+export const PRIVACY_AGREED_KEY = 'privacy_agreed';
+
+// Virus scanners hold up first reads on Windows.
+const INIT_STEP_TIMEOUT_MS_WINDOWS = 30_000;
+const INIT_STEP_TIMEOUT_MS_DEFAULT = 15_000;
+
+export interface StartedApp {
+  enterpriseConfig: unknown;
+  hasAgreedToPrivacy: boolean;
+}
+
+/** What the window needs before its frame can show, one step after the other. Fails with the first that fails. */
+export async function initializeApp(): Promise<StartedApp> {
+  const startedAt = performance.now();
+  const elapsed = () => Math.round(performance.now() - startedAt);
+  const mark = (label: string) => log('info', `initializeApp: ${label} (+${elapsed()}ms)`);
+  try {
+    return await runSteps(mark);
+  } catch (error) {
+    log(
+      'error',
+      `initializeApp FAILED after ${elapsed()}ms: ${error instanceof Error ? error.message : String(error)}`,
+    );
+    throw error;
+  }
+}
+
+async function runSteps(mark: (label: string) => void): Promise<StartedApp> {
+  mark('start');
+  const { platform } = window.desktopBridge;
+  document.documentElement.classList.add(`platform-${platform}`);
+  const stepLimit = platform === 'win32' ? INIT_STEP_TIMEOUT_MS_WINDOWS : INIT_STEP_TIMEOUT_MS_DEFAULT;
+
+  mark('configService.init begin');
+  await waitWithTimeout(configService.init(), stepLimit, 'configService.init');
+  mark('configService.init done');
+  const enterpriseConfig = (await window.desktopBridge.enterprise.getConfig()) ?? undefined;
+  mark('enterprise.getConfig done');
+  themeService.initialize();
+  mark('themeService done');
+  mark('i18nService.initialize begin');
+  await waitWithTimeout(i18nService.initialize(), stepLimit, 'i18nService.initialize');
+  mark('i18nService.initialize done');
+  mark('authService.init begin');
+  await authService.init();
+  mark('authService.init done');
+  await agentService.loadAgents();
+
+  const config = configService.getConfig();
+  applyTypographyPreferences(config);
+  const { enabled, authType } = config.providers?.[ProviderName.Minimax] ?? {};
+  if (enabled && authType === ProviderAuthType.OAuth) {
+    mark('MiniMax OAuth provider resolved to OpenClaw minimax-portal');
+  }
+  const models = buildProviderModels(config.providers);
+  store.dispatch(modelSlice.actions.setAvailableModels(models));
+  const defaultModel = models.length > 0 && findDefaultModel(store.getState().model.availableModels, config);
+  if (defaultModel) store.dispatch(modelSlice.actions.setDefaultSelectedModel(defaultModel));
+  mark('model resolution done');
+
+  const hasAgreedToPrivacy = (await readItem(PRIVACY_AGREED_KEY)) === true;
+  mark('privacy check done');
+  mark('shell ready');
+  const { user } = store.getState().auth;
+  reportAnalytics({
+    action: 'vudizizad_app_started',
+    providerModelCount: models.length,
+    hasLoggedInUser: !!user?.zemid,
+  });
+  return { enterpriseConfig, hasAgreedToPrivacy };
+}
+
+function log(level: 'info' | 'error', message: string): void {
+  console[level](`[App] ${message}`);
+  try {
+    window.desktopBridge.log.fromRenderer(level, 'App', message);
+  } catch {
+    // The console has it.
+  }
+}

@@ -1,0 +1,1 @@
+export { RequestDialogs } from './RequestDialogs';

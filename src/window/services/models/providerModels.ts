@@ -1,0 +1,25 @@
+import type { AppConfig } from '@shared/app/appConfig';
+import { ProviderRegistry } from '@shared/providers';
+import { getProviderDisplayName } from '../providers/keys';
+import type { Model } from './model';
+
+/** The models of the enabled providers, in the order of the settings. */
+export function buildProviderModels(providers: AppConfig['providers'] = {}): Model[] {
+  return Object.entries(providers).flatMap(([providerKey, config]) => {
+    if (!config.enabled || !config.models) return [];
+    const provider = getProviderDisplayName(providerKey, config);
+    const openClawProviderId = ProviderRegistry.getOpenClawProviderIdForConfig(providerKey, config);
+    return config.models.map(({ id, name, supportsImage = false }) => ({
+      ...{ id, name, supportsImage },
+      ...{ provider, providerKey, openClawProviderId },
+    }));
+  });
+}
+
+/** Server models stand first in the list, so they win where the settings name no provider. */
+export function findDefaultModel(models: readonly Model[], { model }: Pick<AppConfig, 'model'>): Model | undefined {
+  const { defaultModel, defaultModelProvider } = model;
+  const isDefault = ({ id, providerKey }: Model) =>
+    id === defaultModel && (!defaultModelProvider || providerKey === defaultModelProvider);
+  return models.find(isDefault) ?? models[0];
+}
