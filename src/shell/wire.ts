@@ -11,6 +11,7 @@ export type EventMessage = [channel: string, payload?: unknown];
 export type Hole = (string | number)[];
 
 /** Events that the page's script raises itself, or that only the shell's half of it hears. */
+export const DISCONNECTED = 'bridge:disconnected';
 export const RECONNECTED = 'bridge:reconnected';
 export const DIALOG = '@dialog';
 

@@ -1,6 +1,7 @@
 import {
   type AnswerMessage,
   type CallMessage,
+  DISCONNECTED,
   type EventMessage,
   findHoles,
   type PageSettings,
@@ -62,7 +63,10 @@ export class Link {
     socket.onclose = () => {
       const wasOpen = this.#socket === socket;
       this.#socket = undefined;
-      if (wasOpen) this.#rejectCalls();
+      if (wasOpen) {
+        this.#rejectCalls();
+        this.#raise(DISCONNECTED, undefined);
+      }
       setTimeout(() => this.#connect(again || wasOpen), RETRY_MS);
     };
   }
