@@ -159,7 +159,7 @@ await compare({
     const history = () => after.client.request('chat.history', { sessionKey, limit: 50 });
     const time = await timed(history);
     const second = await timed(history);
-    if (second > 20) throw new Error(`the second history took ${second.toFixed(0)} ms`);
+    if (second > time / 2) throw new Error(`the second history took ${second.toFixed(0)} ms, the first ${time} ms`);
     await after.stop();
     return time;
   },

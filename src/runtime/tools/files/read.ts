@@ -1,5 +1,5 @@
 import type { Stats } from 'node:fs';
-import { open, readdir, stat } from 'node:fs/promises';
+import { type FileHandle, open, readdir, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { RuntimeTool } from '@shared/runtime';
 import { failure, textResult } from '../results';
@@ -83,7 +83,9 @@ async function readContent(
   const handle = await open(path);
   try {
     const whole = stats.size <= WHOLE_FILE_BYTES;
-    const start = whole ? await handle.readFile() : await bytesFromLine(handle, 1, PAGE_BYTES, context.stopped);
+    const start = whole
+      ? await readWhole(handle, stats.size)
+      : await bytesFromLine(handle, 1, PAGE_BYTES, context.stopped);
     const imageType = imageTypeOf(start);
     if (imageType) {
       if (!context.seesImages) {
@@ -116,8 +118,16 @@ async function readContent(
     const page = pageOf(text, 1, limit);
     return pageResult({ ...page, from: offset, to: offset - 1 + page.to, totalLines: undefined }, encoding);
   } finally {
-    await handle.close();
+    // Nobody has to wait for it.
+    handle.close().catch(() => {});
   }
+}
+
+/** One step where the size still holds; reading to an unknown end takes three. */
+async function readWhole(handle: FileHandle, size: number): Promise<Buffer> {
+  const bytes = Buffer.allocUnsafe(size + 1);
+  const { bytesRead } = await handle.read(bytes, 0, size + 1, 0);
+  return bytesRead === size ? bytes.subarray(0, size) : handle.readFile();
 }
 
 /** `totalLines` is left out where counting them would mean reading the whole of a huge file. */
