@@ -29,9 +29,9 @@ it.each([
   [{ sessionFile: '../../../elsewhere.jsonl', sessionId: 'one' }, 'one.jsonl'],
   [{ sessionFile: 'link.jsonl', sessionId: 'one' }, 'one.jsonl'],
   [{ sessionFile: ' one.jsonl ' }, 'one.jsonl'],
-])('finds the transcript of %j inside the sessions directory', async (entry, file) => {
+])('finds the transcript of %j inside the sessions directory', (entry, file) => {
   storeEntry(entry);
-  expect(await inspect()).toEqual({
+  expect(inspect()).toEqual({
     status: 'safe',
     transcriptBytes: 5,
     transcriptPath: fs.realpathSync(path.join(sessionsDir, file)),
@@ -43,16 +43,16 @@ it.each([
   [{ sessionFile: 'link.jsonl' }, 'transcript_path_unresolved'],
   [{ sessionId: 'gone' }, 'transcript_missing'],
   [['one'], 'session_entry_missing'],
-])('cannot tell for %j', async (entry, reason) => {
+])('cannot tell for %j', (entry, reason) => {
   storeEntry(entry);
-  expect(await inspect()).toMatchObject({ status: 'unknown', reason });
+  expect(inspect()).toMatchObject({ status: 'unknown', reason });
 });
 
-it('cannot tell without a store, or for an agent that leaves its directory', async () => {
-  expect(await inspect()).toMatchObject({ reason: 'session_store_missing' });
-  expect(await inspect('../../x')).toMatchObject({ reason: 'invalid_agent_sessions_path' });
+it('cannot tell without a store, or for an agent that leaves its directory', () => {
+  expect(inspect()).toMatchObject({ reason: 'session_store_missing' });
+  expect(inspect('../../x')).toMatchObject({ reason: 'invalid_agent_sessions_path' });
   fs.writeFileSync(path.join(sessionsDir, 'sessions.json'), '{');
-  expect(await inspect()).toMatchObject({ reason: 'session_store_invalid' });
+  expect(inspect()).toMatchObject({ reason: 'session_store_invalid' });
 });
 
 it('draws the lines at 32 and 64 MiB', () => {

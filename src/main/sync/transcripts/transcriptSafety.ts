@@ -1,5 +1,4 @@
-import type { Stats } from 'node:fs';
-import { readFile, realpath, stat } from 'node:fs/promises';
+import fs from 'node:fs';
 import path from 'node:path';
 import { isRecord, parseJson } from '@shared/json';
 import {
@@ -26,30 +25,33 @@ export function classifyOpenClawTranscriptSize(bytes: number): OpenClawTranscrip
   return OpenClawTranscriptSafetyStatus.Safe;
 }
 
-/** How large the file is that the runtime has to load before a run. Never fails, and never reads the file itself. */
-export async function inspectOpenClawTranscriptSafety(place: {
+/**
+ * How large the file is that the runtime has to load before a run. Never fails, and never reads the file itself. Every
+ * prompt waits for it: asking the disk nine times in turn would take ten times as long as these calls do.
+ */
+export function inspectOpenClawTranscriptSafety(place: {
   stateDir: string;
   agentId: string;
   sessionKey: string;
-}): Promise<TranscriptSafetyInspection> {
+}): TranscriptSafetyInspection {
   const agentsDir = path.resolve(place.stateDir, 'agents');
   const sessionsDir = path.resolve(agentsDir, place.agentId, 'sessions');
   if (!isInside(agentsDir, sessionsDir)) return unknown('invalid_agent_sessions_path');
 
   const storeFile = path.join(sessionsDir, 'sessions.json');
-  const found = await examine(storeFile);
+  const found = examine(storeFile);
   if (!found) return unknown('session_store_missing');
   if (!found.isFile()) return unknown('session_store_not_file');
   if (found.size > OPENCLAW_SESSION_STORE_MAX_BYTES) return unknown('session_store_too_large');
-  const sessions = parseJson(await readFile(storeFile, 'utf8').catch(() => ''));
+  const sessions = parseJson(readFileOrEmpty(storeFile));
   if (sessions === undefined) return unknown('session_store_invalid');
   const entry =
     isRecord(sessions) && Object.hasOwn(sessions, place.sessionKey) ? sessions[place.sessionKey] : undefined;
   if (!isRecord(entry)) return unknown('session_entry_missing');
 
-  const transcriptPath = await resolveTranscriptPath(sessionsDir, entry);
+  const transcriptPath = resolveTranscriptPath(sessionsDir, entry);
   if (!transcriptPath) return unknown('transcript_path_unresolved');
-  const transcript = await examine(transcriptPath);
+  const transcript = examine(transcriptPath);
   if (!transcript) return { ...unknown('transcript_missing'), transcriptPath };
   if (!transcript.isFile()) return { ...unknown('transcript_not_file'), transcriptPath };
   const { size } = transcript;
@@ -64,20 +66,20 @@ export function buildOpenClawTranscriptOversizedError({ transcriptBytes }: Trans
 }
 
 /** The entry may name any file, also through a link. Only one that really lies in the sessions directory counts. */
-async function resolveTranscriptPath(
+function resolveTranscriptPath(
   sessionsDir: string,
   { sessionFile, sessionId }: Record<string, unknown>,
-): Promise<string | undefined> {
+): string | undefined {
   const file = typeof sessionFile === 'string' ? sessionFile.trim() : '';
   const id = typeof sessionId === 'string' ? sessionId.trim() : '';
   const candidates = [
     ...(file ? [path.resolve(sessionsDir, file)] : []),
     ...(SAFE_SESSION_ID.test(id) ? [path.join(sessionsDir, `${id}.jsonl`)] : []),
   ];
-  const realSessionsDir = await realPathOf(sessionsDir);
+  const realSessionsDir = realPathOf(sessionsDir);
   for (const candidate of candidates) {
     if (!isInside(sessionsDir, candidate)) continue;
-    const real = await realPathOf(candidate);
+    const real = realPathOf(candidate);
     if (isInside(realSessionsDir, real)) return real;
   }
   return undefined;
@@ -92,5 +94,18 @@ const unknown = (reason: string): TranscriptSafetyInspection => ({
   status: OpenClawTranscriptSafetyStatus.Unknown,
   reason,
 });
-const examine = (file: string): Promise<Stats | undefined> => stat(file).catch(() => undefined);
-const realPathOf = (file: string) => realpath(file).catch(() => file);
+
+function examine(file: string): fs.Stats | undefined {
+  return attempt(() => fs.statSync(file));
+}
+
+const readFileOrEmpty = (file: string) => attempt(() => fs.readFileSync(file, 'utf8')) ?? '';
+const realPathOf = (file: string) => attempt(() => fs.realpathSync.native(file)) ?? file;
+
+function attempt<Result>(read: () => Result): Result | undefined {
+  try {
+    return read();
+  } catch {
+    return undefined;
+  }
+}

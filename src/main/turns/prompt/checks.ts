@@ -13,8 +13,8 @@ interface RunPlace {
 }
 
 /** Fails when the runtime would have to load a conversation that it cannot hold. */
-export async function assertTranscriptSafeForRun({ sessionId, ...place }: RunPlace): Promise<void> {
-  const inspection = await inspectOpenClawTranscriptSafety(place);
+export function assertTranscriptSafeForRun({ sessionId, ...place }: RunPlace): void {
+  const inspection = inspectOpenClawTranscriptSafety(place);
   const details = [`Session ${sessionId}.`, `OpenClaw key ${place.sessionKey}.`];
   const bytes = `Transcript bytes ${inspection.transcriptBytes ?? 'unknown'}.`;
   switch (inspection.status) {

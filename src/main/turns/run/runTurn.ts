@@ -102,8 +102,7 @@ async function depart(turns: Turns, departure: Departure): Promise<void> {
   timing.gatewayReadyEndedAtMs = Date.now();
   if (!mayGoOn(turns, departure, 'after the gateway wait')) return;
 
-  await assertTranscriptSafeForRun({ stateDir: turns.engine.getStateDir(), sessionId, agentId, sessionKey });
-  if (!mayGoOn(turns, departure, 'after the transcript check')) return;
+  assertTranscriptSafeForRun({ stateDir: turns.engine.getStateDir(), sessionId, agentId, sessionKey });
 
   timing.modelPatchStartedAtMs = Date.now();
   const { model, source } = chooseModel(turns, sessionId, agentId);
