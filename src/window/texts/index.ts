@@ -6,6 +6,7 @@ import { coworkServiceTexts } from './coworkService';
 import { engineTexts } from './engine';
 import { frameTexts } from './frame';
 import { modelTexts } from './models';
+import { requestTexts } from './requests';
 import { settingsTexts } from './settings';
 import { shortcutTexts } from './shortcuts';
 import { startUpTexts } from './startUp';
@@ -22,6 +23,7 @@ const tables = {
   ...engineTexts,
   ...frameTexts,
   ...modelTexts,
+  ...requestTexts,
   ...settingsTexts,
   ...shortcutTexts,
   ...welcomeTexts,

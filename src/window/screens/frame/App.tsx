@@ -2,7 +2,7 @@ import { coworkService } from '@window/services/cowork';
 import { t, useLanguage } from '@window/services/i18n';
 import { ToastHost } from '@window/widgets';
 import { useRef, useState } from 'react';
-import { RequestDialogs } from '../requests';
+import { RequestDialogs, useRequests } from '../requests';
 import { SettingsDialog } from '../settings';
 import { Sidebar } from '../sidebar';
 import { CoworkView } from './cowork/CoworkView';
@@ -14,6 +14,7 @@ export function App() {
   const startUp = useStartUp();
   const [settings, setSettings] = useState<SettingsRequest & { requestId: number }>();
   const lastRequest = useRef(0);
+  const requests = useRequests();
 
   const showSettings = (request: SettingsRequest = {}) => {
     lastRequest.current += 1;
@@ -48,7 +49,7 @@ export function App() {
           onClose={closeSettings}
         />
       )}
-      <RequestDialogs />
+      <RequestDialogs requests={requests} />
       <ToastHost />
     </>
   );

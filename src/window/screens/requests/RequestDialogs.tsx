@@ -1,29 +1,50 @@
+import type { CoworkPendingPermission, CoworkPermissionResult } from '@shared/cowork/records';
 import { coworkService } from '@window/services/cowork';
+import { t } from '@window/services/i18n';
+import { showErrorToast } from '@window/services/windowEvents';
 import { useAppSelector } from '@window/state/store';
-import { Button, Dialog } from '@window/widgets';
+import { useRef } from 'react';
+import { CoworkPermissionModal } from './CoworkPermissionModal';
+import { CoworkQuestionWizard } from './CoworkQuestionWizard';
+import { asksSeveralQuestions } from './rules/questions';
+import type { OpenRequests } from './useRequests';
 
-/** What the agent waits for, one request at a time. */
-export function RequestDialogs() {
-  const request = useAppSelector(({ cowork }) => cowork.pendingPermissions[0]);
-  if (!request) return null;
-  const { requestId, toolInput } = request;
-  const respond = (behavior: 'allow' | 'deny') =>
-    coworkService.respondToPermission(requestId, { behavior, updatedInput: toolInput });
+/** One request at a time. Those that were put aside stay, unseen, with what was chosen in them. */
+export function RequestDialogs({ requests }: { requests: OpenRequests }) {
+  const { shown, minimized, minimize } = requests;
+  return [...minimized, ...(shown ? [shown] : [])].map(permission => (
+    <RequestDialog
+      key={permission.requestId}
+      permission={permission}
+      hidden={permission !== shown}
+      onMinimize={() => minimize(permission.requestId)}
+    />
+  ));
+}
+
+interface RequestProps {
+  permission: CoworkPendingPermission;
+  hidden: boolean;
+  onMinimize(): void;
+}
+
+function RequestDialog({ permission, hidden, onMinimize }: RequestProps) {
+  const { requestId, sessionId } = permission;
+  const isSending = useRef(false);
+  const taskTitle = useAppSelector(({ cowork }) =>
+    cowork.currentSessionId === sessionId ? undefined : cowork.sessions.find(({ id }) => id === sessionId)?.title,
+  );
+
+  const respond = async (result: CoworkPermissionResult) => {
+    if (isSending.current) return;
+    isSending.current = true;
+    const hasArrived = await coworkService.respondToPermission(requestId, result).catch(() => false);
+    isSending.current = false;
+    if (!hasArrived) showErrorToast(t('requestNotDelivered'));
+  };
+
+  const Kind = asksSeveralQuestions(permission) ? CoworkQuestionWizard : CoworkPermissionModal;
   return (
-    <Dialog
-      key={requestId}
-      title={request.toolName}
-      onClose={() => {}}
-      actions={
-        <>
-          <Button onClick={() => respond('deny')}>Deny</Button>
-          <Button look="primary" onClick={() => respond('allow')}>
-            Allow
-          </Button>
-        </>
-      }
-    >
-      <pre className="whitespace-pre-wrap">{JSON.stringify(toolInput, null, 2)}</pre>
-    </Dialog>
+    <Kind permission={permission} onRespond={respond} onMinimize={onMinimize} hidden={hidden} taskTitle={taskTitle} />
   );
 }

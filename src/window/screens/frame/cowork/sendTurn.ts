@@ -26,6 +26,10 @@ const guarded =
     }
   };
 
+/** A plan is made without skills. An absent list would give the turn those of its message. */
+const runtimeSkillsOf = (mode: CoworkCollaborationMode) =>
+  mode === CoworkCollaborationMode.Plan ? { runtimeSkillIds: [] } : {};
+
 /** Sends the next turn of the session on screen. */
 export const continueTask = guarded(
   async (
@@ -46,6 +50,7 @@ export const continueTask = guarded(
       prompt,
       systemPrompt: buildCoworkContinuationSystemPrompt(skillPrompt, config.systemPrompt),
       ...{ imageAttachments, mediaReferences, selectedTextSnippets, browserAnnotations },
+      ...runtimeSkillsOf(mode),
       codingOptimized: codingOptimized ?? currentSession.codingOptimized ?? config.codingOptimizationEnabled ?? true,
     });
   },
@@ -69,6 +74,7 @@ export const startTask = guarded(
       prompt,
       systemPrompt: buildCoworkContinuationSystemPrompt(skillPrompt, cowork.config.systemPrompt),
       ...{ imageAttachments, mediaReferences, selectedTextSnippets, browserAnnotations },
+      ...runtimeSkillsOf(mode),
       agentId: agent.currentAgentId,
       thinkingLevel,
       codingOptimized: codingOptimized ?? cowork.config.codingOptimizationEnabled ?? true,

@@ -1,0 +1,152 @@
+import { t } from '@window/services/i18n';
+import { Button } from '@window/widgets';
+import { useMemo, useState } from 'react';
+import { ApprovalDetails, CodeBlock, DangerNote } from './ApprovalDetails';
+import { allow, DENY, type RequestDialogProps } from './dialogs';
+import { OptionList } from './OptionList';
+import { QuestionText } from './QuestionText';
+import { RequestPanel } from './RequestPanel';
+import { type Answers, isAnswered, toggleMember } from './rules/answers';
+import { isConfirmation, resolveConfirmModeButtons } from './rules/confirmMode';
+import { assessDanger, commandOf } from './rules/danger';
+import { isQuestionRequest, type PermissionQuestion, readQuestions } from './rules/questions';
+
+/** Approvals, and questions that come alone. */
+export function CoworkPermissionModal(props: RequestDialogProps) {
+  const questions = useMemo(() => readQuestions(props.permission), [props.permission]);
+  if (!isQuestionRequest(props.permission)) return <Approval {...props} />;
+  if (isConfirmation(questions)) return <Confirmation {...props} question={questions[0]!} />;
+  return <Question {...props} questions={questions} />;
+}
+
+function Approval({ permission, onRespond, onMinimize, hidden, taskTitle }: RequestDialogProps) {
+  const danger = useMemo(() => assessDanger(permission), [permission]);
+  if (hidden) return null;
+  const handleApprove = () => onRespond(allow(permission));
+  const isCommand = permission.toolName === 'Bash';
+  return (
+    <RequestPanel
+      title={isCommand ? t('requestApproveCommand') : t('requestApproveTool', { tool: permission.toolName })}
+      taskTitle={taskTitle}
+      onMinimize={onMinimize}
+      onApprove={handleApprove}
+      actions={
+        <>
+          <Button onClick={() => onRespond(DENY)}>{t('requestDeny')}</Button>
+          <Button look={danger.level === 'destructive' ? 'danger' : 'primary'} onClick={handleApprove}>
+            {t('requestAllow')}
+          </Button>
+        </>
+      }
+    >
+      {isCommand && <DangerNote danger={danger} />}
+      <ApprovalDetails permission={permission} />
+    </RequestPanel>
+  );
+}
+
+/** Both buttons answer the question; putting it aside is the only way not to. */
+function Confirmation({
+  permission,
+  onRespond,
+  onMinimize,
+  hidden,
+  taskTitle,
+  question,
+}: RequestDialogProps & { question: PermissionQuestion }) {
+  const danger = useMemo(() => assessDanger(permission, question), [permission, question]);
+  const { primary, secondary } = resolveConfirmModeButtons(question);
+  if (hidden) return null;
+  const handleConfirmModeSelect = (label: string) => onRespond(allow(permission, { [question.question]: label }));
+  const choose = (number: number) => {
+    const option = question.options[number - 1];
+    if (option) handleConfirmModeSelect(option.label);
+  };
+  const command = commandOf(permission);
+  return (
+    <RequestPanel
+      title={t('requestQuestion')}
+      taskTitle={taskTitle}
+      onMinimize={onMinimize}
+      onApprove={() => handleConfirmModeSelect(primary.label)}
+      onChooseNumber={choose}
+      actions={
+        <>
+          <Button onClick={() => handleConfirmModeSelect(secondary.label)}>{secondary.label}</Button>
+          <Button look="primary" onClick={() => handleConfirmModeSelect(primary.label)}>
+            {primary.label}
+          </Button>
+        </>
+      }
+    >
+      {danger.level !== 'safe' && <DangerNote danger={danger} />}
+      <QuestionText question={question} />
+      {command && <CodeBlock label={t('coworkToolInput')} text={command} />}
+      {question.options.some(({ description }) => description) && (
+        <dl className="text-small text-text-secondary">
+          {question.options.map(({ label, description }) => (
+            <div key={label} className="mt-1 wrap-anywhere">
+              <dt className="inline font-medium">{label}</dt>
+              {description && <dd className="inline before:content-['_–_']">{description}</dd>}
+            </div>
+          ))}
+        </dl>
+      )}
+    </RequestPanel>
+  );
+}
+
+function Question({
+  permission,
+  onRespond,
+  onMinimize,
+  hidden,
+  taskTitle,
+  questions,
+}: RequestDialogProps & { questions: PermissionQuestion[] }) {
+  const [answers, setAnswers] = useState<Answers>({});
+  const danger = useMemo(() => assessDanger(permission), [permission]);
+  if (hidden) return null;
+  const isComplete = questions.length > 0 && questions.every(question => isAnswered(question, answers));
+  const command = commandOf(permission);
+
+  const handleSelectOption = ({ question, multiSelect }: PermissionQuestion, label: string) =>
+    setAnswers({ ...answers, [question]: multiSelect ? toggleMember(answers[question], label) : label });
+  const handleApprove = () => {
+    if (isComplete) onRespond(allow(permission, answers));
+  };
+  const choose = (number: number) => {
+    const option = questions[0]?.options[number - 1];
+    if (option) handleSelectOption(questions[0]!, option.label);
+  };
+
+  return (
+    <RequestPanel
+      title={t('requestQuestion')}
+      taskTitle={taskTitle}
+      onMinimize={onMinimize}
+      onApprove={handleApprove}
+      onChooseNumber={choose}
+      actions={
+        <>
+          <Button look="quiet" onClick={() => onRespond(DENY)}>
+            {t('requestDecline')}
+          </Button>
+          <Button look="primary" disabled={!isComplete} onClick={handleApprove}>
+            {t('requestAnswer')}
+          </Button>
+        </>
+      }
+    >
+      {danger.level !== 'safe' && <DangerNote danger={danger} />}
+      {questions.length === 0 && <p className="text-text-secondary">{t('requestUnreadable')}</p>}
+      {command && <CodeBlock label={t('coworkToolInput')} text={command} />}
+      {questions.map(question => (
+        <section key={question.question} className="flex flex-col gap-3">
+          <QuestionText question={question} />
+          <OptionList question={question} answers={answers} onSelect={label => handleSelectOption(question, label)} />
+        </section>
+      ))}
+    </RequestPanel>
+  );
+}

@@ -1,0 +1,95 @@
+import { t } from '@window/services/i18n';
+import { Button, TextInput } from '@window/widgets';
+import { useEffect, useMemo, useRef, useState } from 'react';
+import { allow, DENY, type RequestDialogProps } from './dialogs';
+import { OptionList } from './OptionList';
+import { QuestionText } from './QuestionText';
+import { RequestPanel } from './RequestPanel';
+import { readQuestions } from './rules/questions';
+import { collectAnswers, FIRST_STEP, isStepDone, selectOption, skipStep, typeOther } from './rules/wizard';
+
+/** Long enough to see what was chosen. */
+const AUTO_ADVANCE_DELAY_MS = 220;
+
+/** Several questions, one after the other. */
+export function CoworkQuestionWizard({ permission, onRespond, onMinimize, hidden, taskTitle }: RequestDialogProps) {
+  const questions = useMemo(() => readQuestions(permission), [permission]);
+  const [state, setState] = useState(FIRST_STEP);
+  const pendingAdvance = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(pendingAdvance.current), []);
+
+  const question = questions[state.step];
+  const isLast = state.step >= questions.length - 1;
+  const isComplete = questions.length > 0 && questions.every((each, step) => isStepDone(state, each, step));
+
+  const moveBy = (steps: number) => {
+    clearTimeout(pendingAdvance.current);
+    setState(now => ({ ...now, step: Math.max(0, Math.min(now.step + steps, questions.length - 1)) }));
+  };
+  const handleSelectOption = (label: string) => {
+    if (!question) return;
+    setState(selectOption(state, question, label));
+    if (question.multiSelect) return;
+    clearTimeout(pendingAdvance.current);
+    pendingAdvance.current = setTimeout(() => moveBy(1), AUTO_ADVANCE_DELAY_MS);
+  };
+  const handleOtherInputChange = (text: string) => question && setState(typeOther(state, question, text));
+  const handleSkip = () => {
+    clearTimeout(pendingAdvance.current);
+    if (question) setState(skipStep(state, question, questions.length));
+  };
+  const handleNext = () => moveBy(1);
+  const handleSubmit = () => {
+    if (isComplete) onRespond(allow(permission, collectAnswers(state, questions)));
+  };
+
+  if (hidden) return null;
+  return (
+    <RequestPanel
+      title={t('requestQuestions')}
+      taskTitle={taskTitle}
+      status={questions.length > 1 && t('requestStep', { step: state.step + 1, count: questions.length })}
+      onMinimize={onMinimize}
+      onApprove={isLast ? handleSubmit : handleNext}
+      onChooseNumber={number => {
+        const option = question?.options[number - 1];
+        if (option) handleSelectOption(option.label);
+      }}
+      actions={
+        <>
+          <Button look="quiet" className="mr-auto" onClick={() => onRespond(DENY)}>
+            {t('requestDecline')}
+          </Button>
+          {state.step > 0 && <Button onClick={() => moveBy(-1)}>{t('requestBack')}</Button>}
+          {question && <Button onClick={handleSkip}>{t('requestSkip')}</Button>}
+          {isLast ? (
+            <Button look="primary" disabled={!isComplete} onClick={handleSubmit}>
+              {t('requestAnswer')}
+            </Button>
+          ) : (
+            <Button look="primary" onClick={handleNext}>
+              {t('requestNext')}
+            </Button>
+          )}
+        </>
+      }
+    >
+      {question ? (
+        <>
+          <QuestionText question={question} />
+          {question.multiSelect && <p className="-mt-2 text-small text-text-muted">{t('requestSeveral')}</p>}
+          <OptionList question={question} answers={state.answers} onSelect={handleSelectOption} />
+          <TextInput
+            key={state.step}
+            aria-label={t('requestOtherAnswer')}
+            placeholder={t('requestOtherAnswerHint')}
+            value={state.otherInputs[state.step] ?? ''}
+            onChange={event => handleOtherInputChange(event.target.value)}
+          />
+        </>
+      ) : (
+        <p className="text-text-secondary">{t('requestUnreadable')}</p>
+      )}
+    </RequestPanel>
+  );
+}

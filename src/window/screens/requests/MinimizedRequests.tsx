@@ -1,0 +1,32 @@
+import { SESSION_AGNOSTIC_PERMISSION_SESSION_ID } from '@shared/cowork/constants';
+import { t } from '@window/services/i18n';
+import { Button } from '@window/widgets';
+import { MessageCircleQuestionMark, ShieldQuestionMark } from 'lucide-react';
+import { isQuestionRequest } from './rules/questions';
+import type { OpenRequests } from './useRequests';
+
+/** The way back to what was put aside, above the composer of the task that waits for it. */
+export function MinimizedRequests({ requests, sessionId }: { requests: OpenRequests; sessionId?: string }) {
+  const waiting = requests.minimized.filter(request =>
+    [sessionId, SESSION_AGNOSTIC_PERMISSION_SESSION_ID].includes(request.sessionId),
+  );
+  if (waiting.length === 0) return null;
+  return (
+    <div className="flex flex-wrap gap-2 pb-2">
+      {waiting.map(request => {
+        const isQuestion = isQuestionRequest(request);
+        const Icon = isQuestion ? MessageCircleQuestionMark : ShieldQuestionMark;
+        return (
+          <Button
+            key={request.requestId}
+            size="small"
+            icon={<Icon size={14} className="text-warning" />}
+            onClick={() => requests.restore(request.requestId)}
+          >
+            {t(isQuestion ? 'requestWaitsForAnswer' : 'requestWaitsForApproval')}
+          </Button>
+        );
+      })}
+    </div>
+  );
+}

@@ -1,0 +1,22 @@
+import type { CoworkPendingPermission, CoworkPermissionResult } from '@shared/cowork/records';
+import { isRecord } from '@shared/json';
+
+/** Both dialogs of a request take these, so the frame can put either into its place. */
+export interface RequestDialogProps {
+  permission: CoworkPendingPermission;
+  onRespond(result: CoworkPermissionResult): void;
+  onMinimize(): void;
+  /** Put aside: nothing is drawn, but what was chosen stays. */
+  hidden?: boolean;
+  taskTitle?: string;
+}
+
+export const allow = (
+  { toolInput }: Pick<CoworkPendingPermission, 'toolInput'>,
+  answers?: Record<string, string>,
+): CoworkPermissionResult => ({
+  behavior: 'allow',
+  updatedInput: { ...(isRecord(toolInput) && toolInput), ...(answers && { answers }) },
+});
+
+export const DENY: CoworkPermissionResult = { behavior: 'deny' };

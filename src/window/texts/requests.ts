@@ -1,0 +1,43 @@
+import type { Texts } from './form';
+
+/** What the agent asks of the user while it works. */
+export const requestTexts = {
+  requestApproveCommand: ['智能体想运行一条命令', 'The agent wants to run a command'],
+  requestApproveTool: ['智能体想使用“{tool}”', 'The agent wants to use "{tool}"'],
+  requestQuestion: ['智能体有一个问题', 'The agent has a question'],
+  requestQuestions: ['智能体有几个问题', 'The agent has some questions'],
+  requestOfTask: ['任务：{title}', 'Task: {title}'],
+  requestUnreadable: ['这个问题无法显示', 'This question cannot be shown'],
+  requestFolder: ['文件夹', 'Folder'],
+  coworkToolInput: ['命令', 'Command'],
+  requestToolDetails: ['详细内容', 'Details'],
+
+  requestAllow: ['允许', 'Allow'],
+  requestDeny: ['拒绝', 'Deny'],
+  requestAnswer: ['回答', 'Answer'],
+  requestDecline: ['不回答', "Don't answer"],
+  requestMinimize: ['稍后处理', 'Answer later'],
+  requestNext: ['下一个', 'Next'],
+  requestBack: ['上一个', 'Back'],
+  requestSkip: ['跳过', 'Skip'],
+  requestStep: ['{step} / {count}', '{step} / {count}'],
+  requestOtherAnswer: ['其他回答', 'Another answer'],
+  requestOtherAnswerHint: ['输入您自己的回答', 'Type an answer of your own'],
+  requestSeveral: ['可选择多项', 'Choose one or more'],
+  requestNotDelivered: ['回答未能送达，请重试', 'Your answer did not arrive. Please try again.'],
+  requestWaitsForApproval: ['智能体在等待您的批准', 'The agent waits for your approval'],
+  requestWaitsForAnswer: ['智能体在等待您的回答', 'The agent waits for your answer'],
+
+  dangerSafe: ['普通命令', 'Ordinary command'],
+  dangerCaution: ['请留意', 'Take care'],
+  dangerDestructive: ['危险', 'Dangerous'],
+  dangerReasonRecursiveDelete: ['会删除整个文件夹', 'Deletes whole folders'],
+  dangerReasonGitForcePush: ['会覆盖远程仓库的历史', 'Overwrites the history of the remote repository'],
+  dangerReasonGitResetHard: ['会丢弃未提交的更改', 'Discards changes that are not committed'],
+  dangerReasonDiskOverwrite: ['会直接写入磁盘', 'Writes to a disk directly'],
+  dangerReasonDiskFormat: ['会格式化磁盘', 'Formats a disk'],
+  dangerReasonFileDelete: ['会删除文件', 'Deletes files'],
+  dangerReasonGitPush: ['会把更改发送到远程仓库', 'Sends changes to the remote repository'],
+  dangerReasonProcessKill: ['会结束其他程序', 'Ends other programs'],
+  dangerReasonPermissionChange: ['会更改访问权限', 'Changes access rights'],
+} satisfies Texts;
