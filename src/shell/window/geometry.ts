@@ -12,7 +12,8 @@ export interface Geometry {
 /** What the browser says of a window, over what was known before. */
 export function readGeometry(before: Geometry, answer: Protocol.Browser.Bounds): Geometry {
   const { left, top, width, height, windowState = 'normal' } = answer;
-  const minimised = windowState === 'minimized';
+  // Some systems put minimised windows far outside the screen.
+  if (windowState === 'minimized') return { ...before, minimised: true };
   const bounds: Rect = {
     x: left ?? before.bounds.x,
     y: top ?? before.bounds.y,
@@ -20,17 +21,27 @@ export function readGeometry(before: Geometry, answer: Protocol.Browser.Bounds):
     height: height || before.bounds.height,
   };
   return {
-    // Some systems put minimised windows far outside the screen.
-    bounds: minimised ? before.bounds : bounds,
+    bounds,
     normalBounds: windowState === 'normal' ? bounds : before.normalBounds,
-    minimised,
-    maximised: minimised ? before.maximised : windowState === 'maximized',
-    fullScreen: minimised ? before.fullScreen : windowState === 'fullscreen',
+    minimised: false,
+    maximised: windowState === 'maximized',
+    fullScreen: windowState === 'fullscreen',
   };
 }
 
-/** The size that a window gets when it is below its minimum. */
-export function raisedSize({ width, height }: Size, minimum: Size | undefined): Size | undefined {
-  if (!minimum || (width >= minimum.width && height >= minimum.height)) return undefined;
-  return { width: Math.max(width, minimum.width), height: Math.max(height, minimum.height) };
+export interface SizeRule {
+  minimum?: Size;
+  fixed?: Size;
+}
+
+/** The size that a window must have instead of this one, if it may not have it. */
+export function correctedSize({ width, height }: Size, { minimum, fixed }: SizeRule): Size | undefined {
+  const least = fixed ?? minimum;
+  const most = fixed ?? { width: Number.POSITIVE_INFINITY, height: Number.POSITIVE_INFINITY };
+  if (!least) return undefined;
+  const allowed = {
+    width: Math.min(Math.max(width, least.width), most.width),
+    height: Math.min(Math.max(height, least.height), most.height),
+  };
+  return allowed.width === width && allowed.height === height ? undefined : allowed;
 }

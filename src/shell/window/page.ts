@@ -6,6 +6,7 @@ import type { Page, Rect, View } from '../types';
 import { Views } from '../view/views';
 import { type CallMessage, fillHoles } from '../wire';
 import { errorCode } from './errorCodes';
+import { carryOut, decide, type RequestRules } from './requests';
 
 type PageEvents = {
   loaded(): void;
@@ -18,18 +19,14 @@ type PageEvents = {
 const GRANTED = [{ name: 'clipboard-write', allowWithoutSanitization: true }, { name: 'window-management' }];
 
 /** What a page needs of the window around it. */
-export interface PageSurroundings {
+export interface PageSurroundings extends RequestRules {
   /** Answers a call of the page's script. */
   answer(page: WindowPage, channel: string, args: unknown[]): unknown;
-  /** The route that serves an address of a custom scheme. */
-  schemeRoute(url: string): string | undefined;
   schemePatterns(): string[];
   /** The page's script, for windows that have one. */
   script?: string;
   /** The origin whose page may use what a page of ours may. */
   origin?: string;
-  /** Whether the whole window may go to an address of the web. */
-  mayNavigate(url: string): boolean;
   /** The page asks to stay although nobody navigates: the user closes the window. Answers whether it stays. */
   closing(): boolean;
   /** The first content of the page is there. */
@@ -96,8 +93,12 @@ export class WindowPage implements Page {
 
   send(channel: string, payload?: unknown): void {
     if (this.#sockets.size === 0) return;
-    const text = JSON.stringify([channel, payload]);
-    for (const socket of this.#sockets) socket.send(text);
+    try {
+      const text = JSON.stringify([channel, payload]);
+      for (const socket of this.#sockets) socket.send(text);
+    } catch (error) {
+      console.error(`[Shell] The event "${channel}" could not be sent:`, error);
+    }
   }
 
   async load(url: string): Promise<void> {
@@ -184,6 +185,7 @@ export class WindowPage implements Page {
     try {
       text = JSON.stringify([id, await this.#surroundings.answer(this, channel, args)]);
     } catch (error) {
+      console.error(`[Shell] A call of "${channel}" failed:`, error);
       text = JSON.stringify([id, null, error instanceof Error ? error.message : String(error)]);
     }
     socket.send(text);
@@ -224,7 +226,7 @@ export class WindowPage implements Page {
       this.#arrived = true;
       this.#navigatingSince = Number.NEGATIVE_INFINITY;
       if (frame.unreachableUrl)
-        this.#events.emit('failed', errorCode(''), `${frame.unreachableUrl} cannot be reached.`);
+        this.#events.emit('failed', errorCode('ERR_FAILED'), `${frame.unreachableUrl} cannot be reached.`);
     });
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (isMain(frameId)) this.url = url;
@@ -261,27 +263,13 @@ export class WindowPage implements Page {
     this.#tell('Page.handleJavaScriptDialog', { accept });
   }
 
-  async #direct(session: CDPSession, paused: Protocol.Fetch.RequestPausedEvent): Promise<void> {
-    const { requestId, request, frameId } = paused;
-    const isAnswered = paused.responseStatusCode !== undefined || paused.responseErrorReason !== undefined;
+  #direct(session: CDPSession, paused: Protocol.Fetch.RequestPausedEvent): void {
+    const { requestId, request, frameId, responseStatusCode, responseErrorReason } = paused;
+    const isAnswered = responseStatusCode !== undefined || responseErrorReason !== undefined;
     if (isAnswered && this.#views?.admit(paused)) return;
-    const fromPage = frameId === this.#mainFrame;
-    const route = this.#surroundings.schemeRoute(request.url);
-    const fail = (errorReason: Protocol.Network.ErrorReason) =>
-      session.send('Fetch.failRequest', { requestId, errorReason });
-    const go = () => {
-      if (/^https?:/.test(request.url)) {
-        if (!fromPage || this.#surroundings.mayNavigate(request.url)) {
-          return session.send('Fetch.continueRequest', { requestId });
-        }
-        this.#navigatingSince = Number.NEGATIVE_INFINITY;
-        return fail('Aborted');
-      }
-      // Pages embedded in ours get nothing from the disk.
-      if (!route || !fromPage) return fail('AccessDenied');
-      const responseHeaders = [{ name: 'Location', value: route }];
-      return session.send('Fetch.fulfillRequest', { requestId, responseCode: 307, responseHeaders });
-    };
-    await go().catch(() => undefined); // the request may have been given up
+    const decision = decide(request.url, frameId === this.#mainFrame, this.#surroundings);
+    // The page stays, so the next question whether it may go is about closing.
+    if (frameId === this.#mainFrame && decision !== 'go') this.#navigatingSince = Number.NEGATIVE_INFINITY;
+    carryOut(session, requestId, decision);
   }
 }

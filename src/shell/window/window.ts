@@ -1,25 +1,20 @@
 import { randomBytes, randomUUID } from 'node:crypto';
-import type { CDPSession, Protocol } from 'puppeteer-core';
+import type { CDPSession } from 'puppeteer-core';
 import type { Browser } from '../browser/browser';
 import { type Browsers, drawProfile, MAIN_PROFILE } from '../browser/browsers';
 import { Events } from '../events';
 import { EMPTY_PATH, type WindowServer } from '../server/server';
 import type { Cancel, MenuItem, Off, Rect, ShellWindow, WindowOptions } from '../types';
-import { type Geometry, raisedSize, readGeometry } from './geometry';
 import { WindowPage } from './page';
+import { Placement, type PlacementEvents } from './placement';
 import { wrapBridgeScript } from './script';
 
-type WindowEvents = {
+type WindowEvents = Omit<PlacementEvents, 'restored'> & {
   close(cancel: Cancel): void;
   closed(): void;
   ready(): void;
   focus(): void;
   blur(): void;
-  resize(): void;
-  move(): void;
-  maximise(): void;
-  unmaximise(): void;
-  fullScreen(on: boolean): void;
 };
 
 /** `mayNavigate` is for windows that a page has opened: they may not go everywhere. */
@@ -38,8 +33,6 @@ export interface WindowWorld {
 /** How long a browser whose pages are gone has to say whether it crashed. */
 const LAST_WORD_MS = 500;
 
-const SETTLE_MS = 200;
-
 /** A window of ours: an app window of the browser. It outlives the browser when its owner wants it to. */
 export class BrowserWindow implements ShellWindow {
   readonly page: WindowPage;
@@ -48,20 +41,22 @@ export class BrowserWindow implements ShellWindow {
   destroyed = false;
   visible: boolean;
   focused = false;
+  /** Whether it has ever shown its page. */
+  wasReady = false;
   #world: WindowWorld;
   #events = new Events<WindowEvents>();
   readonly on = this.#events.on;
-  #geometry: Geometry;
+  #placement: Placement;
   #profile: string;
   #browser: Browser | undefined;
   #session: CDPSession | undefined;
-  #windowId = 0;
+  #opening = false;
+  #pageFocused = false;
   #background: string;
+  #frameColour = '';
   #closing = false;
-  #wasReady = false;
   #home: string;
   #retreat: Off = () => undefined;
-  #raising: NodeJS.Timeout | undefined;
 
   constructor(options: BrowserWindowOptions, world: WindowWorld) {
     this.options = options;
@@ -69,8 +64,18 @@ export class BrowserWindow implements ShellWindow {
     this.#background = options.background;
     this.#profile = options.profile === 'fresh' ? drawProfile() : MAIN_PROFILE;
     this.visible = !options.hidden;
-    const { bounds } = options;
-    this.#geometry = { bounds, normalBounds: bounds, minimised: false, maximised: false, fullScreen: false };
+    const { bounds, minimum, fixedSize } = options;
+    this.#placement = new Placement(bounds, fixedSize ? { fixed: bounds } : { minimum }, {
+      resize: () => this.#events.emit('resize'),
+      move: () => this.#events.emit('move'),
+      maximise: () => this.#events.emit('maximise'),
+      unmaximise: () => this.#events.emit('unmaximise'),
+      fullScreen: on => this.#events.emit('fullScreen', on),
+      restored: () => {
+        this.visible = true;
+        this.#followFocus();
+      },
+    });
     this.#home = homeOf(options, world.server.origin);
     this.page = new WindowPage({
       answer: (_page, channel, args) => world.answer(this, channel, args),
@@ -86,19 +91,19 @@ export class BrowserWindow implements ShellWindow {
   }
 
   get bounds() {
-    return this.#geometry.bounds;
+    return this.#placement.geometry.bounds;
   }
   get normalBounds() {
-    return this.#geometry.normalBounds;
+    return this.#placement.geometry.normalBounds;
   }
   get minimised() {
-    return this.#geometry.minimised;
+    return this.#placement.geometry.minimised;
   }
   get maximised() {
-    return this.#geometry.maximised;
+    return this.#placement.geometry.maximised;
   }
   get fullScreen() {
-    return this.#geometry.fullScreen;
+    return this.#placement.geometry.fullScreen;
   }
 
   show(): void {
@@ -115,11 +120,11 @@ export class BrowserWindow implements ShellWindow {
 
   restore(): void {
     this.visible = true;
-    this.#setState(this.maximised ? 'maximized' : 'normal');
+    this.#placement.setState(this.maximised ? 'maximized' : 'normal');
   }
 
   minimise(): void {
-    this.#setState('minimized');
+    this.#placement.setState('minimized');
   }
 
   focus(): void {
@@ -128,27 +133,21 @@ export class BrowserWindow implements ShellWindow {
   }
 
   maximise(on: boolean): void {
-    this.#setState(on ? 'maximized' : 'normal');
+    this.#placement.setState(on ? 'maximized' : 'normal');
   }
 
   leaveFullScreen(): void {
-    if (this.fullScreen) this.#setState('normal');
+    if (this.fullScreen) this.#placement.setState('normal');
   }
 
-  setBounds({ x, y, width, height }: Rect): void {
-    this.#command({ left: x, top: y, width, height });
+  setBounds(bounds: Rect): void {
+    this.#placement.setBounds(bounds);
   }
 
   setColours({ bg, windowBg }: { bg: string; symbol: string; windowBg: string }): void {
     this.#background = windowBg;
-    // The browser paints the frame of an app window in this colour.
-    const script = `(colour => {
-      const meta = document.querySelector('meta[name="theme-color"]') ?? document.createElement('meta');
-      meta.name = 'theme-color';
-      meta.content = colour;
-      document.head.append(meta);
-    })(${JSON.stringify(bg)})`;
-    this.page.run(script).catch(() => undefined);
+    this.#frameColour = bg;
+    this.#paintFrame();
   }
 
   /** A window with the system's frame has the system's menu. */
@@ -174,33 +173,16 @@ export class BrowserWindow implements ShellWindow {
 
   /** Looks at the window again after its page has seen a change. */
   async refresh(focused: boolean): Promise<void> {
-    const session = this.#session;
-    if (!session) return;
-    const { bounds, windowId } = await session.send('Browser.getWindowForTarget');
-    this.#windowId = windowId;
-    const before = this.#geometry;
-    const now = readGeometry(before, bounds);
-    if (before.minimised && !now.minimised) {
-      // On its way back to the screen a window passes through places that are none.
-      now.bounds = before.bounds;
-      now.normalBounds = before.normalBounds;
-      setTimeout(() => this.refresh(this.focused), SETTLE_MS);
-    }
-    this.#geometry = now;
-    if (!now.minimised) this.visible = true;
+    this.#pageFocused = focused;
+    await this.#placement.look();
+    this.#followFocus();
+  }
 
-    const hasFocus = focused && !now.minimised;
-    if (hasFocus !== this.focused) {
-      this.focused = hasFocus;
-      this.#events.emit(hasFocus ? 'focus' : 'blur');
-    }
-    if (now.bounds.width !== before.bounds.width || now.bounds.height !== before.bounds.height) {
-      this.#events.emit('resize');
-      this.#raiseSize();
-    }
-    if (now.bounds.x !== before.bounds.x || now.bounds.y !== before.bounds.y) this.#events.emit('move');
-    if (now.maximised !== before.maximised) this.#events.emit(now.maximised ? 'maximise' : 'unmaximise');
-    if (now.fullScreen !== before.fullScreen) this.#events.emit('fullScreen', now.fullScreen);
+  #followFocus(): void {
+    const focused = this.#pageFocused && !this.minimised;
+    if (focused === this.focused) return;
+    this.focused = focused;
+    this.#events.emit(focused ? 'focus' : 'blur');
   }
 
   #mayNavigate(url: string): boolean {
@@ -223,32 +205,57 @@ export class BrowserWindow implements ShellWindow {
   }
 
   async #open(): Promise<void> {
-    const query = new URLSearchParams({
-      background: this.#background,
-      title: this.options.title,
-      window: randomUUID(),
-    });
-    const url = `${this.#world.server.origin}${EMPTY_PATH}?${query}`;
+    if (this.#opening) return;
+    this.#opening = true;
     try {
-      const wanted = this.normalBounds;
-      const { browser, session, gone, placed } = await this.#world.browsers.open(this.#profile, url, wanted);
+      const { browser, session, gone, placed } = await this.#world.browsers.open(
+        this.#profile,
+        this.#emptyPage(),
+        this.normalBounds,
+      );
+      if (this.destroyed) {
+        await session.send('Page.close');
+        return;
+      }
       this.#browser = browser;
       this.#session = session;
-      this.#windowId = 0;
       gone.then(() => this.#lost(session));
-      if (this.maximised) this.#setState('maximized');
-      else if (!placed) this.setBounds(wanted);
-      await this.page.attach(session, this.#home);
-      await this.refresh(this.focused);
+      // A page that is closed meanwhile says so itself.
+      await Promise.all([this.#placement.enter(session, placed), this.page.attach(session, this.#home)]).catch(
+        error => {
+          console.warn(`[Shell] The window did not get its page: ${error.message}`);
+        },
+      );
     } catch (error) {
-      if (this.destroyed || this.#closing) return;
-      this.#world.failed(this, error as Error);
+      if (!this.#closing) this.#world.failed(this, error as Error);
+    } finally {
+      this.#opening = false;
     }
   }
 
+  /** What the window shows at first. Its address tells it from all others. */
+  #emptyPage(): string {
+    const { title } = this.options;
+    const query = new URLSearchParams({ background: this.#background, title, window: randomUUID() });
+    return `${this.#world.server.origin}${EMPTY_PATH}?${query}`;
+  }
+
+  /** The browser paints the frame of an app window in the colour that its page names. */
+  #paintFrame(): void {
+    if (!this.#frameColour) return;
+    const script = `(colour => {
+      const meta = document.querySelector('meta[name="theme-color"]') ?? document.createElement('meta');
+      meta.name = 'theme-color';
+      meta.content = colour;
+      document.head.append(meta);
+    })(${JSON.stringify(this.#frameColour)})`;
+    this.page.run(script).catch(() => undefined);
+  }
+
   #becomeReady(): void {
-    if (this.#wasReady) return;
-    this.#wasReady = true;
+    this.#paintFrame();
+    if (this.wasReady) return;
+    this.wasReady = true;
     this.#events.emit('ready');
     // The window is there from the first moment; one that nobody wants to see yet leaves the screen now.
     if (!this.visible) this.minimise();
@@ -267,6 +274,7 @@ export class BrowserWindow implements ShellWindow {
     if (this.#session !== session) return;
     this.#session = undefined;
     this.page.detach();
+    this.#placement.leave();
     if (this.destroyed) return;
     const patience = new Promise<boolean>(resolve => setTimeout(resolve, LAST_WORD_MS, false));
     const crashed = !this.#closing && (await Promise.race([this.#browser?.ended, patience]));
@@ -283,38 +291,9 @@ export class BrowserWindow implements ShellWindow {
     this.destroyed = true;
     this.visible = false;
     this.#retreat();
-    clearTimeout(this.#raising);
+    this.#placement.leave();
     this.#world.gone(this);
     this.#events.emit('closed');
-  }
-
-  #setState(windowState: Protocol.Browser.WindowState): void {
-    const minimised = windowState === 'minimized';
-    // Without a page there is nobody to report the change: it holds from the next opening on.
-    const maximised = this.#session || minimised ? this.maximised : windowState === 'maximized';
-    this.#geometry = { ...this.#geometry, minimised, maximised };
-    this.#command({ windowState });
-  }
-
-  async #command(bounds: Protocol.Browser.Bounds): Promise<void> {
-    const session = this.#session;
-    if (!session) return;
-    try {
-      this.#windowId ||= (await session.send('Browser.getWindowForTarget')).windowId;
-      await session.send('Browser.setWindowBounds', { windowId: this.#windowId, bounds });
-    } catch (error) {
-      console.warn(`[Shell] The window did not take ${JSON.stringify(bounds)}: ${(error as Error).message}`);
-    }
-  }
-
-  /** The browser lets the user make its windows as small as it likes. */
-  #raiseSize(): void {
-    clearTimeout(this.#raising);
-    this.#raising = setTimeout(() => {
-      const { fixedSize, bounds, minimum } = this.options;
-      const size = raisedSize(this.bounds, fixedSize ? bounds : minimum);
-      if (size && !this.minimised) this.#command(size);
-    }, SETTLE_MS);
   }
 }
 

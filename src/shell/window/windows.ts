@@ -79,9 +79,10 @@ export class Windows {
     if (this.#windows.size === 0) this.#world.app.lastWindowClosed();
   }
 
-  #failed(_window: BrowserWindow, error: Error): void {
+  #failed(window: BrowserWindow, error: Error): void {
     console.error(error.message);
-    this.#world.app.fail();
+    // Later on the program has work to do without its window, which the next start or click brings back.
+    if (!window.wasReady) this.#world.app.fail();
   }
 
   #screensChanged(state: unknown): void {
