@@ -170,6 +170,12 @@ export interface View {
   }>;
 }
 
+/** What the guest script of a view finds as the global `guestHost`: its only way to the program. */
+export interface GuestHost {
+  send(message: unknown): void; // arrives as the view's event `message`
+  listen(listener: (message: unknown) => void): void; // hears what the view's `send` was given
+}
+
 export interface Filter {
   name: string;
   extensions: string[];

@@ -1,18 +1,15 @@
+import type { GuestHost } from '../types';
+
 export const GUEST_WORLD = 'workbench-guest';
 export const GUEST_BINDING = 'tellWorkbench';
 
-/** What a guest script finds as `guestHost`: its only way to the program that embeds its page. */
-export interface GuestHost {
-  send(message: unknown): void;
-  listen(listener: (message: unknown) => void): void;
-  /** For the shell: hands a message to the listeners. */
-  receive(message: unknown): void;
-}
+/** `receive` is for the shell: it hands a message to the listeners. */
+type Receiver = GuestHost & { receive(message: unknown): void };
 
 export type GuestReport = { message: unknown } | { title: string };
 
 declare global {
-  var guestHost: GuestHost;
+  var guestHost: Receiver;
 }
 
 /** Runs in a world of its own beside the page's scripts, which see nothing of it. */
