@@ -37,10 +37,8 @@ const targets = {
   window: {
     sources: ['src/window', 'src/shared', 'vite.config.ts'],
     output: 'dist/window',
-    async build(output) {
-      const { build } = await import('vite');
-      await build({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn', build: { outDir: output } });
-    },
+    // In a process of its own: Vite sets NODE_ENV, which would reach the program and all that its agents start.
+    build: output => runScript('node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', '--outDir', output),
   },
   runtime: {
     sources: ['src/runtime', 'src/shared'],
@@ -92,8 +90,8 @@ function replace(fresh, output, attempts = 5) {
   rmSync(old, { recursive: true, force: true });
 }
 
-async function runScript(script) {
-  const child = spawn(process.execPath, [script], { cwd: root, stdio: 'inherit' });
+async function runScript(script, ...args) {
+  const child = spawn(process.execPath, [script, ...args], { cwd: root, stdio: 'inherit' });
   const code = await new Promise((done, fail) => child.on('error', fail).on('exit', done));
   if (code !== 0) throw new Error(`${script} ended with code ${code}.`);
 }
