@@ -1,6 +1,7 @@
 import { coworkErrorTexts } from '@shared/cowork/errors/texts';
 import { appearanceTexts } from './appearance';
 import { commonTexts } from './common';
+import { composerTexts } from './composer';
 import { controlTexts } from './controls';
 import { coworkServiceTexts } from './coworkService';
 import { engineTexts } from './engine';
@@ -9,6 +10,7 @@ import { modelTexts } from './models';
 import { requestTexts } from './requests';
 import { settingsTexts } from './settings';
 import { shortcutTexts } from './shortcuts';
+import { sidebarTexts } from './sidebar';
 import { startUpTexts } from './startUp';
 import { welcomeTexts } from './welcome';
 
@@ -17,6 +19,7 @@ const tables = {
   ...commonTexts,
   ...startUpTexts,
   ...appearanceTexts,
+  ...composerTexts,
   ...controlTexts,
   ...coworkErrorTexts,
   ...coworkServiceTexts,
@@ -26,6 +29,7 @@ const tables = {
   ...requestTexts,
   ...settingsTexts,
   ...shortcutTexts,
+  ...sidebarTexts,
   ...welcomeTexts,
 };
 

@@ -1,0 +1,9 @@
+/** What was typed while a text was on its way: all that is neither its beginning nor its end. */
+export function withoutSent(current: string, sent: string): string {
+  const limit = Math.min(current.length, sent.length);
+  let start = 0;
+  while (start < limit && current[start] === sent[start]) start += 1;
+  let end = 0;
+  while (end < limit - start && current.at(-1 - end) === sent.at(-1 - end)) end += 1;
+  return current.slice(start, current.length - end);
+}
