@@ -37,6 +37,9 @@ export const controlTexts = {
     'A whole drive cannot be used. Choose a folder on it.',
   ],
 
+  coworkAttachmentRemove: ['移除', 'Remove'],
+  folderAttachmentType: ['文件夹', 'Folder'],
+
   openFileFailed: ['文件无法打开', 'The file could not be opened'],
   showInFolderFailed: ['无法在文件夹中显示', 'The file could not be shown in its folder'],
   localFileNotFound: [

@@ -15,6 +15,8 @@ export { ConfirmDialog } from './dialogs/ConfirmDialog';
 export { Dialog } from './dialogs/Dialog';
 export { Modal } from './dialogs/Modal';
 export { useDialogFocus } from './dialogs/useDialogFocus';
+export { AttachmentCard } from './files/AttachmentCard';
+export { ImagePreviewModal, type PreviewImage } from './files/ImagePreviewModal';
 export { Menu, MenuChoice, MenuItem, MenuSeparator } from './floating/Menu';
 export { PathTooltip } from './floating/PathTooltip';
 export { Popover } from './floating/Popover';

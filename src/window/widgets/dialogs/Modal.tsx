@@ -27,6 +27,7 @@ export function Modal({ isOpen, onClose, className, overlayClassName = BACKDROP,
     <div
       className={overlayClassName}
       onMouseDown={event => {
+        event.stopPropagation();
         pressBeganOutside.current = event.target === event.currentTarget;
       }}
       onClick={event => {

@@ -10,13 +10,14 @@ interface MenuProps {
   side?: 'top' | 'bottom' | 'left' | 'right';
   align?: 'start' | 'center' | 'end';
   label?: string;
+  onOpenChange?(isOpen: boolean): void;
   children: ReactNode;
 }
 
 /** Hangs from its trigger; arrow keys, letters and Escape work. */
-export function Menu({ trigger, side = 'bottom', align = 'start', label, children }: MenuProps) {
+export function Menu({ trigger, side = 'bottom', align = 'start', label, onOpenChange, children }: MenuProps) {
   return (
-    <DropdownMenu.Root>
+    <DropdownMenu.Root onOpenChange={onOpenChange}>
       <DropdownMenu.Trigger asChild>{trigger}</DropdownMenu.Trigger>
       <DropdownMenu.Portal>
         <DropdownMenu.Content
