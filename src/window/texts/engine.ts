@@ -7,4 +7,21 @@ export const engineTexts = {
   coworkOpenClawStarting: ['正在启动智能体引擎', 'Starting the agent engine'],
   coworkOpenClawError: ['智能体引擎未能启动', 'The agent engine could not start'],
   coworkOpenClawRunning: ['智能体引擎运行中', 'The agent engine is running'],
+
+  engineStartingSlowHint: ['比平时久一些，请稍候', 'Taking longer than usual'],
+  openClawFailureAdvice: [
+    '您的任务都还在。请重新启动引擎；如果仍然失败，快速修复会重建它的状态。',
+    'Your tasks are safe. Restart the engine; if that does not help, the quick repair rebuilds its state.',
+  ],
+  openClawFailureDetails: ['详细信息', 'Details'],
+  openClawRestart: ['重新启动引擎', 'Restart engine'],
+  openClawQuickRepair: ['快速修复', 'Quick repair'],
+  openClawRepairBusyError: [
+    '有任务正在进行，请在其结束后再修复',
+    'A task is running. Repair the engine when it is done.',
+  ],
+  openClawRepairConfigApplyPendingError: [
+    '正在应用设置，请稍后再修复',
+    'Settings are being applied. Try the repair again in a moment.',
+  ],
 } satisfies Texts;

@@ -9,4 +9,14 @@ export const frameTexts = {
   homeGreeting: ['今天想完成什么？', 'What would you like to get done?'],
   coworkViewFailed: ['任务页面未能打开', 'The tasks could not be opened'],
   tryAgain: ['重试', 'Try again'],
+  linkLost: ['与主程序的连接中断，正在重新连接', 'The link to the program was lost. Connecting again'],
+
+  privacyDialogTitle: ['隐私说明', 'Your privacy'],
+  privacyDialogDesc: [
+    '您的任务和文件保存在这台电脑上，只有您设置的模型服务会收到完成任务所需的内容。我们收集哪些使用数据，请见{link}。',
+    'Your tasks and files stay on this computer. Only the model provider that you set up receives what a task needs. The {link} says which usage data we collect.',
+  ],
+  privacyDialogLinkText: ['隐私政策', 'privacy policy'],
+  privacyDialogReject: ['拒绝', 'Decline'],
+  privacyDialogAccept: ['同意', 'Accept'],
 } satisfies Texts;

@@ -1,30 +1,71 @@
-import { coworkService } from '@window/services/cowork';
 import { t } from '@window/services/i18n';
-import { useAppSelector } from '@window/state/store';
-import { Button } from '@window/widgets';
+import { classNames, IconButton, SidebarToggleIcon } from '@window/widgets';
+import { Settings, SquarePen } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { ResizeEdge } from './ResizeEdge';
+import { MyAgentSidebarTree } from './tree/MyAgentSidebarTree';
 
 interface SidebarProps {
-  onNewTask(): void;
-  onOpenSettings(): void;
+  isCollapsed: boolean;
+  width: number;
+  onWidthChange(width: number): void;
+  onToggleCollapse(): void;
+  /** Without it, a title bar has the toggle and the name. */
+  hasHeader: boolean;
+  /** Room for the system's window buttons. */
+  headerInset?: number;
+  onShowCowork(): void;
+  onNewChat(): void;
+  onShowSettings(): void;
 }
 
-export function Sidebar({ onNewTask, onOpenSettings }: SidebarProps) {
-  const sessions = useAppSelector(({ cowork }) => cowork.sessions);
+/** Folded away it stays, unseen: shortcuts reach its tree. */
+export function Sidebar(props: SidebarProps) {
+  const { isCollapsed, width, headerInset = 0 } = props;
   return (
-    <nav className="flex w-[244px] shrink-0 flex-col gap-1 border-r bg-surface p-2">
-      <Button onClick={onNewTask}>{t('newChat')}</Button>
-      <ul className="min-h-0 flex-1 overflow-y-auto">
-        {sessions.map(({ id, title }) => (
-          <li key={id}>
-            <Button look="quiet" onClick={() => coworkService.loadSession(id)} className="w-full">
-              <span className="truncate">{title}</span>
-            </Button>
-          </li>
-        ))}
-      </ul>
-      <Button look="quiet" onClick={onOpenSettings}>
-        {t('openSettings')}
-      </Button>
+    <nav
+      aria-label={t('sidebar')}
+      className={classNames('relative shrink-0 flex-col border-r bg-surface', isCollapsed ? 'hidden' : 'flex')}
+      style={{ width }}
+    >
+      {props.hasHeader && (
+        <header
+          className="flex h-12 shrink-0 items-center justify-between pr-2 pl-4 [-webkit-app-region:drag]"
+          style={{ paddingLeft: headerInset || undefined }}
+        >
+          <span className="flex min-w-0 items-center gap-2 font-semibold">
+            {!headerInset && <img src="./logo.png" alt="" width={20} height={20} draggable={false} />}
+            <span className="truncate">Kelvra Vorlo Code</span>
+          </span>
+          <span className="[-webkit-app-region:no-drag]">
+            <IconButton label={t('sidebarCollapse')} size="small" onClick={props.onToggleCollapse}>
+              <SidebarToggleIcon className="size-4" isCollapsed={false} />
+            </IconButton>
+          </span>
+        </header>
+      )}
+      <div className="flex min-h-0 flex-1 flex-col px-2 pt-1">
+        <NavigationItem icon={<SquarePen size={16} />} label={t('newChat')} onClick={props.onNewChat} />
+        <div className="h-3 shrink-0" />
+        <MyAgentSidebarTree onShowCowork={props.onShowCowork} />
+      </div>
+      <footer className="shrink-0 border-t p-2">
+        <NavigationItem icon={<Settings size={16} />} label={t('settings')} onClick={props.onShowSettings} />
+      </footer>
+      <ResizeEdge width={width} onWidthChange={props.onWidthChange} onCollapse={props.onToggleCollapse} />
     </nav>
+  );
+}
+
+function NavigationItem({ icon, label, onClick }: { icon: ReactNode; label: string; onClick(): void }) {
+  return (
+    <button
+      type="button"
+      onClick={onClick}
+      className="flex h-8 w-full shrink-0 items-center gap-2.5 rounded-md px-2 text-left transition-colors hover:bg-surface-hover"
+    >
+      <span className="text-text-secondary">{icon}</span>
+      {label}
+    </button>
   );
 }

@@ -1,1 +1,3 @@
+export { useSidebarLayout } from './layout';
 export { Sidebar } from './Sidebar';
+export { handleSelectSession } from './selectSession';

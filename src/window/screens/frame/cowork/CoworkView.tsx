@@ -1,48 +1,112 @@
+import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
 import { coworkService } from '@window/services/cowork';
 import { t } from '@window/services/i18n';
-import { useAppSelector } from '@window/state/store';
-import { useEffect } from 'react';
+import { CoworkUiEvent, onWindowEvent } from '@window/services/windowEvents';
+import { store, useAppSelector } from '@window/state/store';
+import { Button } from '@window/widgets';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Composer } from '../../composer';
 import { ConversationScreen } from '../../conversation';
+import { MinimizedRequests, type OpenRequests } from '../../requests';
+import { EngineFailureOverlay } from '../engine/EngineFailureOverlay';
+import { useEngineStatus } from '../engine/useEngineStatus';
 import { type ApiConfigNotice, buildApiConfigNotice } from './apiConfigNotice';
 import { continueTask, startTask } from './sendTurn';
+import { useIsLinkLost } from './useIsLinkLost';
 
 interface CoworkViewProps {
+  requests: OpenRequests;
   onRequestAppSettings(request: { initialTab: string } & ApiConfigNotice): void;
 }
 
 /** The open task, or the page on which a new one begins. */
-export function CoworkView({ onRequestAppSettings }: CoworkViewProps) {
+export function CoworkView({ requests, onRequestAppSettings }: CoworkViewProps) {
   const sessionId = useAppSelector(({ cowork }) => cowork.currentSession?.id);
+  const isOpening = useAppSelector(({ cowork }) => cowork.sessionNavigationTargetId !== null);
+  const { hasFailed, start } = useCoworkStart(onRequestAppSettings);
+  useEffect(() => onWindowEvent(CoworkUiEvent.ShortcutStopSession, stopCurrentSession), []);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each time the view is shown
-  useEffect(() => {
-    (async () => {
-      await coworkService.init();
-      await coworkService.getOpenClawEngineStatus();
-      const { hasConfig, error } = await coworkService.checkApiConfig();
-      if (!hasConfig) onRequestAppSettings({ initialTab: 'model', ...buildApiConfigNotice(error) });
-    })();
-  }, []);
-
-  if (!sessionId) {
+  if (hasFailed) {
     return (
-      <div className="flex h-full flex-col items-center justify-center gap-6 px-6">
-        <h1 className="text-heading font-semibold">{t('homeGreeting')}</h1>
-        <div className="w-full max-w-[760px]">
-          <Composer onSubmit={startTask} />
-        </div>
+      <div role="alert" className="flex h-full flex-col items-center justify-center gap-4">
+        <p>{t('coworkViewFailed')}</p>
+        <Button onClick={start}>{t('tryAgain')}</Button>
       </div>
     );
   }
+  if (sessionId) {
+    return (
+      <div className="flex h-full flex-col">
+        <div className="min-h-0 flex-1">
+          <ConversationScreen key={sessionId} sessionId={sessionId} />
+        </div>
+        <ComposerPlace requests={requests} sessionId={sessionId}>
+          <Composer key={sessionId} sessionId={sessionId} onSubmit={continueTask} />
+        </ComposerPlace>
+      </div>
+    );
+  }
+  if (isOpening) return null;
   return (
-    <div className="flex h-full flex-col">
-      <div className="min-h-0 flex-1">
-        <ConversationScreen key={sessionId} sessionId={sessionId} />
-      </div>
-      <div className="mx-auto w-full max-w-[760px] px-6 pb-4">
-        <Composer sessionId={sessionId} onSubmit={continueTask} />
-      </div>
+    <div className="flex h-full flex-col items-center justify-center pb-[10vh]">
+      <h1 className="px-6 pb-6 text-center text-display font-semibold">{t('homeGreeting')}</h1>
+      <ComposerPlace requests={requests}>
+        <Composer onSubmit={startTask} />
+      </ComposerPlace>
     </div>
   );
+}
+
+/** What concerns the next message stands right above the field for it. */
+function ComposerPlace(props: { requests: OpenRequests; sessionId?: string; children: ReactNode }) {
+  const status = useEngineStatus();
+  const isLinkLost = useIsLinkLost();
+  return (
+    <div className="mx-auto w-full max-w-[808px] shrink-0 px-6 pb-4">
+      {status?.phase === OpenClawEnginePhase.Error && <EngineFailureOverlay status={status} />}
+      {isLinkLost && (
+        <p role="status" className="pb-2 text-small text-text-muted">
+          {t('linkLost')}
+        </p>
+      )}
+      <MinimizedRequests requests={props.requests} sessionId={props.sessionId} />
+      {props.children}
+    </div>
+  );
+}
+
+/** Each time the view is shown: what it needs, and whether there is a model to work with. */
+function useCoworkStart(onRequestAppSettings: CoworkViewProps['onRequestAppSettings']) {
+  const [hasFailed, setHasFailed] = useState(false);
+  const latestRequest = useRef(onRequestAppSettings);
+  latestRequest.current = onRequestAppSettings;
+
+  const start = async () => {
+    setHasFailed(false);
+    try {
+      await coworkService.init();
+      await coworkService.getOpenClawEngineStatus();
+    } catch (error) {
+      console.error('Failed to start the cowork view:', error);
+      setHasFailed(true);
+      return;
+    }
+    try {
+      const { hasConfig, error } = await coworkService.checkApiConfig();
+      if (!hasConfig) latestRequest.current({ initialTab: 'model', ...buildApiConfigNotice(error) });
+    } catch (error) {
+      console.error('Failed to check cowork API config:', error);
+    }
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once each time the view is shown
+  useEffect(() => {
+    void start();
+  }, []);
+
+  return { hasFailed, start };
+}
+
+function stopCurrentSession(): void {
+  const { currentSessionId, isStreaming } = store.getState().cowork;
+  if (currentSessionId && isStreaming) void coworkService.stopSession(currentSessionId);
 }

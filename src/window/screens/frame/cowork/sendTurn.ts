@@ -4,7 +4,7 @@ import { showToast } from '@window/services/windowEvents';
 import { CoworkCollaborationMode } from '@window/state/cowork';
 import { store } from '@window/state/store';
 import type { SubmitPrompt } from '../../composer';
-import { isEngineReadyForSession } from './engineStatus';
+import { isEngineReadyForSession } from '../engine/engineStatus';
 
 let isSending = false;
 

@@ -1,14 +1,22 @@
 import { t } from '@window/services/i18n';
 import { Button } from '@window/widgets';
+import { useEffect, useRef } from 'react';
 
 interface WelcomeDialogProps {
+  /** Another dialog stands before it. */
+  isCovered?: boolean;
   /** Without it, nobody can sign in yet, and nothing is said about it. */
   onLogin?(): void;
   onCustomModel(): void;
 }
 
 /** The first page of a fresh installation. It stays until a way to a model is chosen. */
-export function WelcomeDialog({ onLogin, onCustomModel }: WelcomeDialogProps) {
+export function WelcomeDialog({ isCovered = false, onLogin, onCustomModel }: WelcomeDialogProps) {
+  const customModelButton = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    if (!isCovered) customModelButton.current?.focus();
+  }, [isCovered]);
+
   return (
     <section className="fixed inset-0 z-40 flex flex-col items-center justify-center gap-8 bg-linear-to-b from-primary/7 to-transparent to-60% bg-surface p-6">
       <header className="flex w-[420px] max-w-full flex-col items-center text-center">
@@ -44,7 +52,13 @@ export function WelcomeDialog({ onLogin, onCustomModel }: WelcomeDialogProps) {
             </div>
           </>
         )}
-        <Button look={onLogin ? 'plain' : 'primary'} size="large" onClick={onCustomModel} className="w-full">
+        <Button
+          ref={customModelButton}
+          look={onLogin ? 'plain' : 'primary'}
+          size="large"
+          onClick={onCustomModel}
+          className="w-full"
+        >
           {t('welcomeCustomModel')}
         </Button>
       </div>

@@ -1,0 +1,156 @@
+import { coworkService } from '@window/services/cowork';
+import { t } from '@window/services/i18n';
+import { localStore } from '@window/services/localStore';
+import { CoworkUiEvent, raiseWindowEvent } from '@window/services/windowEvents';
+import { store } from '@window/state/store';
+import { IconButton, SidebarToggleIcon } from '@window/widgets';
+import { SquarePen } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { RequestDialogs, useRequests } from '../requests';
+import { handleSelectSession, Sidebar, useSidebarLayout } from '../sidebar';
+import { CoworkView } from './cowork/CoworkView';
+import { useAskAi } from './shortcuts/useAskAi';
+import { useGlobalShortcuts } from './shortcuts/useGlobalShortcuts';
+import { PRIVACY_AGREED_KEY } from './startUp/initializeApp';
+import { hasMacWindowButtons, hasWindowsTitleBar } from './titleBar/platform';
+import { WindowsAppTitleBar } from './titleBar/WindowsAppTitleBar';
+import { WindowTitleBar } from './titleBar/WindowTitleBar';
+import { useMainEvents } from './useMainEvents';
+import type { SettingsRequest, useSettings } from './useSettings';
+import { PrivacyDialog } from './welcome/PrivacyDialog';
+import { useIsFresh } from './welcome/useIsFresh';
+import { WelcomeDialog } from './welcome/WelcomeDialog';
+
+/** The system's buttons stand in the page's corner on macOS. */
+const MAC_BUTTONS_WIDTH = 68;
+
+interface FrameProps {
+  hasAgreedToPrivacy: boolean;
+  settings: ReturnType<typeof useSettings>;
+}
+
+/** Sidebar, main view, and whatever stands over them. */
+export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
+  const sidebar = useSidebarLayout();
+  const requests = useRequests();
+  const [asksForPrivacy, setAsksForPrivacy] = useState(!hasAgreedToPrivacy);
+  const isFresh = useIsFresh();
+  const isCovered = asksForPrivacy || isFresh;
+  const heldRequest = useRef<SettingsRequest>(undefined);
+
+  const showCowork = () => {
+    if (settings.request) settings.close();
+  };
+  const newTask = () => {
+    showCowork();
+    coworkService.clearSession({ restoreAgentSkills: true });
+    setTimeout(() => raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false }));
+  };
+  const commands = {
+    newTask,
+    showSettings: (initialTab?: string) => settings.show({ initialTab }),
+    showCowork,
+    toggleSidebar: sidebar.toggle,
+    expandSidebar: sidebar.expand,
+  };
+  useGlobalShortcuts(commands, { isSettingsOpen: !!settings.request, isBlocked: isCovered || !!requests.shown });
+  useAskAi(showCowork);
+  useMainEvents({
+    newTask,
+    openSettings: () => settings.show(),
+    openSession: sessionId => void openSession(sessionId, showCowork),
+  });
+
+  const requestSettings = (request: SettingsRequest) => {
+    if (isCovered) heldRequest.current = request;
+    else settings.show(request);
+  };
+  const showHeldRequest = (otherwise?: SettingsRequest) => {
+    const request = heldRequest.current ?? otherwise;
+    heldRequest.current = undefined;
+    if (request) settings.show(request);
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: at the moment when nothing stands before it any more
+  useEffect(() => {
+    if (!isCovered) showHeldRequest();
+  }, [isCovered]);
+
+  const hasTitleBar = hasWindowsTitleBar();
+  const headerInset = hasMacWindowButtons() ? MAC_BUTTONS_WIDTH : 0;
+  const isOverlayActive = isCovered || !!settings.request || !!requests.shown;
+
+  return (
+    <>
+      <div className="flex h-full flex-col" inert={isCovered}>
+        <WindowsAppTitleBar
+          isOverlayActive={isOverlayActive}
+          isSidebarCollapsed={sidebar.isCollapsed}
+          sidebarWidth={sidebar.width}
+          onToggleSidebar={sidebar.toggle}
+          onNewChat={newTask}
+          sidebarToggleLabel={t(sidebar.isCollapsed ? 'sidebarExpand' : 'sidebarCollapse')}
+          newChatLabel={t('newChat')}
+        />
+        <div className="flex min-h-0 flex-1">
+          <Sidebar
+            isCollapsed={sidebar.isCollapsed}
+            width={sidebar.width}
+            onWidthChange={sidebar.setWidth}
+            onToggleCollapse={sidebar.toggle}
+            hasHeader={!hasTitleBar}
+            headerInset={headerInset}
+            onShowCowork={showCowork}
+            onNewChat={newTask}
+            onShowSettings={() => settings.show()}
+          />
+          <main className="relative min-w-0 flex-1">
+            {sidebar.isCollapsed && !hasTitleBar && (
+              <div
+                className="absolute top-2 left-2 z-20 flex gap-1 [-webkit-app-region:no-drag]"
+                style={{ paddingLeft: headerInset }}
+              >
+                <IconButton label={t('sidebarExpand')} onClick={sidebar.expand}>
+                  <SidebarToggleIcon className="size-4" isCollapsed />
+                </IconButton>
+                <IconButton label={t('newChat')} onClick={newTask}>
+                  <SquarePen size={16} />
+                </IconButton>
+              </div>
+            )}
+            <CoworkView
+              requests={requests}
+              onRequestAppSettings={({ initialTab, noticeI18nKey, noticeExtra }) =>
+                requestSettings({ initialTab, notice: [t(noticeI18nKey), noticeExtra].filter(Boolean).join(' ') })
+              }
+            />
+          </main>
+        </div>
+      </div>
+      {isFresh && (
+        <WelcomeDialog
+          isCovered={asksForPrivacy}
+          onCustomModel={() => showHeldRequest({ initialTab: 'model', notice: t('coworkModelSettingsRequired') })}
+        />
+      )}
+      {asksForPrivacy && (
+        <PrivacyDialog
+          onAccept={() => {
+            setAsksForPrivacy(false);
+            localStore.setItem(PRIVACY_AGREED_KEY, true).catch(() => {}); // logged there; asked again next time
+          }}
+          onReject={() => setAsksForPrivacy(false)}
+        />
+      )}
+      {!isCovered && <RequestDialogs requests={requests} />}
+      {isOverlayActive && <WindowTitleBar isOverlayActive />}
+    </>
+  );
+}
+
+/** It may be on no page of the list that the window knows. */
+async function openSession(sessionId: string, onShowCowork: () => void): Promise<void> {
+  const listed = store.getState().cowork.sessions.find(({ id }) => id === sessionId);
+  const answer = listed ? undefined : await window.desktopBridge.cowork.getSession(sessionId);
+  const session = listed ?? (answer?.success ? answer.session : undefined);
+  if (session) await handleSelectSession(session, onShowCowork);
+}

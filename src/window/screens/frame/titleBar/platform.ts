@@ -1,0 +1,6 @@
+/** Where the system draws no frame, the page does. The window has its own buttons then, on macOS still the system's. */
+const isFramelessOn = (platform: string) =>
+  window.desktopBridge.frameless && window.desktopBridge.platform === platform;
+
+export const hasWindowsTitleBar = () => isFramelessOn('win32');
+export const hasMacWindowButtons = () => isFramelessOn('darwin');

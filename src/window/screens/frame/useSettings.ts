@@ -1,0 +1,43 @@
+import { configService } from '@window/services/config';
+import { buildProviderModels } from '@window/services/models/providerModels';
+import { CoworkUiEvent, raiseWindowEvent } from '@window/services/windowEvents';
+import { modelSlice } from '@window/state/modelSlice';
+import { store } from '@window/state/store';
+import { useState } from 'react';
+
+export interface SettingsRequest {
+  /** Key of a settings tab. */
+  initialTab?: string;
+  /** Why the settings open, when the user did not ask for them. */
+  notice?: string;
+}
+
+let lastRequestId = 0;
+
+/** The settings over the window, and the latest request for them. */
+export function useSettings() {
+  const [request, setRequest] = useState<SettingsRequest & { requestId: number }>();
+  return {
+    request,
+    show: (wanted: SettingsRequest = {}) => {
+      lastRequestId += 1;
+      setRequest({ ...wanted, requestId: lastRequestId });
+    },
+    close: () => {
+      setRequest(undefined);
+      refreshAvailableModels();
+      setTimeout(focusComposerIfNothingElse);
+    },
+  };
+}
+
+/** Who has chosen a model keeps it while it is there. */
+function refreshAvailableModels(): void {
+  const { providers } = configService.getConfig();
+  if (providers) store.dispatch(modelSlice.actions.setAvailableModels(buildProviderModels(providers)));
+}
+
+/** What opened the settings may be gone, as the welcome page is once there is a model. */
+function focusComposerIfNothingElse(): void {
+  if (document.activeElement === document.body) raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false });
+}

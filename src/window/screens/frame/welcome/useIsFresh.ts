@@ -1,0 +1,23 @@
+import type { AppConfig } from '@shared/app/appConfig';
+import { hasText } from '@shared/cowork/text';
+import { configService } from '@window/services/config';
+import { onWindowEvent } from '@window/services/windowEvents';
+import { useAppSelector } from '@window/state/store';
+import { useEffect, useState } from 'react';
+
+export const hasTouchedProvider = ({ providers = {} }: Pick<AppConfig, 'providers'>): boolean =>
+  Object.values(providers).some(
+    ({ enabled, apiKey, oauthAccessToken, credentialRef }) =>
+      enabled || [apiKey, oauthAccessToken, credentialRef].some(hasText),
+  );
+
+/** Whether there is no model, and nobody has tried to set one up yet. */
+export function useIsFresh(): boolean {
+  const hasModel = useAppSelector(({ model }) => model.availableModels.length > 0);
+  const [isUntouched, setIsUntouched] = useState(() => !hasTouchedProvider(configService.getConfig()));
+  useEffect(() => {
+    const look = () => setIsUntouched(!hasTouchedProvider(configService.getConfig()));
+    return onWindowEvent('config-updated', look);
+  }, []);
+  return !hasModel && isUntouched;
+}

@@ -1,0 +1,23 @@
+import type { CoworkSessionSummary } from '@shared/cowork/records';
+import { agentService } from '@window/services/agents';
+import { coworkService } from '@window/services/cowork';
+import { store } from '@window/state/store';
+import { agentIdOf } from './tree/state/taskNode';
+
+/** Opens a task, whichever agent it belongs to. */
+export async function handleSelectSession(
+  session: Pick<CoworkSessionSummary, 'id'> & { agentId?: string },
+  onShowCowork: () => void,
+): Promise<void> {
+  const agentId = agentIdOf(session);
+  try {
+    if (agentId !== store.getState().agent.currentAgentId) {
+      agentService.switchAgent(agentId, { targetSessionId: session.id });
+      await coworkService.loadSessions(agentId);
+    }
+    onShowCowork();
+    await coworkService.loadSession(session.id);
+  } finally {
+    coworkService.finishSessionNavigation(session.id);
+  }
+}

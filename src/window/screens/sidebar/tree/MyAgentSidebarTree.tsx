@@ -1,0 +1,128 @@
+import { closestCenter, DndContext, type DragEndEvent, PointerSensor, useSensor, useSensors } from '@dnd-kit/core';
+import { arrayMove, SortableContext, verticalListSortingStrategy } from '@dnd-kit/sortable';
+import { agentService } from '@window/services/agents';
+import { t } from '@window/services/i18n';
+import { showErrorToast } from '@window/services/windowEvents';
+import { useAppSelector } from '@window/state/store';
+import { ConfirmDialog } from '@window/widgets';
+import { type KeyboardEvent, useEffect, useState } from 'react';
+import { getTaskActionParams, reportSidebarAction } from '../analytics';
+import { BatchBar } from '../batch/BatchBar';
+import { toBatchItem, useBatchSelection } from '../batch/useBatchSelection';
+import { handleSelectSession } from '../selectSession';
+import { AgentTreeNode } from './AgentTreeNode';
+import { createAgentTask, reportAgentMenuOpen, toggleAgentPinned } from './agentActions';
+import { SortableAgentNode } from './SortableAgentNode';
+import type { AgentSidebarTaskNode } from './state/taskNode';
+import { useAgentSidebarState } from './state/useAgentSidebarState';
+import { TaskGroup } from './TaskGroup';
+import { deleteTask, renameTask, toggleTaskPinned } from './taskActions';
+import { useTreeShortcuts } from './useTreeShortcuts';
+
+/** Ages of tasks are told to the minute. */
+const REDRAW_MS = 60_000;
+
+interface MyAgentSidebarTreeProps {
+  onShowCowork(): void;
+}
+
+/** The user's agents, each with its latest tasks. */
+export function MyAgentSidebarTree({ onShowCowork }: MyAgentSidebarTreeProps) {
+  const state = useAgentSidebarState();
+  const { agentNodes, expandAgent, collapseAgent } = state;
+  const batch = useBatchSelection(state.removeTaskPreviews);
+  const [taskToDelete, setTaskToDelete] = useState<AgentSidebarTaskNode>();
+  const sensors = useSensors(useSensor(PointerSensor, { activationConstraint: { distance: 6 } }));
+  useTreeShortcuts(state, onShowCowork);
+  useRedraw(REDRAW_MS);
+
+  const currentAgentId = useAppSelector(({ agent }) => agent.currentAgentId);
+  const hasCurrentAgent = agentNodes.some(({ id }) => id === currentAgentId);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: opened once, then the user's to close
+  useEffect(() => {
+    if (hasCurrentAgent) expandAgent(currentAgentId);
+  }, [hasCurrentAgent, currentAgentId]);
+
+  const taskActions = {
+    select(task: AgentSidebarTaskNode) {
+      reportSidebarAction('select_task', { ...getTaskActionParams(task), source: 'home_agent_sidebar' });
+      void handleSelectSession(task, onShowCowork);
+    },
+    rename: (task: AgentSidebarTaskNode, title: string) => void renameTask(task, title, state),
+    togglePinned: (task: AgentSidebarTaskNode) => void toggleTaskPinned(task, state),
+    requestDelete: setTaskToDelete,
+  };
+
+  const reorder = async ({ active, over }: DragEndEvent) => {
+    if (!over || active.id === over.id) return;
+    const ids = agentNodes.map(({ id }) => id);
+    const order = arrayMove(ids, ids.indexOf(String(active.id)), ids.indexOf(String(over.id)));
+    if (!(await agentService.reorderAgents(order))) showErrorToast(t('agentReorderFailed'));
+  };
+
+  const batchAgent = agentNodes.find(({ id }) => id === batch.batchAgentId);
+  return (
+    <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys go from row to row */}
+      <div className="min-h-0 flex-1 overflow-y-auto" onKeyDown={moveBetweenRows}>
+        <h2 className="sticky top-0 z-20 bg-surface px-2 py-1.5 text-small text-text-muted">{t('myAgents')}</h2>
+        <DndContext sensors={sensors} collisionDetection={closestCenter} onDragEnd={reorder}>
+          <SortableContext items={agentNodes.map(({ id }) => id)} strategy={verticalListSortingStrategy}>
+            <ul>
+              {agentNodes.map(agent => (
+                <SortableAgentNode key={agent.id} agent={agent} disabled={agentNodes.length < 2 || !!batchAgent}>
+                  <AgentTreeNode
+                    agent={agent}
+                    actions={{
+                      toggle: ({ id, isExpanded }) => (isExpanded ? collapseAgent(id) : expandAgent(id)),
+                      reportMenuOpen: reportAgentMenuOpen,
+                      createTask: node => void createAgentTask(node, onShowCowork),
+                      togglePinned: node => void toggleAgentPinned(node),
+                      selectTasks({ id }) {
+                        expandAgent(id);
+                        batch.start(id);
+                      },
+                    }}
+                  >
+                    <TaskGroup agent={agent} state={state} actions={taskActions} batch={batch} />
+                  </AgentTreeNode>
+                </SortableAgentNode>
+              ))}
+            </ul>
+          </SortableContext>
+        </DndContext>
+      </div>
+      {batchAgent && <BatchBar batch={batch} selectable={batchAgent.tasks.map(({ id }) => toBatchItem(id))} />}
+      {taskToDelete && (
+        <ConfirmDialog
+          title={t('taskDeleteTitle')}
+          message={t('taskDeleteMessage', { title: taskToDelete.title })}
+          confirmLabel={t('taskDelete')}
+          isDangerous
+          onConfirm={() => {
+            setTaskToDelete(undefined);
+            void deleteTask(taskToDelete, state);
+          }}
+          onCancel={() => setTaskToDelete(undefined)}
+        />
+      )}
+    </>
+  );
+}
+
+function moveBetweenRows(event: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  const row = (event.target as Element).closest('[data-tree-row]');
+  if (!step || !row) return;
+  event.preventDefault();
+  const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('[data-tree-row]')];
+  rows[rows.indexOf(row as HTMLElement) + step]?.focus();
+}
+
+function useRedraw(everyMs: number): void {
+  const [, setCount] = useState(0);
+  useEffect(() => {
+    const timer = setInterval(() => setCount(count => count + 1), everyMs);
+    return () => clearInterval(timer);
+  }, [everyMs]);
+}

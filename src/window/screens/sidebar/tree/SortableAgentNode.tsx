@@ -1,0 +1,24 @@
+import { useSortable } from '@dnd-kit/sortable';
+import { classNames } from '@window/widgets';
+import type { ReactNode } from 'react';
+
+interface SortableAgentNodeProps {
+  agent: { id: string };
+  disabled: boolean;
+  children: ReactNode;
+}
+
+/** The whole node is the handle; it moves up and down only. */
+export function SortableAgentNode({ agent, disabled, children }: SortableAgentNodeProps) {
+  const { setNodeRef, listeners, transform, transition, isDragging } = useSortable({ id: agent.id, disabled });
+  return (
+    <li
+      ref={setNodeRef}
+      {...listeners}
+      className={classNames('relative', isDragging && 'z-10 cursor-grabbing opacity-80')}
+      style={{ transform: transform ? `translate3d(0, ${Math.round(transform.y)}px, 0)` : undefined, transition }}
+    >
+      {children}
+    </li>
+  );
+}

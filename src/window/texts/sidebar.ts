@@ -1,0 +1,56 @@
+import type { Texts } from './form';
+
+export const sidebarTexts = {
+  sidebar: ['侧边栏', 'Sidebar'],
+  sidebarCollapse: ['收起侧边栏', 'Hide sidebar'],
+  sidebarExpand: ['展开侧边栏', 'Show sidebar'],
+  sidebarWidth: ['侧边栏宽度', 'Sidebar width'],
+  sidebarNoTasks: ['您的任务会显示在这里', 'Your tasks will appear here'],
+
+  myAgents: ['我的智能体', 'My agents'],
+  agentMenu: ['“{name}”的更多操作', 'More for {name}'],
+  agentNewTask: ['用“{name}”新建任务', 'New task with {name}'],
+  agentPin: ['置顶智能体', 'Pin agent'],
+  agentUnpin: ['取消置顶智能体', 'Unpin agent'],
+  agentSelectTasks: ['选择任务', 'Select tasks'],
+  agentPinFailed: ['未能更改置顶', 'The agent could not be pinned or unpinned'],
+  agentReorderFailed: ['未能保存新的顺序', 'The new order could not be saved'],
+
+  taskMenu: ['“{title}”的更多操作', 'More for {title}'],
+  taskRename: ['重命名', 'Rename'],
+  taskPin: ['置顶', 'Pin'],
+  taskUnpin: ['取消置顶', 'Unpin'],
+  taskDelete: ['删除', 'Delete'],
+  taskDeleteTitle: ['删除任务？', 'Delete task?'],
+  taskDeleteMessage: [
+    '“{title}”的对话将被永久删除，文件夹里的文件会保留。',
+    'The conversation of "{title}" will be gone for good. Files in its folder stay.',
+  ],
+  taskTitle: ['任务标题', 'Title of the task'],
+  taskPinned: ['已置顶', 'Pinned'],
+  taskRunning: ['进行中', 'Running'],
+  taskWaits: ['等待您的回应', 'Waits for you'],
+  taskNews: ['已完成，未查看', 'Done, not seen yet'],
+
+  taskListMore: ['显示更多', 'Show more'],
+  taskListLess: ['收起', 'Show less'],
+  taskListRetry: ['任务未能加载，点击重试', 'Tasks could not be loaded. Try again'],
+  loading: ['加载中...', 'Loading...'],
+
+  batchSelectAll: ['全选', 'Select all'],
+  batchDelete: ['删除 {count} 项', 'Delete {count}'],
+  batchDeleteTitle: ['删除 {count} 个任务？', 'Delete {count} tasks?'],
+  batchDeleteMessage: [
+    '这些对话将被永久删除，文件夹里的文件会保留。',
+    'Their conversations will be gone for good. Files in their folders stay.',
+  ],
+
+  shortcutAgentTaskSlotUnavailable: ['没有第 {slot} 个任务', 'There is no task {slot}'],
+
+  myAgentSidebarMinuteShort: ['{count} 分', '{count}m'],
+  myAgentSidebarHourShort: ['{count} 时', '{count}h'],
+  myAgentSidebarDayShort: ['{count} 天', '{count}d'],
+  myAgentSidebarWeekShort: ['{count} 周', '{count}w'],
+  myAgentSidebarMonthShort: ['{count} 月', '{count}mo'],
+  myAgentSidebarYearShort: ['{count} 年', '{count}y'],
+} satisfies Texts;
