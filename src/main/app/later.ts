@@ -46,5 +46,6 @@ export function registerNeutralAnswers({ registerHandler }: MainBridge) {
   registerHandler('skin:list', () => []);
   registerHandler(CoworkIpcChannel.SubagentList, () => ({ success: true, runs: [] }));
   registerHandler(CoworkIpcChannel.SubagentListByAgent, () => ({ success: true, runs: [] }));
+  registerHandler(CoworkIpcChannel.OpenSessionFromNotificationReady, () => undefined);
   registerHandler('appUpdate:getState', () => ({ status: 'idle' }));
 }
