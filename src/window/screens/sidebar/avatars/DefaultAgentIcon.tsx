@@ -13,12 +13,14 @@ export function DefaultAgentIcon({ className }: { className?: string }) {
       </defs>
       <rect x="2" y="2" width="20" height="20" rx="6" fill={`url(#${gradientId})`} />
       <g fill="#fff" opacity="0.96">
-        <ellipse cx="6.9" cy="12.4" rx="1.7" ry="2.3" />
-        <ellipse cx="17.1" cy="12.4" rx="1.7" ry="2.3" />
-        <path d="M12 7.6c-2.5 0-4 1.9-4 4.4 0 2 .9 3.8 2.1 4.6h3.8c1.2-.8 2.1-2.6 2.1-4.6 0-2.5-1.5-4.4-4-4.4z" />
+        <circle cx="6.9" cy="11.2" r="1.9" />
+        <circle cx="17.1" cy="11.2" r="1.9" />
+        <path d="M12 8.2c-2.9 0-4.6 2.1-4.6 4.6 0 1.5.5 2.9 1.3 3.9h6.6c.8-1 1.3-2.4 1.3-3.9 0-2.5-1.7-4.6-4.6-4.6z" />
       </g>
-      <path d="M10.2 18.4h3.6" stroke="#fff" strokeWidth="1.3" strokeLinecap="round" />
-      <path d="M10.9 7.8c-.1-1.4-.7-2.2-1.8-2.6M13.1 7.8c.1-1.4.7-2.2 1.8-2.6" stroke="#fff" strokeWidth="1.05" />
+      <g stroke="#fff" strokeLinecap="round">
+        <path d="M9.6 18.6h4.8" strokeWidth="1.3" />
+        <path d="M10.6 8.3c0-1.5-.6-2.5-1.8-3M13.4 8.3c0-1.5.6-2.5 1.8-3" strokeWidth="1.05" />
+      </g>
     </svg>
   );
 }

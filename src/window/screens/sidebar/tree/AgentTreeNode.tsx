@@ -75,7 +75,7 @@ export function AgentTreeNode({ agent, actions, children }: AgentTreeNodeProps) 
       {group.isDrawn && (
         <div
           className={classNames(
-            'grid transition-[grid-template-rows,opacity]',
+            'grid grid-cols-1 transition-[grid-template-rows,opacity]',
             group.isVisible ? 'grid-rows-[1fr]' : 'grid-rows-[0fr] opacity-0',
           )}
           style={{ transitionDuration: `${AGENT_TASKS_TRANSITION_MS}ms` }}
