@@ -98,7 +98,8 @@ async function depart(turns: Turns, departure: Departure): Promise<void> {
   const sessionId = session.id;
 
   timing.gatewayReadyStartedAtMs = Date.now();
-  await turns.link.ensureGatewayClientReady();
+  const cwd = session.cwd.trim() && path.resolve(session.cwd.trim());
+  await Promise.all([turns.link.ensureGatewayClientReady(), assertFolderExists(cwd)]);
   timing.gatewayReadyEndedAtMs = Date.now();
   if (!mayGoOn(turns, departure, 'after the gateway wait')) return;
 
@@ -130,19 +131,16 @@ async function depart(turns: Turns, departure: Departure): Promise<void> {
   timing.promptBuildEndedAtMs = Date.now();
   if (!mayGoOn(turns, departure, 'after the prompt build')) return;
 
-  const request = await buildRequest(departure, outbound.text);
-  if (!mayGoOn(turns, departure, 'before sending')) return;
+  const request = buildRequest(departure, cwd, outbound.text);
   await send(turns, departure, request, model ?? '');
   // A run that was stopped right away may never have taken the message down.
   if (turns.lines.isAtWork(sessionId, departure.place)) outbound.delivered();
 }
 
-async function buildRequest({ session, sessionKey, options }: Departure, message: string): Promise<ChatSendParams> {
+function buildRequest({ session, sessionKey, options }: Departure, cwd: string, message: string): ChatSendParams {
   const { imageAttachments = [], skillIds, systemPrompt } = options;
   const images = validateCoworkImageAttachmentsForRuntime(imageAttachments);
   if (!images.ok) throw new Error(images.error);
-  const cwd = session.cwd.trim() && path.resolve(session.cwd.trim());
-  if (cwd && !(await isDirectory(cwd))) throw new Error(t('coworkSessionFolderMissing', { path: cwd }));
   const request: ChatSendParams = {
     sessionKey,
     message,
@@ -214,9 +212,9 @@ function fail(turns: Turns, sessionId: string, error: Error): void {
   failTurn(turns, sessionId, describeOwnFailure(turns, error.message));
 }
 
-async function isDirectory(folder: string): Promise<boolean> {
-  return stat(folder).then(
-    found => found.isDirectory(),
-    () => false,
-  );
+/** A folder that has gone is not made anew: what was in it would be missing all the same. */
+async function assertFolderExists(folder: string): Promise<void> {
+  if (!folder) return;
+  const found = await stat(folder).catch(() => undefined);
+  if (!found?.isDirectory()) throw new Error(t('coworkSessionFolderMissing', { path: folder }));
 }
