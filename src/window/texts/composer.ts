@@ -2,7 +2,33 @@ import type { Texts } from './form';
 
 export const composerTexts = {
   composerPlaceholderHome: ['描述一项任务…', 'Describe a task…'],
-  composerPlaceholder: ['继续这个任务…', 'Reply, or ask for more…'],
+  composerPlaceholder: ['继续这个任务…', 'Ask for more, or for something else…'],
+  composerPlaceholderRunning: ['写下接下来要做的事…', 'What should come next?'],
+  composerPlaceholderSteer: ['补充给正在进行的任务…', 'Tell the running task something…'],
   composerSend: ['发送', 'Send'],
+  composerQueue: ['完成后发送', 'Send when it is done'],
   composerStop: ['停止', 'Stop'],
+  composerSteerOpen: ['补充到当前任务', 'Add to this run'],
+  composerSteerClose: ['不再补充到当前任务', 'Stop adding to this run'],
+  composerQueueFull: ['最多可以有 {limit} 条消息等待发送', 'No more than {limit} messages can wait'],
+  composerDropFiles: ['松开即可添加文件', 'Drop to add the files'],
+  composerImageUnseen: [
+    '当前模型看不了图片，图片将作为普通文件交给智能体。',
+    'This model cannot see pictures: they are handed over as plain files.',
+  ],
+
+  add: ['添加', 'Add'],
+  edit: ['编辑', 'Edit'],
+  delete: ['删除', 'Delete'],
+  coworkAddFile: ['添加文件…', 'Add files…'],
+  coworkPlanMode: ['计划模式', 'Plan mode'],
+  composerPlanModeOff: ['退出计划模式', 'Leave plan mode'],
+
+  coworkSteer: ['立即发送', 'Send now'],
+  coworkSteerQueued: ['等待中', 'Waiting'],
+  coworkSteerInterruptTooltip: ['停止正在进行的工作，改做这件事', 'Stops what is running and does this instead'],
+
+  coworkModelSwitchFailed: ['模型未能切换', 'The model could not be changed'],
+  coworkOpenFolder: ['打开工作文件夹', 'Open the working folder'],
+  noFolderSelected: ['未选择文件夹', 'No folder chosen'],
 } satisfies Texts;

@@ -20,7 +20,7 @@ export const coworkServiceTexts = {
   coworkContextCompactionCompleted: ['上下文已压缩', 'Context compacted'],
 
   coworkSteerUnavailable: ['目前无法向进行中的任务补充内容', 'Nothing can be added to the running task at the moment'],
-  coworkSteerRejected: ['任务没有接受这条补充', 'The task did not take this message'],
+  coworkSteerRejected: ['未能送达', 'Not delivered'],
 
   inputFileLabel: ['输入文件', 'Input file'],
   inputFolderLabel: ['输入文件夹', 'Input folder'],

@@ -17,7 +17,7 @@ export { Modal } from './dialogs/Modal';
 export { useDialogFocus } from './dialogs/useDialogFocus';
 export { AttachmentCard } from './files/AttachmentCard';
 export { ImagePreviewModal, type PreviewImage } from './files/ImagePreviewModal';
-export { Menu, MenuChoice, MenuItem, MenuSeparator } from './floating/Menu';
+export { Menu, MenuChoice, MenuItem, MenuSeparator, MenuToggle } from './floating/Menu';
 export { PathTooltip } from './floating/PathTooltip';
 export { Popover } from './floating/Popover';
 export { Toast } from './floating/Toast';

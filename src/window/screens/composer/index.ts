@@ -1,1 +1,3 @@
-export { Composer, type ComposerProps, type SubmitPrompt } from './Composer';
+export { Composer } from './Composer';
+export { resolveHomeFolder } from './draft/homeFolders';
+export type { ComposerHandle, ComposerProps, SubmitPrompt } from './types';

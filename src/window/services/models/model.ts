@@ -11,6 +11,7 @@ export interface Model {
   /** Set by whoever knew the provider's settings: how it is signed in can change the id. */
   openClawProviderId?: string;
   supportsImage?: boolean;
+  supportsThinking?: boolean;
   isServerModel?: boolean;
   /** False when the user's account may not use the model. */
   accessible?: boolean;

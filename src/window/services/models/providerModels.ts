@@ -9,8 +9,9 @@ export function buildProviderModels(providers: AppConfig['providers'] = {}): Mod
     if (!config.enabled || !config.models) return [];
     const provider = getProviderDisplayName(providerKey, config);
     const openClawProviderId = ProviderRegistry.getOpenClawProviderIdForConfig(providerKey, config);
-    return config.models.map(({ id, name, supportsImage = false }) => ({
+    return config.models.map(({ id, name, supportsImage = false, supportsThinking }) => ({
       ...{ id, name, supportsImage },
+      ...(supportsThinking && { supportsThinking }),
       ...{ provider, providerKey, openClawProviderId },
     }));
   });

@@ -69,6 +69,11 @@ export function ThinkingModeControl(props: ThinkingModeControlProps) {
     });
   }, [profile, sessionId]);
 
+  // A task that has just begun takes over the level chosen for it, after its control was drawn.
+  useEffect(() => {
+    if (profile && initialLevel) setLevel(normalizeThinkingLevelForProfile(initialLevel, profile));
+  }, [initialLevel, profile]);
+
   useEffect(() => {
     if (profile) latest.current.onLevelChange?.(level);
   }, [level, profile]);

@@ -66,6 +66,27 @@ export function MenuSeparator() {
   return <DropdownMenu.Separator className="mx-2 my-1 h-px bg-border" />;
 }
 
+interface MenuToggleProps {
+  icon?: ReactNode;
+  isOn: boolean;
+  onChange(isOn: boolean): void;
+  disabled?: boolean;
+  children: ReactNode;
+}
+
+/** An item that is on or off. */
+export function MenuToggle({ icon, isOn, onChange, disabled, children }: MenuToggleProps) {
+  return (
+    <DropdownMenu.CheckboxItem checked={isOn} onCheckedChange={onChange} disabled={disabled} className={FLOATING_ITEM}>
+      {icon && <span className="flex size-4 items-center justify-center text-current/80">{icon}</span>}
+      <span className="min-w-0 truncate">{children}</span>
+      <DropdownMenu.ItemIndicator className="ml-auto pl-6">
+        <Check size={14} className="text-primary" />
+      </DropdownMenu.ItemIndicator>
+    </DropdownMenu.CheckboxItem>
+  );
+}
+
 interface MenuChoiceProps<Value extends string> {
   value: Value;
   options: { value: Value; label: ReactNode }[];

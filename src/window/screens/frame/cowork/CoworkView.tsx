@@ -24,6 +24,7 @@ export function CoworkView({ requests, onRequestAppSettings }: CoworkViewProps) 
   const sessionId = useAppSelector(({ cowork }) => cowork.currentSession?.id);
   const isOpening = useAppSelector(({ cowork }) => cowork.sessionNavigationTargetId !== null);
   const { hasFailed, start } = useCoworkStart(onRequestAppSettings);
+  const setUpModel = () => onRequestAppSettings({ initialTab: 'model', ...buildApiConfigNotice() });
   useEffect(() => onWindowEvent(CoworkUiEvent.ShortcutStopSession, stopCurrentSession), []);
 
   if (hasFailed) {
@@ -41,7 +42,7 @@ export function CoworkView({ requests, onRequestAppSettings }: CoworkViewProps) 
           <ConversationScreen key={sessionId} sessionId={sessionId} />
         </div>
         <ComposerPlace requests={requests} sessionId={sessionId}>
-          <Composer key={sessionId} sessionId={sessionId} onSubmit={continueTask} />
+          <Composer key={sessionId} sessionId={sessionId} onSubmit={continueTask} onSetUpModel={setUpModel} />
         </ComposerPlace>
       </div>
     );
@@ -51,7 +52,7 @@ export function CoworkView({ requests, onRequestAppSettings }: CoworkViewProps) 
     <div className="flex h-full flex-col items-center justify-center pb-[10vh]">
       <h1 className="px-6 pb-6 text-center text-display font-semibold">{t('homeGreeting')}</h1>
       <ComposerPlace requests={requests}>
-        <Composer onSubmit={startTask} />
+        <Composer onSubmit={startTask} onSetUpModel={setUpModel} />
       </ComposerPlace>
     </div>
   );

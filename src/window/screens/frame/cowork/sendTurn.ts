@@ -3,7 +3,7 @@ import { t } from '@window/services/i18n';
 import { showToast } from '@window/services/windowEvents';
 import { CoworkCollaborationMode } from '@window/state/cowork';
 import { store } from '@window/state/store';
-import type { SubmitPrompt } from '../../composer';
+import { resolveHomeFolder, type SubmitPrompt } from '../../composer';
 import { isEngineReadyForSession } from '../engine/engineStatus';
 
 let isSending = false;
@@ -76,6 +76,7 @@ export const startTask = guarded(
       ...{ imageAttachments, mediaReferences, selectedTextSnippets, browserAnnotations },
       ...runtimeSkillsOf(mode),
       agentId: agent.currentAgentId,
+      cwd: resolveHomeFolder(),
       thinkingLevel,
       codingOptimized: codingOptimized ?? cowork.config.codingOptimizationEnabled ?? true,
     });

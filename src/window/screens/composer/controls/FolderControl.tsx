@@ -1,0 +1,75 @@
+import { t } from '@window/services/i18n';
+import { openLocalPathWithToast } from '@window/services/localFileActions';
+import { useAppSelector } from '@window/state/store';
+import { classNames, FolderSelectorPopover } from '@window/widgets';
+import { COMPOSER_CONTROL } from '@window/widgets/composer/look';
+import { ChevronDown, Folder } from 'lucide-react';
+import { type ComponentProps, useRef, useState } from 'react';
+import { readHomeFolders, resolveHomeFolder, withChosenFolder, writeHomeFolders } from '../draft/homeFolders';
+
+/** Where the next task begins. */
+export function HomeFolderControl({ disabled }: { disabled: boolean }) {
+  const anchor = useRef<HTMLButtonElement>(null);
+  const [isOpen, setIsOpen] = useState(false);
+  const [folders, setFolders] = useState(readHomeFolders);
+  const agentId = useAppSelector(({ agent }) => agent.currentAgentId);
+  const folder = useAppSelector(state => resolveHomeFolder(state, folders));
+
+  const choose = (path: string) => {
+    const changed = withChosenFolder(readHomeFolders(), agentId, path);
+    writeHomeFolders(changed);
+    setFolders(changed);
+  };
+  return (
+    <>
+      <FolderButton
+        ref={anchor}
+        folder={folder}
+        disabled={disabled}
+        aria-haspopup="dialog"
+        aria-expanded={isOpen}
+        aria-label={`${t('workingFolder')}: ${folder || t('noFolderSelected')}`}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        <ChevronDown size={12} className="shrink-0" />
+      </FolderButton>
+      <FolderSelectorPopover
+        isOpen={isOpen}
+        onClose={() => setIsOpen(false)}
+        onSelectFolder={choose}
+        anchorRef={anchor}
+        recentFolders={folders.recent}
+      />
+    </>
+  );
+}
+
+/** Where the open task works. It cannot move any more. */
+export function TaskFolderControl() {
+  const folder = useAppSelector(({ cowork }) => cowork.currentSession?.cwd ?? '');
+  return (
+    <FolderButton
+      folder={folder}
+      disabled={!folder}
+      aria-label={t('coworkOpenFolder')}
+      onClick={() => openLocalPathWithToast(folder)}
+    />
+  );
+}
+
+function FolderButton({ folder, children, ...rest }: { folder: string } & ComponentProps<'button'>) {
+  return (
+    <button
+      type="button"
+      title={folder || t('noFolderSelected')}
+      className={classNames(COMPOSER_CONTROL, 'h-8 min-w-0 text-text-secondary')}
+      {...rest}
+    >
+      <Folder size={15} className="shrink-0" />
+      <span className="max-w-40 min-w-0 truncate">
+        {folder.split(/[\\/]/).findLast(Boolean) ?? (folder || t('noFolderSelected'))}
+      </span>
+      {children}
+    </button>
+  );
+}

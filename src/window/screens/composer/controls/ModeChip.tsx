@@ -1,0 +1,29 @@
+import { X } from 'lucide-react';
+import type { ReactNode } from 'react';
+
+interface ModeChipProps {
+  icon: ReactNode;
+  /** Names what a press does. */
+  closeLabel: string;
+  disabled?: boolean;
+  onClose(): void;
+  children: ReactNode;
+}
+
+/** Says that the next message will be taken in a special way. A press ends that. */
+export function ModeChip({ icon, closeLabel, disabled, onClose, children }: ModeChipProps) {
+  return (
+    <button
+      type="button"
+      title={closeLabel}
+      aria-label={closeLabel}
+      disabled={disabled}
+      onClick={onClose}
+      className="inline-flex h-7 min-w-0 items-center gap-1.5 rounded-full bg-primary/12 px-2.5 text-small text-primary transition-opacity hover:opacity-80 disabled:pointer-events-none"
+    >
+      {icon}
+      <span className="truncate">{children}</span>
+      <X size={12} className="shrink-0" />
+    </button>
+  );
+}

@@ -1,0 +1,58 @@
+import type { OpenClawSessionPatch } from '@shared/cowork/records';
+import type { ModelThinkingLevel } from '@shared/providers';
+import { coworkService } from '@window/services/cowork';
+import { coworkSlice } from '@window/state/cowork';
+import { useAppDispatch, useAppSelector } from '@window/state/store';
+import { CodingOptimizationControl, ThinkingModeControl } from '@window/widgets';
+import { ModelSelector } from '../../models';
+import { recallThinkingLevel, rememberThinkingLevel } from '../draft/thinkingLevels';
+import { HomeFolderControl, TaskFolderControl } from './FolderControl';
+import type { TaskModel } from './useTaskModel';
+
+interface TaskControlsProps {
+  sessionId?: string;
+  draftKey: string;
+  disabled: boolean;
+  taskModel: TaskModel;
+  onSetUpModel(): void;
+  codingOptimized: boolean;
+  onCodingOptimizedChange(enabled: boolean): unknown;
+}
+
+/** Where and with what the task is done. */
+export function TaskControls(props: TaskControlsProps) {
+  const { sessionId, draftKey, disabled, taskModel, onSetUpModel, codingOptimized, onCodingOptimizedChange } = props;
+  const dispatch = useAppDispatch();
+  const draftLevel = useAppSelector(({ cowork }) => cowork.draftThinkingLevels[draftKey]);
+
+  return (
+    <div className="flex min-w-0 items-center gap-1 px-1 pt-1">
+      {sessionId ? <TaskFolderControl /> : <HomeFolderControl disabled={disabled} />}
+      <ModelSelector
+        value={taskModel.model}
+        disabled={disabled || taskModel.isSwitching}
+        onChange={taskModel.choose}
+        onSetUpModel={onSetUpModel}
+      />
+      <div className="ml-auto flex shrink-0 items-center gap-1">
+        {taskModel.isUsable && (
+          <ThinkingModeControl
+            sessionId={sessionId}
+            model={taskModel.model}
+            disabled={disabled}
+            initialLevel={draftLevel ?? (sessionId ? recallThinkingLevel(sessionId) : undefined)}
+            onLevelChange={level => dispatch(coworkSlice.actions.setDraftThinkingLevel({ draftKey, level }))}
+            patchSession={patchThinkingLevel}
+          />
+        )}
+        <CodingOptimizationControl enabled={codingOptimized} disabled={disabled} onChange={onCodingOptimizedChange} />
+      </div>
+    </div>
+  );
+}
+
+async function patchThinkingLevel(sessionId: string, patch: OpenClawSessionPatch) {
+  const session = await coworkService.patchSession(sessionId, patch);
+  if (session && patch.thinkingLevel) rememberThinkingLevel(sessionId, patch.thinkingLevel as ModelThinkingLevel);
+  return session;
+}

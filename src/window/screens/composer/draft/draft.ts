@@ -1,0 +1,61 @@
+import type { CoworkSelectedTextSnippet } from '@shared/cowork/records';
+import type { ModelThinkingLevel } from '@shared/providers';
+import {
+  type BrowserAnnotationBatch,
+  CoworkCollaborationMode,
+  type CoworkDraftAttachment,
+  type CoworkState,
+  coworkSlice,
+} from '@window/state/cowork';
+import { store } from '@window/state/store';
+import { withoutSent } from './withoutSent';
+
+const actions = coworkSlice.actions;
+
+/** What the composer holds under one draft key. */
+export interface Draft {
+  text: string;
+  attachments: CoworkDraftAttachment[];
+  snippets: CoworkSelectedTextSnippet[];
+  annotations: BrowserAnnotationBatch[];
+  mode: CoworkCollaborationMode;
+  thinkingLevel?: ModelThinkingLevel;
+}
+
+export function readDraft(draftKey: string, cowork: CoworkState = store.getState().cowork): Draft {
+  return {
+    text: cowork.draftPrompts[draftKey] ?? '',
+    attachments: cowork.draftAttachments[draftKey] ?? [],
+    snippets: cowork.draftSelectedTextSnippets[draftKey] ?? [],
+    annotations: cowork.draftBrowserAnnotationBatches[draftKey] ?? [],
+    mode: cowork.draftCollaborationModes[draftKey] ?? CoworkCollaborationMode.Default,
+    thinkingLevel: cowork.draftThinkingLevels[draftKey],
+  };
+}
+
+export const hasContent = ({ text, attachments, snippets, annotations }: Draft) =>
+  text.trim() !== '' || attachments.length + snippets.length + annotations.length > 0;
+
+export type DraftContent = Pick<Draft, 'text' | 'attachments' | 'snippets' | 'annotations'>;
+
+export const EMPTY_CONTENT: DraftContent = { text: '', attachments: [], snippets: [], annotations: [] };
+
+/** The mode and the thinking level stay. */
+export function replaceContent(draftKey: string, content: DraftContent): void {
+  const { text, attachments, snippets, annotations } = content;
+  store.dispatch(actions.setDraftPrompt({ sessionId: draftKey, draft: text }));
+  store.dispatch(actions.setDraftAttachments({ draftKey, attachments }));
+  store.dispatch(actions.setDraftSelectedTextSnippets({ draftKey, snippets }));
+  store.dispatch(actions.setDraftBrowserAnnotationBatches({ draftKey, batches: annotations }));
+}
+
+/** What came into a draft while the given part of it was on its way. */
+export function withoutSentContent(current: DraftContent, sent: DraftContent): DraftContent {
+  const without = <Entry>(entries: Entry[], gone: Entry[]) => entries.filter(entry => !gone.includes(entry));
+  return {
+    text: withoutSent(current.text, sent.text),
+    attachments: without(current.attachments, sent.attachments),
+    snippets: without(current.snippets, sent.snippets),
+    annotations: without(current.annotations, sent.annotations),
+  };
+}

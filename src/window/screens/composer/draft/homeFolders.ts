@@ -1,0 +1,46 @@
+import { pageStorage } from '@window/services/pageStorage';
+import { type RootState, store } from '@window/state/store';
+
+const STORAGE_KEY = 'crubel-home-folders';
+const FOLDERS_KEPT = 8;
+
+/** Where new tasks begin. It belongs to the window: an agent's own folder is part of the runtime's configuration. */
+export interface HomeFolders {
+  byAgent: Record<string, string>;
+  /** The latest first. */
+  recent: string[];
+}
+
+export function withChosenFolder({ byAgent, recent }: HomeFolders, agentId: string, path: string): HomeFolders {
+  return {
+    byAgent: { ...byAgent, [agentId]: path },
+    recent: [path, ...recent.filter(other => other !== path)].slice(0, FOLDERS_KEPT),
+  };
+}
+
+/** Whatever cannot be read counts as never chosen. */
+export function parseHomeFolders(text: string | null): HomeFolders {
+  try {
+    const { byAgent, recent } = JSON.parse(text ?? '{}');
+    const isPath = (value: unknown) => typeof value === 'string' && value !== '';
+    return {
+      byAgent: Object.fromEntries(Object.entries<string>(byAgent ?? {}).filter(([, path]) => isPath(path))),
+      recent: Array.isArray(recent) ? recent.filter(isPath) : [],
+    };
+  } catch {
+    return { byAgent: {}, recent: [] };
+  }
+}
+
+export const readHomeFolders = () => parseHomeFolders(pageStorage.read(STORAGE_KEY));
+
+export const writeHomeFolders = (folders: HomeFolders) => pageStorage.write(STORAGE_KEY, JSON.stringify(folders));
+
+/** The folder for the current agent's next task. */
+export function resolveHomeFolder(
+  { agent, cowork }: RootState = store.getState(),
+  { byAgent }: HomeFolders = readHomeFolders(),
+): string {
+  const current = agent.agents.find(({ id }) => id === agent.currentAgentId);
+  return byAgent[agent.currentAgentId] || current?.workingDirectory || cowork.config.workingDirectory || '';
+}

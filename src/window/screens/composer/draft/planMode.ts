@@ -1,0 +1,26 @@
+import { reportAnalytics } from '@window/services/analytics';
+import { CoworkCollaborationMode, coworkSlice, PlanConfirmationState } from '@window/state/cowork';
+import { store } from '@window/state/store';
+import { log, reportPromptControl } from '../reports';
+import { readDraft } from './draft';
+
+const { Default, Plan } = CoworkCollaborationMode;
+const entry = 'prompt_tools_menu';
+
+export function togglePlanMode(draftKey: string): void {
+  const mode = readDraft(draftKey).mode === Plan ? Default : Plan;
+  const change = mode === Plan ? 'enabled' : 'disabled';
+  log('debug', `plan mode ${change} for draft ${draftKey}`);
+  reportPromptControl(`plan_mode_${change}`, { entry });
+  store.dispatch(coworkSlice.actions.setDraftCollaborationMode({ draftKey, mode }));
+  if (mode === Plan) reportAnalytics({ action: 'vudizizad_plan_mode_enabled', entry });
+  else dismissPlan(draftKey);
+}
+
+/** A plan that waits for a yes is not wanted any more. */
+function dismissPlan(sessionId: string): void {
+  const confirmation = store.getState().cowork.planConfirmations[sessionId];
+  if (confirmation?.state !== PlanConfirmationState.Awaiting) return;
+  const { messageId } = confirmation;
+  store.dispatch(coworkSlice.actions.setPlanConfirmationHandled({ sessionId, messageId }));
+}

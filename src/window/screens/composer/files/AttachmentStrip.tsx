@@ -1,0 +1,34 @@
+import type { MediaMentionLabel } from '@window/services/cowork/payload';
+import { type CoworkDraftAttachment, coworkSlice } from '@window/state/cowork';
+import { useAppDispatch, useAppSelector } from '@window/state/store';
+import { AttachmentCard } from '@window/widgets';
+
+interface AttachmentStripProps {
+  draftKey: string;
+  attachments: CoworkDraftAttachment[];
+  labels: readonly MediaMentionLabel[];
+}
+
+/** What goes with the message. Whoever types an "@" sees by which names the text can mean it. */
+export function AttachmentStrip({ draftKey, attachments, labels }: AttachmentStripProps) {
+  const dispatch = useAppDispatch();
+  const isMentioning = useAppSelector(({ cowork }) => !!cowork.draftPrompts[draftKey]?.includes('@'));
+  if (attachments.length === 0) return null;
+
+  const remove = (path: string) => {
+    const rest = attachments.filter(attachment => attachment.path !== path);
+    dispatch(coworkSlice.actions.setDraftAttachments({ draftKey, attachments: rest }));
+  };
+  return (
+    <div className="flex max-h-44 flex-wrap gap-2 overflow-y-auto px-3 pt-3">
+      {attachments.map(attachment => (
+        <AttachmentCard
+          key={attachment.path}
+          attachment={attachment}
+          label={isMentioning ? labels.find(label => label.attachment === attachment)?.label : undefined}
+          onRemove={remove}
+        />
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,104 @@
+import { t } from '@window/services/i18n';
+import { coworkSlice, HOME_DRAFT_KEY } from '@window/state/cowork';
+import { store } from '@window/state/store';
+import { getClipboardAttachmentFiles } from '@window/widgets';
+import { type ClipboardEvent, type DragEvent, useRef, useState } from 'react';
+import { resolveHomeFolder } from '../draft/homeFolders';
+import { reportPromptControl } from '../reports';
+import { type Intake, isImagePath, takeFiles, takePath } from './intake';
+
+interface IntakeContext {
+  sessionId?: string;
+  disabled: boolean;
+  modelSupportsImage: boolean;
+}
+
+/** Files by picker, by drag and by paste. */
+export function useFileIntake({ sessionId, disabled, modelSupportsImage }: IntakeContext) {
+  const draftKey = sessionId ?? HOME_DRAFT_KEY;
+  const [isPicking, setIsPicking] = useState(false);
+  const [isDraggedOver, setIsDraggedOver] = useState(false);
+  const dragDepth = useRef(0); // the pointer also enters and leaves what lies inside
+  const [hasUnseenImage, setHasUnseenImage] = useState(false);
+
+  const intake = (): Intake => ({
+    modelSupportsImage,
+    cwd: (sessionId && store.getState().cowork.currentSession?.cwd) || resolveHomeFolder(),
+    add: attachment => store.dispatch(coworkSlice.actions.addDraftAttachment({ draftKey, attachment })),
+  });
+
+  const reportTaken = (source: string, areImages: boolean[], fields?: { selectedFileCount: number }) => {
+    const hasImageWithoutVision = !modelSupportsImage && areImages.includes(true);
+    if (hasImageWithoutVision) setHasUnseenImage(true);
+    reportPromptControl('attachment_add_success', { source, ...fields, modelSupportsImage, hasImageWithoutVision });
+  };
+
+  const handleIncomingFiles = async (files: File[], source: 'drop' | 'paste') => {
+    if (disabled) return reportPromptControl('attachment_add_blocked', { source, blockedReason: 'disabled' });
+    if (files.length === 0) return;
+    await takeFiles(files, intake());
+    reportTaken(
+      source,
+      files.map(({ name, type }) => type.startsWith('image/') || isImagePath(name)),
+    );
+  };
+
+  const handleAddFile = async () => {
+    const source = 'picker';
+    if (isPicking || disabled) {
+      const blockedReason = isPicking ? 'adding_file' : 'disabled';
+      return reportPromptControl('attachment_add_blocked', { source, blockedReason });
+    }
+    reportPromptControl('attach_file_click', { source });
+    setIsPicking(true);
+    try {
+      const answer = await window.desktopBridge.dialog.selectFiles({ title: t('coworkAddFile') });
+      const paths = answer.success ? answer.paths : [];
+      if (paths.length === 0) return reportPromptControl('attachment_add_cancelled', { source });
+      for (const path of paths) await takePath(path, intake());
+      reportTaken(source, paths.map(isImagePath), { selectedFileCount: paths.length });
+    } catch (error) {
+      console.error('Failed to select files:', error);
+      reportPromptControl('attachment_add_failed', { source, errorCode: 'select_files_failed' });
+    } finally {
+      setIsPicking(false);
+    }
+  };
+
+  const moveDrag = (depth: number) => {
+    dragDepth.current = depth;
+    setIsDraggedOver(depth > 0);
+  };
+  const dropTarget = {
+    onDragEnter: (event: DragEvent) => carriesFiles(event) && moveDrag(dragDepth.current + 1),
+    onDragLeave: (event: DragEvent) => carriesFiles(event) && moveDrag(Math.max(0, dragDepth.current - 1)),
+    onDragOver: (event: DragEvent) => carriesFiles(event) && event.preventDefault(),
+    onDrop: (event: DragEvent) => {
+      if (!carriesFiles(event)) return;
+      event.preventDefault();
+      event.stopPropagation();
+      moveDrag(0);
+      if (!disabled) void handleIncomingFiles([...event.dataTransfer.files], 'drop');
+    },
+  };
+
+  /** A text that was copied with its picture, from a document say, is meant as text. */
+  const handlePaste = (event: ClipboardEvent) => {
+    const files = getClipboardAttachmentFiles(event.clipboardData);
+    if (files.length === 0 || event.clipboardData.getData('text/plain')) return;
+    event.preventDefault();
+    void handleIncomingFiles(files, 'paste');
+  };
+
+  return {
+    isPicking,
+    isDraggedOver: isDraggedOver && !disabled,
+    hasUnseenImage,
+    forgetUnseenImage: () => setHasUnseenImage(false),
+    handleAddFile,
+    handlePaste,
+    dropTarget,
+  };
+}
+
+const carriesFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files');

@@ -1,0 +1,61 @@
+import { nanoid } from '@reduxjs/toolkit';
+import { CoworkSteerStatus } from '@shared/cowork/enums';
+import { coworkService } from '@window/services/cowork';
+import { isInlineAttachment } from '@window/services/cowork/payload';
+import { t } from '@window/services/i18n';
+import { showToast } from '@window/services/windowEvents';
+import {
+  COWORK_STEER_QUEUE_LIMIT,
+  CoworkCollaborationMode,
+  type CoworkDraftAttachment,
+  type CoworkPendingSteer,
+  coworkSlice,
+} from '@window/state/cowork';
+import { store } from '@window/state/store';
+import { EMPTY_CONTENT, readDraft, replaceContent } from '../draft/draft';
+import { PLAN_MODE_PROMPT } from './planModePrompt';
+
+const { addPendingSteer, setSteerDraft } = coworkSlice.actions;
+
+/** Lets the draft wait for the end of the running turn. */
+export function queueFollowUp(
+  sessionId: string,
+  turn: Pick<CoworkPendingSteer, 'modelSupportsImage' | 'codingOptimized'>,
+): void {
+  if (isQueueFull(sessionId)) return;
+  const { text, attachments, snippets, annotations, mode } = readDraft(sessionId);
+  const now = Date.now();
+  store.dispatch(
+    addPendingSteer({
+      ...{ id: nanoid(), sessionId, text, status: CoworkSteerStatus.Pending, createdAt: now, updatedAt: now },
+      ...(attachments.length > 0 && { attachments: attachments.map(withoutFileData) }),
+      ...(snippets.length > 0 && { selectedTextSnippets: snippets }),
+      ...(annotations.length > 0 && { browserAnnotations: annotations }),
+      ...(mode === CoworkCollaborationMode.Plan && { skillPrompt: PLAN_MODE_PROMPT, runtimeSkillIds: [] }),
+      ...turn,
+    }),
+  );
+  replaceContent(sessionId, EMPTY_CONTENT);
+}
+
+/** Adds the steering text to the running turn. What the turn refuses stands in the queue, to be taken back. */
+export function steerRunningTurn(sessionId: string): void {
+  const text = store.getState().cowork.steerDrafts[sessionId] ?? '';
+  if (!text.trim() || isQueueFull(sessionId)) return;
+  store.dispatch(setSteerDraft({ sessionId, draft: '' }));
+  void coworkService.submitSteer({ sessionId, clientSteerId: nanoid(), text });
+}
+
+function isQueueFull(sessionId: string): boolean {
+  const queue = store.getState().cowork.pendingSteers[sessionId] ?? [];
+  if (queue.length < COWORK_STEER_QUEUE_LIMIT) return false;
+  showToast(t('composerQueueFull', { limit: COWORK_STEER_QUEUE_LIMIT }));
+  return true;
+}
+
+/** Read again when it is sent: twenty waiting messages would hold a lot of picture data. */
+function withoutFileData(attachment: CoworkDraftAttachment): CoworkDraftAttachment {
+  if (isInlineAttachment(attachment)) return attachment;
+  const { dataUrl: _dataUrl, ...rest } = attachment;
+  return rest;
+}

@@ -1,0 +1,46 @@
+import {
+  type CoworkPromptPayload,
+  CoworkPromptPayloadFailureCode,
+  describePayloadFailure,
+  prepareCoworkPromptPayload,
+} from '@window/services/cowork/payload';
+import { t } from '@window/services/i18n';
+import { showErrorToast } from '@window/services/windowEvents';
+import type { Draft } from '../draft/draft';
+import { log, reportPromptControl } from '../reports';
+import { summarizePromptShape } from './promptShape';
+
+export type SubmitMethod = 'keyboard' | 'button';
+
+/** The draft as the main process takes it. Nothing when a picture cannot be sent; the user knows then. */
+export async function preparePayload(
+  { text, attachments, snippets }: Draft,
+  modelSupportsImage: boolean,
+  submitMethod: SubmitMethod,
+): Promise<CoworkPromptPayload | undefined> {
+  const prepared = await prepareCoworkPromptPayload({
+    basePrompt: text,
+    attachments,
+    selectedTextSnippets: snippets,
+    modelSupportsImage,
+    readFileAsDataUrl: path => window.desktopBridge.dialog.readFileAsDataUrl(path),
+    fileLabel: t('inputFileLabel'),
+    folderLabel: t('inputFolderLabel'),
+  });
+  if (!prepared.success) {
+    const { failure } = prepared;
+    showErrorToast(describePayloadFailure(failure));
+    const isTooLarge = failure.code === CoworkPromptPayloadFailureCode.ImageTooLarge;
+    reportPromptControl('submit_blocked', {
+      blockedReason: isTooLarge ? 'image_attachment_too_large' : 'image_preview_failed',
+      submitMethod,
+      attachmentCount: attachments.length,
+      imageAttachmentCount: attachments.filter(({ isImage }) => isImage).length,
+    });
+    return undefined;
+  }
+  const { finalPrompt, imageAttachments = [], mediaReferences = [] } = prepared.payload;
+  const counts = `attachments=${attachments.length}, imageAttachments=${imageAttachments.length}, mediaReferences=${mediaReferences.length}`;
+  log('debug', `prepared prompt summary: ${summarizePromptShape(finalPrompt)}, ${counts}`);
+  return prepared.payload;
+}

@@ -1,0 +1,86 @@
+import { messageOf } from '@window/services/cowork/errors';
+import { t } from '@window/services/i18n';
+import { showErrorToast, showToast } from '@window/services/windowEvents';
+import { CoworkCollaborationMode, coworkSlice, HOME_DRAFT_KEY } from '@window/state/cowork';
+import { store } from '@window/state/store';
+import { useRef, useState } from 'react';
+import { type Draft, EMPTY_CONTENT, hasContent, readDraft, replaceContent, withoutSentContent } from '../draft/draft';
+import { rememberThinkingLevel } from '../draft/thinkingLevels';
+import type { SubmitPrompt } from '../types';
+import { queueFollowUp, steerRunningTurn } from './followUps';
+import { PLAN_MODE_PROMPT } from './planModePrompt';
+import { preparePayload, type SubmitMethod } from './preparePayload';
+
+interface SubmissionContext {
+  sessionId?: string;
+  isRunning: boolean;
+  isSteering: boolean;
+  /** The session belongs to a chat channel: only its own messages may follow. */
+  isRemoteManaged: boolean;
+  modelSupportsImage: boolean;
+  codingOptimized: boolean;
+  onSubmit: SubmitPrompt;
+}
+
+/** The way from the draft to a turn: into the running one, behind it, or as the next. */
+export function useSubmission(context: SubmissionContext) {
+  const [isSending, setIsSending] = useState(false);
+  const sending = useRef(false); // two presses of Enter can come before the next drawing
+
+  const submit = async (method: SubmitMethod): Promise<void> => {
+    const { sessionId, isRunning, isSteering, modelSupportsImage, codingOptimized } = context;
+    if (sessionId && isSteering) return steerRunningTurn(sessionId);
+    const draftKey = sessionId ?? HOME_DRAFT_KEY;
+    if (sending.current || !hasContent(readDraft(draftKey))) return;
+    if (sessionId && isRunning) {
+      if (context.isRemoteManaged) showToast(t('coworkSessionStillRunning'));
+      else queueFollowUp(sessionId, { modelSupportsImage, codingOptimized });
+      return;
+    }
+    sending.current = true;
+    setIsSending(true);
+    try {
+      await sendDraft(draftKey, context, method);
+    } catch (error) {
+      showErrorToast(t('coworkErrorSessionContinueFailed', { error: messageOf(error, String(error)) }));
+    } finally {
+      sending.current = false;
+      setIsSending(false);
+    }
+  };
+  return { isSending, submit };
+}
+
+async function sendDraft(draftKey: string, context: SubmissionContext, method: SubmitMethod): Promise<void> {
+  const draft = readDraft(draftKey);
+  const payload = await preparePayload(draft, context.modelSupportsImage, method);
+  if (!payload) return;
+  const wasSent = await context.onSubmit(
+    payload.finalPrompt,
+    draft.mode === CoworkCollaborationMode.Plan ? PLAN_MODE_PROMPT : undefined,
+    payload.imageAttachments,
+    payload.mediaReferences,
+    payload.selectedTextSnippets,
+    draft.annotations.length > 0 ? draft.annotations : undefined,
+    draft.mode,
+    draft.thinkingLevel,
+    context.codingOptimized,
+  );
+  if (!wasSent) return;
+  const rest = withoutSentContent(readDraft(draftKey), draft);
+  const { currentSessionId } = store.getState().cowork;
+  if (draftKey !== HOME_DRAFT_KEY || !currentSessionId) return replaceContent(draftKey, rest);
+  replaceContent(draftKey, EMPTY_CONTENT);
+  replaceContent(currentSessionId, rest);
+  takeOverChoices(currentSessionId, draft);
+}
+
+/** The task that has just begun goes on as it was begun; the next one starts afresh. */
+function takeOverChoices(sessionId: string, { mode, thinkingLevel }: Draft): void {
+  const { setDraftCollaborationMode, setDraftThinkingLevel } = coworkSlice.actions;
+  store.dispatch(setDraftCollaborationMode({ draftKey: sessionId, mode }));
+  store.dispatch(setDraftCollaborationMode({ draftKey: HOME_DRAFT_KEY, mode: CoworkCollaborationMode.Default }));
+  if (!thinkingLevel) return;
+  store.dispatch(setDraftThinkingLevel({ draftKey: sessionId, level: thinkingLevel }));
+  rememberThinkingLevel(sessionId, thinkingLevel);
+}

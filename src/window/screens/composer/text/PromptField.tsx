@@ -1,0 +1,52 @@
+import { hasText } from '@shared/cowork/text';
+import type { MediaMentionLabel } from '@window/services/cowork/payload';
+import { coworkSlice } from '@window/state/cowork';
+import { useAppDispatch, useAppSelector } from '@window/state/store';
+import { type ClipboardEvent, type RefObject, useRef } from 'react';
+import { reportPromptControl } from '../reports';
+import { PromptTextArea } from './PromptTextArea';
+import { handlePromptKey } from './promptKeys';
+
+interface PromptFieldProps {
+  ref: RefObject<HTMLTextAreaElement | null>;
+  draftKey: string;
+  /** The text goes into the running turn instead of the next one. */
+  isSteering: boolean;
+  labels: readonly MediaMentionLabel[];
+  placeholder: string;
+  disabled: boolean;
+  canSend: boolean;
+  onSend(): void;
+  onCloseSteerInput(): void;
+  onPaste(event: ClipboardEvent): void;
+  className: string;
+}
+
+const { setDraftPrompt, setSteerDraft } = coworkSlice.actions;
+
+/** The one part of the composer that is drawn anew with each key. */
+export function PromptField(props: PromptFieldProps) {
+  const { draftKey, isSteering, placeholder, canSend, onSend, onCloseSteerInput, ...rest } = props;
+  const dispatch = useAppDispatch();
+  const text = useAppSelector(({ cowork }) => (isSteering ? cowork.steerDrafts : cowork.draftPrompts)[draftKey] ?? '');
+  const hasBegun = useRef(false);
+
+  const change = (draft: string) => {
+    if (isSteering) return dispatch(setSteerDraft({ sessionId: draftKey, draft }));
+    dispatch(setDraftPrompt({ sessionId: draftKey, draft }));
+    if (hasBegun.current || !hasText(draft)) return;
+    hasBegun.current = true;
+    reportPromptControl('draft_started', { promptLength: draft.trim().length });
+  };
+  const keys = { canSend, onSend, onEscape: isSteering ? onCloseSteerInput : undefined };
+  return (
+    <PromptTextArea
+      {...rest}
+      value={text}
+      placeholder={placeholder}
+      aria-label={placeholder}
+      onChange={event => change(event.target.value)}
+      onKeyDown={event => handlePromptKey(event, keys)}
+    />
+  );
+}

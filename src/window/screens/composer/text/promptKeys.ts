@@ -1,0 +1,47 @@
+import { defaultShortcuts, ShortcutAction } from '@shared/app/shortcuts';
+import { configService } from '@window/services/config';
+import type { KeyboardEvent } from 'react';
+import { findMentionBefore } from './mentionToken';
+import { isComposingKey, isSendCombination } from './sendKey';
+
+interface PromptKeys {
+  canSend: boolean;
+  onSend(): void;
+  /** Leaves a way of writing that was entered on purpose; nothing when there is none. */
+  onEscape?(): void;
+}
+
+/** What keys do in the prompt besides typing. */
+export function handlePromptKey(event: KeyboardEvent<HTMLTextAreaElement>, keys: PromptKeys): void {
+  const { key } = event;
+  if (isComposingKey(event.nativeEvent)) return;
+  if (key === 'Backspace') removeMention(event);
+  if (key === 'Enter') handleEnter(event, keys);
+  if (key !== 'Escape' || !keys.onEscape) return;
+  event.preventDefault();
+  keys.onEscape();
+}
+
+function handleEnter(event: KeyboardEvent<HTMLTextAreaElement>, { canSend, onSend }: PromptKeys): void {
+  const shortcut = configService.getConfig().shortcuts?.[ShortcutAction.SendMessage] ?? defaultShortcuts.sendMessage;
+  const isMac = window.desktopBridge.platform === 'darwin';
+  if (canSend && isSendCombination(event.nativeEvent, shortcut, isMac)) {
+    event.preventDefault();
+    onSend();
+  } else if (!event.shiftKey) {
+    event.preventDefault();
+    typeText('\n');
+  }
+}
+
+function removeMention(event: KeyboardEvent<HTMLTextAreaElement>): void {
+  const { value, selectionStart, selectionEnd } = event.currentTarget;
+  const start = selectionStart === selectionEnd ? findMentionBefore(value, selectionEnd) : undefined;
+  if (start === undefined) return;
+  event.preventDefault();
+  event.currentTarget.setSelectionRange(start, selectionEnd);
+  document.execCommand('delete');
+}
+
+/** As the user would: it can be undone, and the change is heard of. There is no newer way to do both. */
+const typeText = (text: string) => document.execCommand('insertText', false, text);

@@ -1,0 +1,38 @@
+import type { CoworkImageAttachment, CoworkMediaReference, CoworkSelectedTextSnippet } from '@shared/cowork/records';
+import type { ModelThinkingLevel } from '@shared/providers';
+import type { BrowserAnnotationBatch, CoworkCollaborationMode } from '@window/state/cowork';
+import type { Ref } from 'react';
+
+/** Answers whether the turn was sent. */
+export type SubmitPrompt = (
+  prompt: string,
+  skillPrompt?: string,
+  imageAttachments?: CoworkImageAttachment[],
+  mediaReferences?: CoworkMediaReference[],
+  selectedTextSnippets?: CoworkSelectedTextSnippet[],
+  browserAnnotations?: BrowserAnnotationBatch[],
+  collaborationMode?: CoworkCollaborationMode,
+  thinkingLevel?: ModelThinkingLevel,
+  codingOptimized?: boolean,
+) => Promise<boolean>;
+
+export interface ComposerProps {
+  /** The open session; without it a new task is written. */
+  sessionId?: string;
+  disabled?: boolean;
+  onSubmit: SubmitPrompt;
+  /** Called instead of sending while there is no model to send to. */
+  onSetUpModel(): void;
+  ref?: Ref<ComposerHandle>;
+}
+
+/** What the screens around the composer may do to its draft. */
+export interface ComposerHandle {
+  /** A "template" is read before it is changed: the caret goes to its beginning. */
+  setValue(text: string, source?: string): void;
+  setImageAttachments(images: ImageToAttach[]): void;
+  setSelectedTextSnippets(snippets: CoworkSelectedTextSnippet[]): void;
+  focus(): void;
+}
+
+export type ImageToAttach = Pick<CoworkImageAttachment, 'name' | 'mimeType' | 'base64Data' | 'localPath'>;

@@ -1,0 +1,75 @@
+import { CoworkUiEvent, onWindowEvent } from '@window/services/windowEvents';
+import { CoworkCollaborationMode, coworkSlice } from '@window/state/cowork';
+import { kitSlice } from '@window/state/kitSlice';
+import { store } from '@window/state/store';
+import { type Ref, type RefObject, useEffect, useImperativeHandle, useRef } from 'react';
+import type { ComposerHandle, ImageToAttach } from './types';
+
+const actions = coworkSlice.actions;
+
+interface ReachableComposer {
+  ref?: Ref<ComposerHandle>;
+  field: RefObject<HTMLTextAreaElement | null>;
+  draftKey: string;
+  /** The draft was emptied. */
+  onClear(): void;
+}
+
+/** What others do to the draft and its field: the screen around it, shortcuts, buttons elsewhere. */
+export function useOutsideHand({ ref, field, draftKey, onClear }: ReachableComposer): void {
+  const latestOnClear = useRef(onClear);
+  latestOnClear.current = onClear;
+
+  useImperativeHandle(ref, () => {
+    const setText = (draft: string) => store.dispatch(actions.setDraftPrompt({ sessionId: draftKey, draft }));
+    return {
+      setValue(text, source) {
+        setText(text);
+        if (source === 'template') requestAnimationFrame(() => showBeginning(field.current));
+      },
+      setImageAttachments: images =>
+        void store.dispatch(actions.setDraftAttachments({ draftKey, attachments: images.map(toAttachment) })),
+      setSelectedTextSnippets: snippets =>
+        void store.dispatch(actions.setDraftSelectedTextSnippets({ draftKey, snippets })),
+      focus: () => field.current?.focus(),
+    };
+  }, [draftKey, field]);
+
+  // Nobody is interrupted: the focus only comes here when it would be nowhere.
+  useEffect(() => {
+    if (document.activeElement === document.body) field.current?.focus();
+  }, [field]);
+
+  useEffect(
+    () =>
+      onWindowEvent(CoworkUiEvent.FocusInput, request => {
+        const { clear = true, text, resetCollaborationMode } = request ?? {};
+        const { dispatch } = store;
+        if (resetCollaborationMode) {
+          dispatch(actions.setDraftCollaborationMode({ draftKey, mode: CoworkCollaborationMode.Default }));
+        }
+        if (text !== undefined || clear) {
+          dispatch(actions.setDraftPrompt({ sessionId: draftKey, draft: text ?? '' }));
+          dispatch(actions.clearDraftAttachments(draftKey));
+          dispatch(actions.clearDraftSelectedTextSnippets(draftKey));
+          latestOnClear.current();
+        }
+        if (text === undefined && clear) {
+          dispatch(actions.setDraftKitIds({ draftKey, kitIds: [] }));
+          dispatch(kitSlice.actions.clearActiveKits());
+        }
+        requestAnimationFrame(() => field.current?.focus());
+      }),
+    [draftKey, field],
+  );
+}
+
+function showBeginning(field: HTMLTextAreaElement | null): void {
+  field?.setSelectionRange(0, 0);
+  field?.scrollTo({ top: 0 });
+}
+
+function toAttachment({ name, mimeType, base64Data, localPath }: ImageToAttach, index: number) {
+  const path = localPath ?? `inline:${name}:reedit-${Date.now()}-${index}`;
+  return { path, name, isImage: true, dataUrl: `data:${mimeType};base64,${base64Data}` };
+}

@@ -1,0 +1,121 @@
+import { t } from '@window/services/i18n';
+import type { Components } from 'hast-util-to-jsx-runtime';
+import { memo, useMemo, useRef, useState } from 'react';
+import { classNames } from '../classNames';
+import { Button } from '../controls/Button';
+import { formatContentSize, getLargeMarkdownPreview, shouldUseLargeMarkdownPreview } from './largeText';
+import type { LocalPathResolver } from './links/localPaths';
+import { createMarkdownComponents, type ImageClickHandler, type MarkdownSpacing } from './markdown/components';
+import { OpenBlock } from './markdown/openBlock';
+import {
+  hasReferences,
+  type MarkdownBlock,
+  type ParsedMarkdown,
+  parseMarkdown,
+  parseWithReferences,
+} from './markdown/parse';
+import { toElements } from './markdown/toElements';
+
+interface MarkdownContentProps {
+  content: string;
+  className?: string;
+  spacing?: MarkdownSpacing;
+  resolveLocalFilePath?: LocalPathResolver;
+  /** Offers to show linked files in their folder. */
+  showRevealInFolderAction?: boolean;
+  /** Texts beyond a certain size are folded at first. */
+  enableLargePreview?: boolean;
+  onImageClick?: ImageClickHandler;
+  /** More text will follow. */
+  isGrowing?: boolean;
+}
+
+/** A markdown text as it is read. */
+export const MarkdownContent = memo(function MarkdownContent({
+  content,
+  className = '',
+  spacing = 'normal',
+  enableLargePreview = true,
+  isGrowing = false,
+  ...links
+}: MarkdownContentProps) {
+  // Nobody wants a text to fold that they are reading.
+  const [isExpanded, setExpanded] = useState(isGrowing);
+  const isLarge = enableLargePreview && shouldUseLargeMarkdownPreview(content);
+  const look = spacing === 'compact' ? 'text-markdown-body-compact' : 'text-markdown-body';
+
+  return (
+    <div className={classNames('markdown-content min-w-0 [overflow-wrap:anywhere]', look, className)}>
+      {isLarge && !isExpanded ? (
+        <FoldedText content={content} onExpand={() => setExpanded(true)} />
+      ) : (
+        <>
+          {isLarge && !isGrowing && (
+            <div className="flex justify-end">
+              <Button look="quiet" size="small" onClick={() => setExpanded(false)}>
+                {t('collapse')}
+              </Button>
+            </div>
+          )}
+          <MarkdownBlocks content={content} isGrowing={isGrowing} spacing={spacing} {...links} />
+        </>
+      )}
+    </div>
+  );
+});
+
+function FoldedText({ content, onExpand }: { content: string; onExpand(): void }) {
+  return (
+    <div className="overflow-hidden rounded-lg border bg-surface">
+      <div className="flex items-center justify-between gap-3 border-b py-1 pr-1 pl-3 text-small text-text-secondary">
+        {t('markdownLargePreviewNotice')} ({formatContentSize(content.length)})
+        <Button look="quiet" size="small" onClick={onExpand}>
+          {t('expand')}
+        </Button>
+      </div>
+      <pre className="max-h-[420px] overflow-y-auto p-3 font-sans text-small whitespace-pre-wrap text-text-secondary">
+        {getLargeMarkdownPreview(content)}
+      </pre>
+    </div>
+  );
+}
+
+function MarkdownBlocks({
+  content,
+  isGrowing,
+  spacing,
+  resolveLocalFilePath,
+  showRevealInFolderAction = false,
+  onImageClick,
+}: MarkdownContentProps & { spacing: MarkdownSpacing }) {
+  const parsed = useRef<ParsedMarkdown>(undefined);
+  const { blocks } = useMemo(() => {
+    parsed.current =
+      !isGrowing && hasReferences(content) ? parseWithReferences(content) : parseMarkdown(content, parsed.current);
+    return parsed.current;
+  }, [content, isGrowing]);
+  const components = useMemo(
+    () => createMarkdownComponents(resolveLocalFilePath, showRevealInFolderAction, onImageClick, spacing),
+    [resolveLocalFilePath, showRevealInFolderAction, onImageClick, spacing],
+  );
+  return blocks.map((block, index) => (
+    <Block
+      // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
+      key={index}
+      block={block}
+      components={components}
+      isOpen={isGrowing === true && index === blocks.length - 1}
+    />
+  ));
+}
+
+interface BlockProps {
+  block: MarkdownBlock;
+  components: Partial<Components>;
+  isOpen: boolean;
+}
+
+/** Drawn once, unless it is the block that still grows. */
+const Block = memo(function Block({ block, components, isOpen }: BlockProps) {
+  return <OpenBlock value={isOpen}>{toElements(block.nodes, components)}</OpenBlock>;
+});

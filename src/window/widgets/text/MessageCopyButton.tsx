@@ -1,0 +1,54 @@
+import { copyTextToClipboard } from '@window/services/copyText';
+import { t } from '@window/services/i18n';
+import { Check, Copy } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { classNames } from '../classNames';
+import { IconButton } from '../controls/IconButton';
+
+/** Milliseconds for which a copy button says that it has worked. */
+const CONFIRMATION_TIME = 2000;
+
+interface MessageCopyButtonProps {
+  content: string;
+  onCopy?(result: 'success' | 'failed'): void;
+  /** Out of sight, it is out of the keyboard's way too. */
+  visible?: boolean;
+  /** Of the line that is logged when copying fails. */
+  log?: { tag: string; failure: string };
+}
+
+const LOG = { tag: 'MessageActionButton', failure: 'Failed to copy message content to the clipboard.' };
+
+export function MessageCopyButton({ content, onCopy, visible = true, log = LOG }: MessageCopyButtonProps) {
+  const [isCopied, setCopied] = useState(false);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+
+  const copy = async () => {
+    const works = await copyTextToClipboard(content);
+    onCopy?.(works ? 'success' : 'failed');
+    if (!works) {
+      window.desktopBridge.log.fromRenderer('warn', log.tag, log.failure);
+      return;
+    }
+    clearTimeout(timer.current);
+    setCopied(true);
+    timer.current = setTimeout(() => setCopied(false), CONFIRMATION_TIME);
+  };
+
+  const Icon = isCopied ? Check : Copy;
+  return (
+    <IconButton
+      label={t('copyToClipboard')}
+      size="small"
+      tabIndex={visible ? undefined : -1}
+      className={classNames('transition-opacity', !visible && 'pointer-events-none opacity-0')}
+      onClick={event => {
+        event.stopPropagation();
+        copy();
+      }}
+    >
+      <Icon aria-hidden="true" className={classNames('size-3.5', isCopied && 'text-success')} />
+    </IconButton>
+  );
+}

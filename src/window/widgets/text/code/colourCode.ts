@@ -1,0 +1,27 @@
+import type { Language, LanguageDescription } from '@codemirror/language';
+import { classHighlighter, highlightCode } from '@lezer/highlight';
+import { resolveLanguage } from './codeLanguages';
+
+const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' };
+const escapeMarkup = (text: string) => text.replace(/[&<>]/g, char => ENTITIES[char]!);
+
+/** Markup of the code in the editor's colours. Nothing while its language is not loaded, or unknown. */
+export function colourCode(code: string, language: Language | undefined): string | undefined {
+  if (!language) return undefined;
+  let markup = '';
+  highlightCode(
+    code,
+    language.parser.parse(code),
+    classHighlighter,
+    (text, classes) => {
+      markup += classes ? `<span class="${classes}">${escapeMarkup(text)}</span>` : escapeMarkup(text);
+    },
+    () => {
+      markup += '\n';
+    },
+  );
+  return markup;
+}
+
+export const findLanguage = (name: string): LanguageDescription | undefined =>
+  /^(?:text|txt|plain|plaintext|output|log)?$/i.test(name) ? undefined : resolveLanguage(name);

@@ -1,0 +1,43 @@
+import { safeDecodeURIComponent, stripFileProtocol, stripHashAndQuery } from './addresses';
+
+/** The path that an address and its text stand for, if any. */
+export type LocalPathResolver = (address: string, text: string) => string | undefined;
+
+const isAbsolute = (path: string) => /^(?:\/|[a-z]:[\\/])/i.test(path);
+
+/** For texts whose relative links start from a directory. */
+export const createDirectoryResolver =
+  (directory: string): LocalPathResolver =>
+  address => {
+    const path = normalizeLocalPath(address);
+    return path && joinLocalPath(directory, path);
+  };
+
+/** Nothing for what is no path at all, such as a web address. */
+export function normalizeLocalPath(address: string): string | undefined {
+  const text = stripHashAndQuery(address.trim());
+  if (!text) return undefined;
+  const isDrivePath = /^[a-z]:[\\/]/i.test(text);
+  if (!isDrivePath && /^(?!(?:file|localfile):)[a-z][a-z\d+.-]*:/i.test(text)) return undefined;
+  const path = stripFileProtocol(text)
+    .replace(/^file:(?=\/)/, '')
+    .replace(/^\/(?=[a-z]:)/i, '');
+  return safeDecodeURIComponent(path).replaceAll('\\', '/');
+}
+
+export function joinLocalPath(directory: string, path: string): string {
+  return normalizeDotSegments(isAbsolute(path) ? path : `${directory.replace(/[\\/]+$/, '')}/${path}`);
+}
+
+export function normalizeDotSegments(path: string): string {
+  const text = path.replaceAll('\\', '/');
+  const [prefix] = /^(?:[a-z]:\/|\/)?/i.exec(text)!;
+  const kept: string[] = [];
+  for (const segment of text.slice(prefix.length).split('/')) {
+    if (segment === '' || segment === '.') continue;
+    if (segment !== '..') kept.push(segment);
+    else if (kept.length > 0 && kept.at(-1) !== '..') kept.pop();
+    else if (!prefix) kept.push(segment);
+  }
+  return prefix + kept.join('/');
+}
