@@ -10,7 +10,7 @@ export const engineTexts = {
 
   engineStartingSlowHint: ['比平时久一些，请稍候', 'Taking longer than usual'],
   openClawFailureAdvice: [
-    '您的任务都还在。请重新启动引擎；如果仍然失败，快速修复会重建它的状态。',
+    '你的任务都还在。请重新启动引擎；如果仍然失败，快速修复会重建它的状态。',
     'Your tasks are safe. Restart the engine; if that does not help, the quick repair rebuilds its state.',
   ],
   openClawFailureDetails: ['详细信息', 'Details'],

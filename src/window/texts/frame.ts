@@ -13,7 +13,7 @@ export const frameTexts = {
 
   privacyDialogTitle: ['隐私说明', 'Your privacy'],
   privacyDialogDesc: [
-    '您的任务和文件保存在这台电脑上，只有您设置的模型服务会收到完成任务所需的内容。我们收集哪些使用数据，请见{link}。',
+    '你的任务和文件保存在这台电脑上，只有你设置的模型服务会收到完成任务所需的内容。我们收集哪些使用数据，请见{link}。',
     'Your tasks and files stay on this computer. Only the model provider that you set up receives what a task needs. The {link} says which usage data we collect.',
   ],
   privacyDialogLinkText: ['隐私政策', 'privacy policy'],

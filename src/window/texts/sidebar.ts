@@ -5,7 +5,7 @@ export const sidebarTexts = {
   sidebarCollapse: ['收起侧边栏', 'Hide sidebar'],
   sidebarExpand: ['展开侧边栏', 'Show sidebar'],
   sidebarWidth: ['侧边栏宽度', 'Sidebar width'],
-  sidebarNoTasks: ['您的任务会显示在这里', 'Your tasks will appear here'],
+  sidebarNoTasks: ['你的任务会显示在这里', 'Your tasks will appear here'],
 
   myAgents: ['我的智能体', 'My agents'],
   agentMenu: ['“{name}”的更多操作', 'More for {name}'],
@@ -29,7 +29,7 @@ export const sidebarTexts = {
   taskTitle: ['任务标题', 'Title of the task'],
   taskPinned: ['已置顶', 'Pinned'],
   taskRunning: ['进行中', 'Running'],
-  taskWaits: ['等待您的回应', 'Waits for you'],
+  taskWaits: ['等待你的回应', 'Waits for you'],
   taskNews: ['已完成，未查看', 'Done, not seen yet'],
 
   taskListMore: ['显示更多', 'Show more'],

@@ -57,7 +57,7 @@ export function CoworkQuestionWizard({ permission, onRespond, onMinimize, hidden
       }}
       actions={
         <>
-          <Button look="quiet" className="mr-auto" onClick={() => onRespond(DENY)}>
+          <Button look="quiet" className="mr-auto -ml-3.5" onClick={() => onRespond(DENY)}>
             {t('requestDecline')}
           </Button>
           {state.step > 0 && <Button onClick={() => moveBy(-1)}>{t('requestBack')}</Button>}

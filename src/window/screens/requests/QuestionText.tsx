@@ -5,8 +5,8 @@ export function QuestionText({ question }: { question: PermissionQuestion }) {
   const { header, title, subtitle } = question;
   return (
     <div className="wrap-anywhere">
-      {title && <p className="font-semibold">{title}</p>}
-      <p className="whitespace-pre-wrap">
+      {title && <p className="text-small text-text-secondary">{title}</p>}
+      <p className="font-medium whitespace-pre-wrap">
         {header && (
           <span className="mr-2 rounded-sm bg-surface-hover px-1.5 py-0.5 text-caption font-medium text-text-secondary uppercase">
             {header}

@@ -1,9 +1,9 @@
 import { t } from '@window/services/i18n';
-import { Button } from '@window/widgets';
+import { Button, classNames } from '@window/widgets';
 import { useEffect, useRef } from 'react';
 
 interface WelcomeDialogProps {
-  /** Another dialog stands before it. */
+  /** Another dialog stands before it, and the eye is to rest on that. */
   isCovered?: boolean;
   /** Without it, nobody can sign in yet, and nothing is said about it. */
   onLogin?(): void;
@@ -18,49 +18,56 @@ export function WelcomeDialog({ isCovered = false, onLogin, onCustomModel }: Wel
   }, [isCovered]);
 
   return (
-    <section className="fixed inset-0 z-40 flex flex-col items-center justify-center gap-8 bg-linear-to-b from-primary/7 to-transparent to-60% bg-surface p-6">
-      <header className="flex w-[420px] max-w-full flex-col items-center text-center">
-        <img
-          src="./logo.png"
-          alt="Kelvra Vorlo Code"
-          width={72}
-          height={72}
-          draggable={false}
-          className="rounded-[17px]"
-        />
-        <h1 className="mt-5 text-heading font-semibold">{t('welcomeTitle')}</h1>
-        <p className="mt-1 text-text-secondary">{t('welcomeSubtitle')}</p>
-      </header>
-      <div className="flex w-[320px] max-w-full flex-col gap-3">
-        {onLogin && (
-          <>
-            <p className="flex items-center justify-center gap-1.5 text-small text-text-muted">
-              <img src="./love.png" alt="" width={16} height={16} />
-              {t('welcomePromo')}
-            </p>
-            <div className="relative">
-              <Button look="primary" onClick={onLogin} className="h-11! w-full">
-                {t('welcomeLogin')}
-              </Button>
-              <img
-                src="./hand.png"
-                alt=""
-                width={41}
-                height={55}
-                className="pointer-events-none absolute -bottom-8 -left-4"
-              />
-            </div>
-          </>
+    <section className="fixed inset-0 z-40 bg-linear-to-b from-primary/7 to-transparent to-60% bg-surface">
+      <div
+        className={classNames(
+          'flex h-full flex-col items-center justify-center gap-8 p-6',
+          isCovered ? 'invisible' : 'animate-appear',
         )}
-        <Button
-          ref={customModelButton}
-          look={onLogin ? 'plain' : 'primary'}
-          size="large"
-          onClick={onCustomModel}
-          className="w-full"
-        >
-          {t('welcomeCustomModel')}
-        </Button>
+      >
+        <header className="flex w-[420px] max-w-full flex-col items-center text-center">
+          <img
+            src="./logo.png"
+            alt="Kelvra Vorlo Code"
+            width={72}
+            height={72}
+            draggable={false}
+            className="rounded-[17px]"
+          />
+          <h1 className="mt-5 text-heading font-semibold">{t('welcomeTitle')}</h1>
+          <p className="mt-1 text-text-secondary">{t('welcomeSubtitle')}</p>
+        </header>
+        <div className="flex w-[320px] max-w-full flex-col gap-3">
+          {onLogin && (
+            <>
+              <p className="flex items-center justify-center gap-1.5 text-small text-text-muted">
+                <img src="./love.png" alt="" width={16} height={16} />
+                {t('welcomePromo')}
+              </p>
+              <div className="relative">
+                <Button look="primary" onClick={onLogin} className="h-11! w-full">
+                  {t('welcomeLogin')}
+                </Button>
+                <img
+                  src="./hand.png"
+                  alt=""
+                  width={41}
+                  height={55}
+                  className="pointer-events-none absolute -bottom-8 -left-4"
+                />
+              </div>
+            </>
+          )}
+          <Button
+            ref={customModelButton}
+            look={onLogin ? 'plain' : 'primary'}
+            size="large"
+            onClick={onCustomModel}
+            className="w-full"
+          >
+            {t('welcomeCustomModel')}
+          </Button>
+        </div>
       </div>
     </section>
   );

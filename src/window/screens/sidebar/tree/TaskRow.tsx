@@ -70,7 +70,7 @@ export function TaskRow({ task, actions, selection }: TaskRowProps) {
         <span className="min-w-0 flex-1 truncate">{title}</span>
         <time
           title={age.full}
-          className="shrink-0 text-caption text-text-muted group-focus-within:invisible group-hover:invisible"
+          className="shrink-0 text-caption text-text-muted group-focus-within:invisible group-hover:invisible group-has-data-[state=open]:invisible"
         >
           {age.compact}
         </time>

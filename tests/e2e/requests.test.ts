@@ -1,0 +1,92 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { TaskRoom } from '@support/taskRoom';
+import { until } from '@support/until';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+let room: TaskRoom;
+
+beforeAll(async () => {
+  room = await TaskRoom.open();
+  await room.workbench.page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
+  await room.workbench.page.reload();
+});
+afterAll(() => room.close());
+
+const seeText = (text: string) => room.workbench.page.locator(`::-p-text(${text})`).setTimeout(15_000).wait();
+const pressButton = (name: string) => room.workbench.page.locator(`::-p-aria(${name}[role="button"])`).click();
+const hasDialog = () => room.workbench.page.evaluate(() => !!document.querySelector('[role="alertdialog"]'));
+const dialogGone = () => until(async () => !(await hasDialog()), 'the end of the dialog');
+
+/** Keys that come with a dialog are dropped, so a user waits too. */
+const press = async (key: string) => {
+  await new Promise(resolve => setTimeout(resolve, 450));
+  await room.workbench.page.keyboard.press(key as 'Enter');
+};
+
+test('questions outlive a reload, and their answers reach the agent', async () => {
+  const ask = (question: string, ...labels: string[]) => ({ question, options: labels.map(label => ({ label })) });
+  const questions = [ask('Which colour?', 'Red', 'Blue'), ask('Which size?', 'Small', 'Large')];
+  room.model.play({ tool: 'AskUserQuestion', input: { questions } }, 'Painted.');
+  const id = await room.start('paint the door');
+  await seeText('Which colour?');
+  await room.workbench.page.keyboard.press('1'); // typed on
+  await room.workbench.page.reload();
+  await seeText('Which colour?');
+  await press('2');
+  await seeText('Which size?');
+  await press('1');
+  await pressButton('Answer');
+  await dialogGone();
+  expect((await room.ended(id)).messages.at(-1)?.content).toBe('Painted.');
+  const heard = JSON.stringify(room.model.requests.at(-1)?.body.messages);
+  expect(heard).toContain('Which colour?\\nBlue');
+  expect(heard).toContain('Which size?\\nSmall');
+});
+
+test('a refused command is not run, whatever happens to the window meanwhile', async () => {
+  const file = path.join(path.dirname(room.stateDir), '.openclaw/exec-approvals.json');
+  const approvals = JSON.parse(fs.readFileSync(file, 'utf8'));
+  for (const agent of Object.values<Record<string, string>>(approvals.agents)) agent.ask = 'always';
+  fs.writeFileSync(file, JSON.stringify(approvals));
+  const kept = path.join(room.folder, 'kept.txt');
+  fs.writeFileSync(kept, '');
+
+  room.model.play({ tool: 'exec', input: { command: 'rm kept.txt' } }, 'It stays.');
+  const id = await room.start('delete the file');
+  await seeText('rm kept.txt');
+  await press('Escape'); // puts it aside
+  await dialogGone();
+  await room.workbench.page.reload();
+  await seeText('rm kept.txt');
+  await pressButton('Deny');
+  await dialogGone();
+  expect((await room.ended(id)).messages.at(-1)?.content).toBe('It stays.');
+  expect(fs.existsSync(kept)).toBe(true);
+});
+
+test('an answer is complete although the link was cut in the middle of it', async () => {
+  const { page } = room.workbench;
+  const words = Array.from({ length: 60 }, (_, index) => `word${index}`).join(' ');
+  room.model.play([{ text: `${words} `, pieces: 30 }, { pause: 1_500 }, { text: 'The end.' }]);
+  const id = await room.start('talk');
+  await page.locator('::-p-text(talk)').click();
+  await seeText('word59');
+  await page.evaluate(async () => {
+    const { send } = WebSocket.prototype;
+    const socket = await new Promise<WebSocket>(resolve => {
+      WebSocket.prototype.send = function (data) {
+        resolve(this);
+        send.call(this, data);
+      };
+      window.desktopBridge.store.get('any');
+    });
+    WebSocket.prototype.send = send;
+    socket.close();
+  });
+  await room.ended(id);
+  await seeText('The end.');
+  const shown = await page.evaluate(() => document.querySelector('main')!.innerText);
+  expect(shown.split('word7 ').length).toBe(2);
+  expect(shown.split('The end.').length).toBe(2);
+});
