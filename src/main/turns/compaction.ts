@@ -93,7 +93,7 @@ function markContextCompactionRunning(turns: Turns, turn: ActiveTurn): void {
   turn.compaction = { messageId: id, startedAt };
 }
 
-export function updateContextCompactionMessage(turns: Turns, turn: ActiveTurn, status: ContextCompactionStatus): void {
+function updateContextCompactionMessage(turns: Turns, turn: ActiveTurn, status: ContextCompactionStatus): void {
   if (!turn.compaction || storedStatus(turns, turn) === undefined) return;
   const { messageId, startedAt } = turn.compaction;
   const content = CONTENT[status];

@@ -69,7 +69,7 @@ async function resolveContextUsage(turns: Turns, sessionId: string): Promise<Cow
   return null;
 }
 
-export function buildContextUsageFromSessionRow(turns: Turns, sessionId: string, row: Row): CoworkContextUsage {
+function buildContextUsageFromSessionRow(turns: Turns, sessionId: string, row: Row): CoworkContextUsage {
   const usedTokens = firstNumber(row.totalTokens, row.tokenCount, row.tokens, row.inputTokens);
   const contextTokens = firstNumber(row.contextTokens, row.contextWindow);
   const percent = contextPercent(usedTokens, contextTokens);

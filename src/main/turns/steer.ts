@@ -12,7 +12,7 @@ const REASONS = new Map<unknown, CoworkSteerRejectReason>([
   [SteerRejectReason.RuntimeRejected, CoworkSteerRejectReason.RuntimeRejected],
 ]);
 
-export const mapOpenClawSteerRejectReason = (reason: unknown) => REASONS.get(reason) ?? CoworkSteerRejectReason.Unknown;
+const mapOpenClawSteerRejectReason = (reason: unknown) => REASONS.get(reason) ?? CoworkSteerRejectReason.Unknown;
 
 /** Gives the running turn one more word of the user. */
 export async function submitSteer(

@@ -13,7 +13,7 @@ import { guarded, type TurnEngine } from '../turns';
 import { loadGatewayClient } from './loadClient';
 import { Reconnects } from './reconnects';
 
-export const GATEWAY_READY_TIMEOUT_MS = 10_000;
+const GATEWAY_READY_TIMEOUT_MS = 10_000;
 const GATEWAY_SESSION_SUBSCRIBE_TIMEOUT_MS = 10_000;
 const TICK_CHECK_MS = 15_000;
 

@@ -1,5 +1,5 @@
-export const GATEWAY_RECONNECT_DELAYS = [500, 1_000, 2_000, 5_000, 10_000, 30_000];
-export const GATEWAY_RECONNECT_MAX_ATTEMPTS = 10;
+const GATEWAY_RECONNECT_DELAYS = [500, 1_000, 2_000, 5_000, 10_000, 30_000];
+const GATEWAY_RECONNECT_MAX_ATTEMPTS = 10;
 
 /** Brings a lost link back, at growing intervals and not for ever. */
 export class Reconnects {

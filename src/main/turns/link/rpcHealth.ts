@@ -1,6 +1,6 @@
 import { gatewayRequestTimeoutText } from '@shared/runtime';
 
-export const GATEWAY_RPC_DEGRADED_MS = 30_000;
+const GATEWAY_RPC_DEGRADED_MS = 30_000;
 
 export function isGatewayRequestTimeout(error: unknown, method: string): boolean {
   return error instanceof Error && error.message.includes(gatewayRequestTimeoutText(method));

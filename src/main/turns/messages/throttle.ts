@@ -2,8 +2,8 @@ import type { CoworkStore } from '@main/cowork';
 import type { CoworkMessageMetadata, CoworkRuntimeEvents } from '@shared/cowork/records';
 import { guarded } from '../turns';
 
-export const MESSAGE_UPDATE_THROTTLE_MS = 50;
-export const STORE_UPDATE_THROTTLE_MS = 500;
+const MESSAGE_UPDATE_THROTTLE_MS = 50;
+const STORE_UPDATE_THROTTLE_MS = 500;
 
 export interface ThrottleDeps {
   store: Pick<CoworkStore, 'updateMessage'>;

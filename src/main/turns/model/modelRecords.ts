@@ -23,14 +23,14 @@ export function buildModelRef(provider?: string | null, model?: string | null): 
   return owner && !id.includes('/') ? `${owner}/${id}` : id;
 }
 
-export function readModelRefFromRecord(
+function readModelRefFromRecord(
   record: Fields,
   { modelKeys = MODEL_KEYS, providerKeys = PROVIDER_KEYS }: { modelKeys?: string[]; providerKeys?: string[] } = {},
 ): string | null {
   return buildModelRef(firstText(record, providerKeys), firstText(record, modelKeys));
 }
 
-export function readExplicitModelOverrideState(
+function readExplicitModelOverrideState(
   record: Fields,
   source: ChannelSessionModelState['source'],
 ): ChannelSessionModelState | null {
@@ -58,7 +58,7 @@ export function extractChannelSessionModelStateFromHistory(entries: unknown[]): 
   );
 }
 
-export function extractModelSnapshotState(entry: unknown): ChannelSessionModelState | null {
+function extractModelSnapshotState(entry: unknown): ChannelSessionModelState | null {
   const isSnapshot = isRecord(entry) && entry.type === 'custom' && entry.customType === MODEL_SNAPSHOT_CUSTOM_TYPE;
   if (!isSnapshot || !isRecord(entry.data)) return null;
   const modelRef = readModelRefFromRecord(entry.data, {
@@ -68,7 +68,7 @@ export function extractModelSnapshotState(entry: unknown): ChannelSessionModelSt
   return stateInEffect(modelRef, 'history');
 }
 
-export function extractSessionStatusModelState(entry: unknown): ChannelSessionModelState | null {
+function extractSessionStatusModelState(entry: unknown): ChannelSessionModelState | null {
   if (!isRecord(entry)) return null;
   const message = isRecord(entry.message) ? entry.message : entry;
   const isStatus = trimmed(message.role) === 'toolResult' && trimmed(message.toolName) === SESSION_STATUS_TOOL_NAME;

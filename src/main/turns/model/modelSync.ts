@@ -154,7 +154,7 @@ export function rememberSessionModelPatch(
   memoryOf(turns, sessionId).modelPatch = { sessionKey, model, source, confirmedAt: Date.now() };
 }
 
-export function getConfirmedSessionModelPatch(
+function getConfirmedSessionModelPatch(
   turns: Turns,
   sessionId: string,
   sessionKey: string,

@@ -68,7 +68,7 @@ export function endInAnyCase(turns: Turns, turn: ActiveTurn, ending: Promise<voi
 }
 
 /** Lets go of everything that the turn holds. Safe without a turn. */
-export function cleanupSessionTurn(turns: Turns, sessionId: string): void {
+function cleanupSessionTurn(turns: Turns, sessionId: string): void {
   const turn = turns.activeTurns.get(sessionId);
   guarded('the clean-up of a turn', () => {
     if (turn) releaseTurn(turns, turn);

@@ -31,7 +31,7 @@ export function resolveTurnForEvent(turns: Turns, payload: Record<string, unknow
   return turns.activeTurns.get(sessionId);
 }
 
-export function ensureActiveTurn(turns: Turns, sessionId: string, sessionKey: string, runId?: string): void {
+function ensureActiveTurn(turns: Turns, sessionId: string, sessionKey: string, runId?: string): void {
   // A turn that is starting will send its own run.
   if (turns.activeTurns.has(sessionId) || turns.lines.has(sessionId)) return;
   if (runId && turns.closedRuns.isRecentlyClosedRunId(runId)) {
