@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { resolveGatewayRepairErrorText } from '../engine/EngineFailureOverlay';
+import { isEngineReadyForSession } from '../engine/engineStatus';
+import { buildApiConfigNotice } from './apiConfigNotice';
+
+test.each([
+  [undefined, undefined],
+  [' No enabled provider found for model: m', undefined],
+  ['No available model configured in enabled providers.', undefined],
+  ['The key is gone. ', 'The key is gone. '],
+])('the settings say what is wrong with the model only if it is news: %s', (error, noticeExtra) => {
+  expect(buildApiConfigNotice(error).noticeExtra).toBe(noticeExtra);
+});
+
+test('an engine that can be started for a turn is ready for it', () => {
+  const phases = ['not_installed', 'installing', 'starting', 'ready', 'running', 'error'] as const;
+  const ready = phases.filter(phase => isEngineReadyForSession({ phase } as never));
+  expect(ready).toEqual(['ready', 'running', 'error']);
+});
+
+test('a repair that was refused says when to try again', () => {
+  const texts = [
+    { errorCode: 'busy' },
+    { errorCode: 'config_apply_pending' },
+    { error: ' ' },
+    { error: ' disk full ' },
+  ] as const;
+  expect(new Set(texts.map(resolveGatewayRepairErrorText)).size).toBe(4);
+  expect(resolveGatewayRepairErrorText(texts[3])).toBe('disk full');
+});

@@ -1,0 +1,108 @@
+// @vitest-environment happy-dom
+import { installTestBridge } from '@support/windowBridge';
+import { i18nService } from '@window/services/i18n';
+import { coworkSlice } from '@window/state/cowork';
+import { store } from '@window/state/store';
+import { act } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { Provider } from 'react-redux';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { MinimizedRequests } from './MinimizedRequests';
+import { RequestDialogs } from './RequestDialogs';
+import { useRequests } from './useRequests';
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+
+let root: Root;
+let accepts: boolean;
+let bridge: ReturnType<typeof installTestBridge>;
+
+function Screen() {
+  const requests = useRequests();
+  return (
+    <>
+      <MinimizedRequests requests={requests} sessionId="s" />
+      <RequestDialogs requests={requests} />
+    </>
+  );
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['performance', 'setTimeout', 'clearTimeout'] });
+  accepts = true;
+  bridge = installTestBridge({ 'cowork:permission:respond': () => ({ success: accepts }) });
+  i18nService.setLanguage('en', { persist: false });
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+  await act(async () =>
+    root.render(
+      <Provider store={store}>
+        <Screen />
+      </Provider>,
+    ),
+  );
+});
+afterEach(async () => {
+  await act(async () => root.unmount());
+  store.dispatch(coworkSlice.actions.clearPendingPermissions());
+  document.body.replaceChildren();
+  vi.useRealTimers();
+});
+
+const request = (requestId: string, toolName: string, toolInput: Record<string, unknown>) =>
+  act(async () =>
+    store.dispatch(coworkSlice.actions.enqueuePendingPermission({ sessionId: 's', requestId, toolName, toolInput })),
+  );
+const answers = () => bridge.calls.map(({ args }) => args[0]);
+const press = (key: string, modifiers = {}) =>
+  act(async () => {
+    const init = { key, bubbles: true, cancelable: true, ...modifiers };
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', init));
+  });
+const wait = (ms: number) => act(async () => vi.advanceTimersByTime(ms));
+const click = (text: string) =>
+  act(async () =>
+    [...document.querySelectorAll('button')].find(({ textContent }) => textContent?.includes(text))!.click(),
+  );
+
+test('nobody approves a command by typing on', async () => {
+  await request('1', 'Bash', { command: 'rm -rf .', dangerLevel: 'destructive' });
+  const { activeElement } = document;
+  expect(activeElement?.getAttribute('role')).toBe('alertdialog');
+  await press('Enter', { ctrlKey: true });
+  expect(answers()).toEqual([]);
+  await wait(400);
+  accepts = false;
+  await press('Enter', { ctrlKey: true });
+  expect(document.body.textContent).toContain('rm -rf .'); // not delivered, so it still waits
+  accepts = true;
+  await click('Deny');
+  expect(answers()).toMatchObject([
+    { result: { behavior: 'allow' } },
+    { requestId: '1', result: { behavior: 'deny' } },
+  ]);
+  expect(document.querySelector('[role="alertdialog"]')).toBeNull();
+});
+
+test('what was put aside keeps its choices and lets the next request through', async () => {
+  const questions = ['One?', 'Two?'].map(question => ({ question, options: [{ label: 'A' }, { label: 'B' }] }));
+  await request('1', 'AskUserQuestion', { questions });
+  await request('2', 'AskUserQuestion', { questions: [questions[0]] });
+  await wait(400);
+  await press('2');
+  await wait(220);
+  expect(document.body.textContent).toContain('2 / 2');
+  await press('Escape');
+
+  await click('B'); // two options: a button answers
+  expect(answers()).toEqual([
+    {
+      requestId: '2',
+      result: { behavior: 'allow', updatedInput: { questions: [questions[0]], answers: { 'One?': 'B' } } },
+    },
+  ]);
+  await click('waits for your answer');
+  await wait(400);
+  await press('1');
+  await click('Answer');
+  expect(answers().at(-1)).toMatchObject({ result: { updatedInput: { answers: { 'One?': 'B', 'Two?': 'A' } } } });
+});
