@@ -17,6 +17,7 @@ export const sidebarTexts = {
   agentReorderFailed: ['未能保存新的顺序', 'The new order could not be saved'],
 
   taskMenu: ['“{title}”的更多操作', 'More for {title}'],
+  taskOpenFailed: ['任务未能打开', 'The task could not be opened'],
   taskRename: ['重命名', 'Rename'],
   taskPin: ['置顶', 'Pin'],
   taskUnpin: ['取消置顶', 'Unpin'],

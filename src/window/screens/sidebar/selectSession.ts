@@ -1,6 +1,8 @@
 import type { CoworkSessionSummary } from '@shared/cowork/records';
 import { agentService } from '@window/services/agents';
 import { coworkService } from '@window/services/cowork';
+import { t } from '@window/services/i18n';
+import { showErrorToast } from '@window/services/windowEvents';
 import { store } from '@window/state/store';
 import { agentIdOf } from './tree/state/taskNode';
 
@@ -16,7 +18,10 @@ export async function handleSelectSession(
       await coworkService.loadSessions(agentId);
     }
     onShowCowork();
-    await coworkService.loadSession(session.id);
+    if (!(await coworkService.loadSession(session.id))) showErrorToast(t('taskOpenFailed'));
+  } catch (error) {
+    console.error(`Failed to open session ${session.id}:`, error);
+    showErrorToast(t('taskOpenFailed'));
   } finally {
     coworkService.finishSessionNavigation(session.id);
   }
