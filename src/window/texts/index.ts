@@ -3,6 +3,7 @@ import { appearanceTexts } from './appearance';
 import { commonTexts } from './common';
 import { composerTexts } from './composer';
 import { controlTexts } from './controls';
+import { conversationTexts } from './conversation';
 import { coworkServiceTexts } from './coworkService';
 import { engineTexts } from './engine';
 import { frameTexts } from './frame';
@@ -12,15 +13,18 @@ import { settingsTexts } from './settings';
 import { shortcutTexts } from './shortcuts';
 import { sidebarTexts } from './sidebar';
 import { startUpTexts } from './startUp';
+import { textTexts } from './text';
 import { welcomeTexts } from './welcome';
 
 /** Every text of the window: key to `[chinese, english]`. Each family of screens has a table of its own. */
 const tables = {
   ...commonTexts,
   ...startUpTexts,
+  ...textTexts,
   ...appearanceTexts,
   ...composerTexts,
   ...controlTexts,
+  ...conversationTexts,
   ...coworkErrorTexts,
   ...coworkServiceTexts,
   ...engineTexts,

@@ -3,7 +3,8 @@ import type { Components } from 'hast-util-to-jsx-runtime';
 import { memo, useMemo, useRef, useState } from 'react';
 import { classNames } from '../classNames';
 import { Button } from '../controls/Button';
-import { formatContentSize, getLargeMarkdownPreview, shouldUseLargeMarkdownPreview } from './largeText';
+import { FoldedText } from './FoldedText';
+import { shouldUseLargeMarkdownPreview } from './largeText';
 import type { LocalPathResolver } from './links/localPaths';
 import { createMarkdownComponents, type ImageClickHandler, type MarkdownSpacing } from './markdown/components';
 import { OpenBlock } from './markdown/openBlock';
@@ -63,22 +64,6 @@ export const MarkdownContent = memo(function MarkdownContent({
     </div>
   );
 });
-
-function FoldedText({ content, onExpand }: { content: string; onExpand(): void }) {
-  return (
-    <div className="overflow-hidden rounded-lg border bg-surface">
-      <div className="flex items-center justify-between gap-3 border-b py-1 pr-1 pl-3 text-small text-text-secondary">
-        {t('markdownLargePreviewNotice')} ({formatContentSize(content.length)})
-        <Button look="quiet" size="small" onClick={onExpand}>
-          {t('expand')}
-        </Button>
-      </div>
-      <pre className="max-h-[420px] overflow-y-auto p-3 font-sans text-small whitespace-pre-wrap text-text-secondary">
-        {getLargeMarkdownPreview(content)}
-      </pre>
-    </div>
-  );
-}
 
 function MarkdownBlocks({
   content,

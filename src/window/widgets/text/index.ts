@@ -4,5 +4,6 @@ export { createDirectoryResolver, type LocalPathResolver } from './links/localPa
 export { MarkdownContent } from './MarkdownContent';
 export { MessageCopyButton } from './MessageCopyButton';
 export type { ImageClickHandler } from './markdown/components';
+export { PlainText } from './PlainText';
 export { reportConversationBlockAction } from './reportBlockAction';
 export { useIsDark } from './useIsDark';

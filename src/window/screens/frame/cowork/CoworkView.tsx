@@ -39,7 +39,7 @@ export function CoworkView({ requests, onRequestAppSettings }: CoworkViewProps) 
     return (
       <div className="flex h-full flex-col">
         <div className="min-h-0 flex-1">
-          <ConversationScreen key={sessionId} sessionId={sessionId} />
+          <ConversationScreen key={sessionId} sessionId={sessionId} onContinue={continueTask} />
         </div>
         <ComposerPlace requests={requests} sessionId={sessionId}>
           <Composer key={sessionId} sessionId={sessionId} onSubmit={continueTask} onSetUpModel={setUpModel} />

@@ -1,0 +1,30 @@
+import type { CoworkSession } from '@shared/cowork/records';
+import { t } from '@window/services/i18n';
+import { useAppSelector } from '@window/state/store';
+import { useState } from 'react';
+import { StreamingActivityBar } from './StreamingActivityBar';
+
+/** Between conversation and composer, always of the same height. The one place whose news are read aloud. */
+export function ActivityLine({ session: { id, messages } }: { session: CoworkSession }) {
+  const isStreaming = useAppSelector(({ cowork }) => cowork.isStreaming);
+  const isContextMaintenance = useAppSelector(({ cowork }) => cowork.contextMaintenanceSessionIds.includes(id));
+  const isWaitingForUser = useAppSelector(({ cowork }) =>
+    cowork.pendingPermissions.some(({ sessionId }) => sessionId === id),
+  );
+  const [hasStreamed, setHasStreamed] = useState(isStreaming);
+  if (isStreaming && !hasStreamed) setHasStreamed(true);
+
+  return (
+    <div role="status" className="mx-auto h-7 w-full max-w-[808px] shrink-0 px-6">
+      {isStreaming || isContextMaintenance ? (
+        <StreamingActivityBar
+          messages={messages}
+          isContextMaintenance={isContextMaintenance}
+          isWaitingForUser={isWaitingForUser}
+        />
+      ) : (
+        hasStreamed && <span className="sr-only">{t('coworkTurnFinished')}</span>
+      )}
+    </div>
+  );
+}

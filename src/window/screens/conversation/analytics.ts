@@ -1,0 +1,78 @@
+import type { CoworkMessage } from '@shared/cowork/records';
+import { isRecord } from '@shared/json';
+import { reportAnalytics } from '@window/services/analytics';
+import { store } from '@window/state/store';
+
+const BUCKETS = [0, 100, 500, 2000, 10_000, 50_000];
+
+/** A rough size in place of an exact one: "0", "1-100", … ">50000". */
+export function getLengthBucket(length: number): string {
+  const index = BUCKETS.findIndex(limit => length <= limit);
+  if (index < 0) return `>${BUCKETS.at(-1)}`;
+  return index === 0 ? '0' : `${BUCKETS[index - 1]! + 1}-${BUCKETS[index]}`;
+}
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined);
+
+/** What the user did with a message as a whole. */
+export function reportConversationMessageAction(
+  message: CoworkMessage,
+  actionType: string,
+  params: Record<string, string | number | boolean | undefined> = {},
+): void {
+  logConversationAnalytics('message action', actionType);
+  const { type, content, metadata = {} } = message;
+  const { length } = content;
+  const images = [...listOf(metadata.imageAttachmentPreviews), ...listOf(metadata.imageAttachments)];
+  reportAnalytics({
+    action: 'vudizizad_conversation_message_action',
+    surface: 'conversation',
+    actionType,
+    messageRole: type,
+    messageContentLength: length,
+    messageContentLengthBucket: getLengthBucket(length),
+    ...getMessageCapabilityAnalyticsParams(message),
+    hasAttachments: images.length > 0,
+    imageAttachmentCount: images.length,
+    hasModelLabel: !!(metadata.modelId || metadata.modelName || metadata.providerKey),
+    modelId: textOf(metadata.modelId),
+    modelName: textOf(metadata.modelName),
+    providerKey: textOf(metadata.providerKey),
+    ...params,
+  });
+}
+
+/** The skills and kits that a message was sent with. */
+export function getMessageCapabilityAnalyticsParams({ metadata = {} }: CoworkMessage) {
+  const skillIds = listOf(metadata.skillIds);
+  const kitIds = listOf(metadata.kitIds);
+  const references = listOf(metadata.kitReferences).filter(isRecord);
+  const kits = kitIds.length > 0 ? kitIds : references.map(({ id }) => id);
+  return {
+    activeSkillCount: skillIds.length,
+    activeSkillIds: skillIds.join(','),
+    activeKitCount: kits.length,
+    activeKitIds: kits.join(','),
+  };
+}
+
+export function logConversationAnalytics(eventName: string, actionType: string): void {
+  const text = `Reporting ${eventName}: ${actionType}.`;
+  console.debug(`[ConversationAnalytics] ${text}`);
+  window.desktopBridge.log.fromRenderer('debug', 'ConversationAnalytics', text);
+}
+
+/** How the user moves through the conversation on screen. */
+export function reportNavigation(actionType: string, distanceToBottom: number): void {
+  const { currentSession: session, isStreaming } = store.getState().cowork;
+  const loaded = session?.messages.length ?? 0;
+  reportAnalytics({
+    action: 'vudizizad_conversation_navigation_action',
+    actionType,
+    distanceToBottomBucket: getLengthBucket(distanceToBottom),
+    sessionMessageCountBucket: getLengthBucket(loaded),
+    totalMessageCountBucket: getLengthBucket(session?.totalMessages ?? loaded),
+    isStreaming,
+  });
+}

@@ -1,0 +1,70 @@
+import type { CoworkMessage, CoworkMessageMetadata } from '@shared/cowork/records';
+import { t } from '@window/services/i18n';
+import { IconButton } from '@window/widgets';
+import { type LocalPathResolver, MarkdownContent, MessageCopyButton } from '@window/widgets/text';
+import { Split } from 'lucide-react';
+import { reportConversationMessageAction } from '../analytics';
+import { formatMessageDateTime, formatTokenCount } from '../format';
+import { ProposedPlan } from '../plan/ProposedPlan';
+import { parseProposedPlanBlock } from '../plan/proposedPlan';
+import type { PlanDecision } from './AssistantTurnBlock';
+
+interface AssistantMessageItemProps extends PlanDecision {
+  message: CoworkMessage;
+  resolveLocalFilePath?: LocalPathResolver;
+  showCopyButton: boolean;
+  onFork?(message: CoworkMessage): void;
+  /** What is known of the turn that ends with this answer. */
+  turnMetadata?: CoworkMessageMetadata;
+}
+
+export function AssistantMessageItem({
+  message,
+  resolveLocalFilePath,
+  showCopyButton,
+  onFork,
+  turnMetadata,
+  planConfirmationMessageId,
+  onConfirmPlan,
+  onAdjustPlan,
+}: AssistantMessageItemProps) {
+  const { visibleText, planText } = parseProposedPlanBlock(message.content);
+  const text = { resolveLocalFilePath, isGrowing: !!message.metadata?.isStreaming };
+  const isAwaiting = planConfirmationMessageId === message.id;
+  return (
+    <div data-cowork-assistant-message-id={message.id} className="group/answer py-1.5">
+      {visibleText && <MarkdownContent content={visibleText} showRevealInFolderAction {...text} />}
+      {planText && (
+        <ProposedPlan
+          text={planText}
+          {...text}
+          onConfirm={isAwaiting && onConfirmPlan ? () => onConfirmPlan(message.id) : undefined}
+          onAdjust={isAwaiting && onAdjustPlan ? () => onAdjustPlan(message.id) : undefined}
+        />
+      )}
+      {showCopyButton && (
+        <div className="mt-1 -ml-1.5 flex h-7 items-center gap-0.5 opacity-0 transition-opacity group-focus-within/answer:opacity-100 group-hover/answer:opacity-100">
+          <MessageCopyButton
+            content={message.content}
+            onCopy={result => reportConversationMessageAction(message, 'copy', { result })}
+          />
+          {onFork && (
+            <IconButton label={t('coworkForkMessage')} size="small" onClick={() => onFork(message)}>
+              <Split aria-hidden="true" className="size-3.5" />
+            </IconButton>
+          )}
+          <span className="ml-1.5 truncate text-small text-text-muted">
+            {describeTurn(turnMetadata, message.timestamp)}
+          </span>
+        </div>
+      )}
+    </div>
+  );
+}
+
+function describeTurn({ modelName, model, usage }: CoworkMessageMetadata = {}, timestamp: number): string {
+  const tokens = (usage?.inputTokens ?? 0) + (usage?.outputTokens ?? 0);
+  return [modelName || model, tokens > 0 && `${formatTokenCount(tokens)} tokens`, formatMessageDateTime(timestamp)]
+    .filter(Boolean)
+    .join(' · ');
+}

@@ -1,0 +1,137 @@
+import { CoworkMessageType } from '@shared/cowork/enums';
+import type { CoworkMessage } from '@shared/cowork/records';
+import type { Artifact } from '@window/services/artifacts';
+import {
+  type AssistantItem,
+  type ConversationTurn,
+  isRenderableAssistantOrSystemMessage,
+} from '@window/services/cowork/turns';
+import type { LocalPathResolver } from '@window/widgets/text';
+import { memo } from 'react';
+import { ToolCallGroup } from '../tools/ToolCallGroup';
+import { AssistantMessageItem } from './AssistantMessageItem';
+import { FileCards } from './files/FileCards';
+import { isMediaMarkerOnly, MediaImageInline } from './files/MediaImageInline';
+import { VideoArtifactPathList } from './files/VideoArtifactPathList';
+import { OrphanToolResult } from './OrphanToolResult';
+import { SystemRow } from './system/SystemRow';
+import { ThinkingBlock } from './ThinkingBlock';
+import { TypingIndicator } from './TypingIndicator';
+
+export interface PlanDecision {
+  /** The answer whose plan waits for the user. */
+  planConfirmationMessageId?: string;
+  onConfirmPlan?(messageId: string): void;
+  onAdjustPlan?(messageId: string): void;
+}
+
+export interface AssistantTurnBlockProps extends PlanDecision {
+  turn: ConversationTurn;
+  /** Those found in this turn. */
+  artifacts?: readonly Artifact[];
+  resolveLocalFilePath?: LocalPathResolver;
+  onForkMessage?(message: CoworkMessage): void;
+  showTypingIndicator?: boolean;
+  /** Off while the turn still goes on. */
+  showCopyButtons?: boolean;
+}
+
+const NO_ARTIFACTS: readonly Artifact[] = [];
+
+/** The agent's side of a turn. */
+export const AssistantTurnBlock = memo(function AssistantTurnBlock({
+  turn,
+  artifacts = NO_ARTIFACTS,
+  showTypingIndicator = false,
+  showCopyButtons = true,
+  ...answerProps
+}: AssistantTurnBlockProps) {
+  const items = getVisibleItems(turn.assistantItems);
+  const lastCall = items.findLastIndex(item => item.type === 'tool_group');
+  return (
+    <>
+      {items.map((item, index) => (
+        <Item
+          key={keyOf(item)}
+          item={item}
+          isLastInSequence={items[index + 1]?.type !== 'tool_group'}
+          isTurnOpen={!showCopyButtons}
+          isFinalAnswer={showCopyButtons && index > lastCall}
+          artifacts={artifacts}
+          {...answerProps}
+        />
+      ))}
+      {showTypingIndicator && <TypingIndicator />}
+      {artifacts.length > 0 && (
+        <>
+          <VideoArtifactPathList artifacts={artifacts} />
+          <FileCards key={turn.id} artifacts={artifacts} />
+        </>
+      )}
+    </>
+  );
+});
+
+interface ItemProps extends PlanDecision {
+  item: AssistantItem;
+  isLastInSequence: boolean;
+  isTurnOpen: boolean;
+  /** Nothing but answers follows. */
+  isFinalAnswer: boolean;
+  artifacts: readonly Artifact[];
+  resolveLocalFilePath?: LocalPathResolver;
+  onForkMessage?(message: CoworkMessage): void;
+}
+
+const Item = memo(function Item(props: ItemProps) {
+  return (
+    <div data-message-id={keyOf(props.item)}>
+      <ItemContent {...props} />
+    </div>
+  );
+});
+
+function ItemContent({
+  item,
+  isLastInSequence,
+  isTurnOpen,
+  isFinalAnswer,
+  artifacts,
+  onForkMessage,
+  ...answerProps
+}: ItemProps) {
+  if (item.type === 'tool_group') {
+    const { toolResult } = item.group;
+    const isRunning = isTurnOpen && (!toolResult || !!toolResult.metadata?.isStreaming);
+    return <ToolCallGroup group={item.group} isLastInSequence={isLastInSequence} isRunning={isRunning} />;
+  }
+  const { message } = item;
+  if (item.type === 'tool_result') return <OrphanToolResult message={message} />;
+  if (item.type === 'system') return <SystemRow message={message} />;
+  if (message.metadata?.isThinking) return <ThinkingBlock message={message} />;
+
+  const images = artifacts.filter(({ type, messageId }) => type === 'image' && messageId === message.id);
+  if (images.length > 0 && isMediaMarkerOnly(message.content)) return <MediaImageInline artifacts={images} />;
+  return (
+    <AssistantMessageItem
+      message={message}
+      showCopyButton={isFinalAnswer}
+      onFork={isFinalAnswer ? onForkMessage : undefined}
+      turnMetadata={isFinalAnswer ? message.metadata : undefined}
+      {...answerProps}
+    />
+  );
+}
+
+const keyOf = (item: AssistantItem) => (item.type === 'tool_group' ? item.group.toolUse.id : item.message.id);
+
+/** Answers and notices without anything to show are left out. */
+export function getVisibleItems(items: readonly AssistantItem[]): AssistantItem[] {
+  return items.filter(item => {
+    if (item.type !== 'assistant' && item.type !== 'system') return true;
+    const isCompaction = item.message.type === CoworkMessageType.System && !!item.message.metadata?.kind;
+    return isRenderableAssistantOrSystemMessage(item.message) || (isCompaction && isCompactionNotice(item.message));
+  });
+}
+
+const isCompactionNotice = ({ metadata }: CoworkMessage) => metadata?.kind === 'context_compaction';

@@ -1,0 +1,31 @@
+import type { Artifact } from '@window/services/artifacts';
+import { t } from '@window/services/i18n';
+import { openLocalPathWithToast, revealLocalPathWithToast } from '@window/services/localFileActions';
+import { FileTypeIcon, IconButton } from '@window/widgets';
+import { FolderOpen } from 'lucide-react';
+
+/** Opens the file; a second button shows where it is. */
+export function FileCard({ artifact: { title, fileName, filePath } }: { artifact: Artifact }) {
+  if (!filePath) return null;
+  const name = fileName || title;
+  const folder = filePath.replace(/[\\/][^\\/]*$/, '');
+  return (
+    <div className="flex w-full max-w-96 items-center rounded-lg border bg-surface pr-1.5 transition-colors hover:bg-surface-hover">
+      <button
+        type="button"
+        title={filePath}
+        className="flex min-w-0 flex-1 items-center gap-3 rounded-lg px-3 py-2 text-left"
+        onClick={() => openLocalPathWithToast(filePath)}
+      >
+        <FileTypeIcon fileName={name} className="size-6 shrink-0" />
+        <span className="min-w-0">
+          <span className="block truncate font-medium">{name}</span>
+          <span className="block truncate text-small text-text-muted">{folder}</span>
+        </span>
+      </button>
+      <IconButton label={t('showInFolder')} size="small" onClick={() => revealLocalPathWithToast(filePath)}>
+        <FolderOpen aria-hidden="true" className="size-4" />
+      </IconButton>
+    </div>
+  );
+}

@@ -1,0 +1,16 @@
+import type { Artifact } from '@window/services/artifacts';
+import { toLocalFileSrc } from '@window/services/localFileSrc';
+
+/** An answer that only says that there is a picture. */
+export const isMediaMarkerOnly = (content: string) => content.replace(/\s*MEDIA\s*/gi, '').trim() === '';
+
+export function MediaImageInline({ artifacts }: { artifacts: readonly Artifact[] }) {
+  return (
+    <div className="my-2 flex flex-wrap gap-2">
+      {artifacts.map(({ id, title, filePath, content }) => {
+        const src = filePath ? toLocalFileSrc(filePath) : content;
+        return src && <img key={id} src={src} alt={title} className="max-h-60 max-w-80 rounded-lg object-contain" />;
+      })}
+    </div>
+  );
+}

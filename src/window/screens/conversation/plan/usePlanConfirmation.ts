@@ -1,0 +1,70 @@
+import { CoworkSessionStatus } from '@shared/cowork/enums';
+import { PLAN_MODE_EXECUTION_OVERRIDE_MARKER } from '@shared/cowork/planMode/markers';
+import type { CoworkSession } from '@shared/cowork/records';
+import { t } from '@window/services/i18n';
+import { CoworkUiEvent, raiseWindowEvent, showToast } from '@window/services/windowEvents';
+import { CoworkCollaborationMode, coworkSlice, PlanConfirmationState } from '@window/state/cowork';
+import { store, useAppSelector } from '@window/state/store';
+import { useEffect, useMemo } from 'react';
+import type { SubmitPrompt } from '../../composer';
+import type { PlanDecision } from '../assistant/AssistantTurnBlock';
+import { findLatestProposedPlan } from './latestPlan';
+
+const { setDraftCollaborationMode, setPlanConfirmationAwaiting, setPlanConfirmationHandled } = coworkSlice.actions;
+
+/** Lifts plan mode for the turn that carries the plan out. */
+const confirmExecutionSkillPrompt = `${PLAN_MODE_EXECUTION_OVERRIDE_MARKER}
+The user has approved the plan that you proposed. Plan mode is over: carry the plan out now, with all tools. Do not propose another plan.`;
+
+/** Asks the user about the newest plan, as long as the composer is in plan mode, and acts on the answer. */
+export function usePlanConfirmation(session: CoworkSession, onContinue: SubmitPrompt): PlanDecision {
+  const { id: sessionId, messages } = session;
+  const isStreaming = useAppSelector(({ cowork }) => cowork.isStreaming);
+  const isPlanning = useAppSelector(
+    ({ cowork }) => cowork.draftCollaborationModes[sessionId] === CoworkCollaborationMode.Plan,
+  );
+  const confirmation = useAppSelector(({ cowork }) => cowork.planConfirmations[sessionId]);
+
+  useEffect(() => {
+    if (isStreaming || !isPlanning) return;
+    const plan = findLatestProposedPlan(messages);
+    const isHandled =
+      confirmation?.state === PlanConfirmationState.Handled &&
+      confirmation.messageId === plan?.messageId &&
+      confirmation.planTextHash === plan.planTextHash;
+    if (plan && !isHandled) store.dispatch(setPlanConfirmationAwaiting({ sessionId, ...plan }));
+  }, [isStreaming, isPlanning, messages, confirmation, sessionId]);
+
+  const isAwaiting = !isStreaming && isPlanning && confirmation?.state === PlanConfirmationState.Awaiting;
+  return useMemo(
+    () => ({
+      planConfirmationMessageId: isAwaiting ? confirmation.messageId : undefined,
+      onConfirmPlan: messageId => confirmPlan(messageId, onContinue),
+      onAdjustPlan: () => raiseWindowEvent(CoworkUiEvent.FocusInput),
+    }),
+    [isAwaiting, confirmation?.messageId, onContinue],
+  );
+}
+
+async function confirmPlan(messageId: string, onContinue: SubmitPrompt): Promise<void> {
+  const { currentSession: session, isStreaming } = store.getState().cowork;
+  if (!session || findLatestProposedPlan(session.messages)?.messageId !== messageId) return;
+  if (isStreaming || session.status === CoworkSessionStatus.Running) {
+    showToast(t('coworkSessionStillRunning'));
+    return;
+  }
+  const text = `Confirmed proposed plan ${messageId} for session ${session.id}.`;
+  window.desktopBridge.log.fromRenderer('debug', 'CoworkSessionDetail', text);
+
+  const setMode = (mode: CoworkCollaborationMode) =>
+    store.dispatch(setDraftCollaborationMode({ draftKey: session.id, mode }));
+  setMode(CoworkCollaborationMode.Default);
+  const wasSent = await onContinue(
+    t('coworkPlanConfirmExecutionPrompt'),
+    confirmExecutionSkillPrompt,
+    ...([undefined, undefined, undefined, undefined] as const),
+    CoworkCollaborationMode.Default,
+  );
+  if (wasSent) store.dispatch(setPlanConfirmationHandled({ sessionId: session.id, messageId }));
+  else setMode(CoworkCollaborationMode.Plan);
+}

@@ -1,0 +1,118 @@
+import { type RefObject, useEffect, useRef, useState, type WheelEvent } from 'react';
+import { reportNavigation } from '../analytics';
+import { logDiagnostic } from '../diagnostics';
+import { distanceToBottomOf, isWheelHandledByNestedScroller, shouldAutoScrollForPosition } from './position';
+
+const SCROLL_TO_BOTTOM_SETTLE_THRESHOLD = 4;
+const SCROLL_TO_BOTTOM_SETTLE_DELAYS_MS = [150, 350, 700];
+
+const prefersReducedMotion = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
+
+/** Keeps the newest text in view until the reader scrolls away, and brings the reader back. */
+export function useFollowEnd(scroller: RefObject<HTMLElement | null>, sessionId: string) {
+  const [isFollowing, setFollowing] = useState(true);
+  const [hasNews, setHasNews] = useState(false);
+  // Read by events that come faster than the screen is drawn.
+  const state = useRef({ isFollowing: true, isDetached: false, isReturning: false, top: 0, height: 0 });
+  const timers = useRef<ReturnType<typeof setTimeout>[]>([]);
+
+  const updateShouldAutoScroll = (next: boolean) => {
+    state.current.isFollowing = next;
+    setFollowing(next);
+    if (next) setHasNews(false);
+  };
+  const endReturn = () => {
+    for (const timer of timers.current) clearTimeout(timer);
+    timers.current = [];
+    state.current.isReturning = false;
+  };
+  const detach = () => {
+    endReturn();
+    state.current.isDetached = true;
+    updateShouldAutoScroll(false);
+  };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the view watches its elements as long as it lives
+  useEffect(() => {
+    const element = scroller.current!;
+    const follow = () => {
+      const hasGrown = element.scrollHeight > state.current.height;
+      state.current.height = element.scrollHeight;
+      if (state.current.isFollowing) element.scrollTop = element.scrollHeight;
+      else if (hasGrown && !state.current.isReturning) setHasNews(true);
+    };
+    follow();
+    const observer = new ResizeObserver(follow);
+    observer.observe(element);
+    for (const child of element.children) observer.observe(child);
+    return () => {
+      observer.disconnect();
+      endReturn();
+    };
+  }, []);
+
+  return {
+    isFollowing,
+    /** Text has come since the reader scrolled away. */
+    hasNews,
+
+    onWheel(event: WheelEvent<HTMLElement>) {
+      if (event.deltaY >= 0 || event.ctrlKey) return;
+      const { currentTarget } = event;
+      if (currentTarget.scrollTop <= 0 && currentTarget.scrollHeight <= currentTarget.clientHeight) return;
+      if (!isWheelHandledByNestedScroller(event.target, currentTarget, event.deltaY)) detach();
+    },
+
+    onScroll(element: HTMLElement) {
+      const { top, height, isDetached, isReturning } = state.current;
+      const { scrollTop, scrollHeight } = element;
+      state.current.top = scrollTop;
+      state.current.height = scrollHeight;
+      const distance = distanceToBottomOf(element);
+      if (isReturning) {
+        if (distance > SCROLL_TO_BOTTOM_SETTLE_THRESHOLD) return;
+        endReturn();
+      }
+      // With the keyboard or the scroll bar. Where the text itself got shorter, nobody has scrolled.
+      if (scrollTop < top - 1 && scrollHeight >= height && distance > 2) {
+        if (!isDetached) detach();
+        return;
+      }
+      const next = shouldAutoScrollForPosition(distance, isDetached);
+      if (isDetached && next) {
+        state.current.isDetached = false;
+        const rounded = Math.max(0, Math.round(distance));
+        logDiagnostic(
+          'debug',
+          `Auto-scroll reattached at conversation bottom; session=${sessionId}; distanceToBottom=${rounded}.`,
+        );
+      }
+      if (next !== state.current.isFollowing) updateShouldAutoScroll(next);
+    },
+
+    scrollToBottom() {
+      const element = scroller.current!;
+      const isInstant = prefersReducedMotion();
+      const distance = Math.round(distanceToBottomOf(element));
+      logDiagnostic('debug', `Scroll to bottom requested for session ${sessionId}; distance was ${distance}px.`);
+      reportNavigation('scroll_to_bottom_click', distance);
+      endReturn();
+      state.current.isDetached = false;
+      state.current.isReturning = true;
+      if (isInstant) updateShouldAutoScroll(true);
+      const go = (behavior: ScrollBehavior) => element.scrollTo({ top: element.scrollHeight, behavior });
+      go(isInstant ? 'instant' : 'smooth');
+      timers.current = SCROLL_TO_BOTTOM_SETTLE_DELAYS_MS.map((delay, index, { length }) =>
+        setTimeout(() => {
+          if (!state.current.isReturning) return;
+          if (distanceToBottomOf(element) <= SCROLL_TO_BOTTOM_SETTLE_THRESHOLD) {
+            endReturn();
+            updateShouldAutoScroll(true);
+            return;
+          }
+          go(isInstant || index === length - 1 ? 'instant' : 'smooth');
+        }, delay),
+      );
+    },
+  };
+}

@@ -1,0 +1,127 @@
+import { normalizeToolName, type ToolGroupItem } from '@window/services/cowork/turns';
+import { t } from '@window/services/i18n';
+import { store } from '@window/state/store';
+import { ChevronRightIcon, classNames } from '@window/widgets';
+import { reportConversationBlockAction } from '@window/widgets/text';
+import { memo, useMemo, useState } from 'react';
+import { getLengthBucket } from '../analytics';
+import { type EditDiff, extractDiffFromToolInput } from './editDiffs';
+import { getToolInputSummary } from './inputSummary';
+import { truncatePreview } from './inputText';
+import { getToolDisplayName, isBashTool, isTodoWriteToolName } from './names';
+import { RunningOutput } from './RunningOutput';
+import {
+  getToolResultCollapsedDisplay,
+  getToolResultLineCountSummary,
+  type ToolResultCollapsedDisplay,
+} from './result';
+import { ToolDetails } from './ToolDetails';
+import { parseTodoWriteItems, type TodoWriteItem } from './todoList';
+
+interface ToolCallGroupProps {
+  group: ToolGroupItem;
+  /** No other call follows directly, so the line that joins them ends here. */
+  isLastInSequence: boolean;
+  isRunning: boolean;
+}
+
+/** What is known of a call besides its messages. */
+export interface ToolCall {
+  toolName?: string;
+  input?: Record<string, unknown>;
+  todos?: TodoWriteItem[] | null;
+  diffs?: EditDiff[] | null;
+  result: ToolResultCollapsedDisplay;
+  isError: boolean;
+}
+
+const NO_RESULT: ToolResultCollapsedDisplay = {
+  ...{ hasText: false, text: '', lineCount: 0, isLarge: false, sizeLabel: null },
+};
+
+/** One tool call: a line that tells what it does, unfolded also how. */
+export const ToolCallGroup = memo(function ToolCallGroup({ group, isLastInSequence, isRunning }: ToolCallGroupProps) {
+  const call = useMemo(() => readCall(group), [group]);
+  const [isExpanded, setExpanded] = useState(!!call.todos);
+  const { toolName, input, result, isError } = call;
+  const summary = getToolInputSummary(toolName, input);
+
+  const toggle = () => {
+    reportToggle(call, group, !isExpanded);
+    setExpanded(!isExpanded);
+  };
+
+  return (
+    <div className="relative py-0.5 pl-6 [contain-intrinsic-size:auto_32px] [content-visibility:auto]">
+      <Mark state={isRunning ? 'running' : isError ? 'failed' : 'done'} />
+      {!isLastInSequence && <span className="absolute top-[22px] bottom-[-10px] left-[10px] w-px bg-border" />}
+      <button
+        type="button"
+        aria-expanded={isExpanded}
+        onClick={toggle}
+        className="group/row flex h-7 w-full items-center gap-2 rounded-md px-1.5 text-left text-small hover:bg-surface-hover"
+      >
+        <span className="shrink-0 font-medium text-text-secondary">{getToolDisplayName(toolName)}</span>
+        <span className="min-w-0 flex-1 truncate font-mono text-text-muted">{summary}</span>
+        <span className={classNames('shrink-0', isError ? 'text-danger' : 'text-text-muted')}>
+          {!isRunning && getResultSummary(call)}
+        </span>
+        <ChevronRightIcon
+          className={classNames('size-3.5 shrink-0 text-text-muted transition-transform', isExpanded && 'rotate-90')}
+        />
+      </button>
+      {isExpanded ? <ToolDetails call={call} /> : isRunning && <RunningOutput text={result.text} />}
+    </div>
+  );
+});
+
+function Mark({ state }: { state: 'running' | 'done' | 'failed' }) {
+  return (
+    <span className="absolute top-[11px] left-[5px] flex size-[11px] items-center justify-center">
+      {state === 'running' ? (
+        <span className="size-[11px] animate-spin rounded-full border-[1.5px] border-primary border-t-transparent" />
+      ) : (
+        <span
+          className={classNames('size-[7px] rounded-full', state === 'failed' ? 'bg-danger' : 'bg-text-muted/60')}
+        />
+      )}
+    </span>
+  );
+}
+
+function readCall({ toolUse, toolResult }: ToolGroupItem): ToolCall {
+  const { toolName, toolInput: input } = toolUse.metadata ?? {};
+  return {
+    toolName,
+    input,
+    todos: isTodoWriteToolName(toolName) ? parseTodoWriteItems(input) : null,
+    diffs: extractDiffFromToolInput(toolName, input),
+    result: toolResult ? getToolResultCollapsedDisplay(toolResult) : NO_RESULT,
+    isError: !!(toolResult?.metadata?.isError || toolResult?.metadata?.error),
+  };
+}
+
+function getResultSummary({ toolName = '', result }: ToolCall): string | undefined {
+  if (!result.hasText) return undefined;
+  if (normalizeToolName(toolName) === 'cron' && result.text.trim()) {
+    return truncatePreview(result.text.trim().replace(/\s+/g, ' '));
+  }
+  if (result.sizeLabel) return t('coworkToolResultLarge', { size: result.sizeLabel });
+  return getToolResultLineCountSummary(result.lineCount);
+}
+
+function reportToggle({ toolName, result, diffs, isError }: ToolCall, group: ToolGroupItem, isExpanded: boolean): void {
+  reportConversationBlockAction(isExpanded ? 'tool_expand' : 'tool_collapse', 'tool', {
+    toolName,
+    displayToolName: getToolDisplayName(toolName),
+    hasResult: !!group.toolResult,
+    hasResultText: result.hasText,
+    isError,
+    isStreaming: store.getState().cowork.isStreaming,
+    resultLengthBucket: getLengthBucket(result.text.length),
+    resultLineCount: result.lineCount,
+    isBashTool: isBashTool(toolName),
+    isTodoWriteTool: isTodoWriteToolName(toolName),
+    isEditWithDiff: !!diffs,
+  });
+}

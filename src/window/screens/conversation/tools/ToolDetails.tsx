@@ -1,0 +1,46 @@
+import { t } from '@window/services/i18n';
+import { classNames } from '@window/widgets';
+import { MessageCopyButton } from '@window/widgets/text';
+import { EditDiffView } from './EditDiffView';
+import { isBashTool } from './names';
+import { RawInput } from './RawInput';
+import { TodoWriteInputView } from './TodoWriteInputView';
+import type { ToolCall } from './ToolCallGroup';
+
+/** What a call was given, and what came of it. */
+export function ToolDetails({ call }: { call: ToolCall }) {
+  const { toolName, input = {}, todos, diffs, result, isError } = call;
+  if (todos && !isError) return <TodoWriteInputView items={todos} />;
+  return (
+    <div className="mx-1.5 mt-1 mb-2 overflow-hidden rounded-lg border bg-surface">
+      {diffs ? (
+        diffs.map((diff, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a call never changes
+          <EditDiffView key={index} diff={diff} />
+        ))
+      ) : (
+        <RawInput input={input} isCommand={isBashTool(toolName)} />
+      )}
+      {result.hasText && !(diffs && !isError) && (
+        <div className="group/result relative border-t">
+          <pre
+            className={classNames(
+              'max-h-80 overflow-auto overscroll-auto p-3 font-mono text-small break-words whitespace-pre-wrap',
+              isError ? 'text-danger' : 'text-text-secondary',
+            )}
+          >
+            {result.text}
+          </pre>
+          {result.sizeLabel && (
+            <div className="border-t px-3 py-1.5 text-small text-text-muted">
+              {t('coworkToolResultPreview', { size: result.sizeLabel })}
+            </div>
+          )}
+          <div className="absolute top-1 right-1 rounded-md bg-surface opacity-0 transition-opacity group-focus-within/result:opacity-100 group-hover/result:opacity-100">
+            <MessageCopyButton content={result.text} />
+          </div>
+        </div>
+      )}
+    </div>
+  );
+}

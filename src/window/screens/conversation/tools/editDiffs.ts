@@ -1,0 +1,33 @@
+import { isRecord } from '@shared/json';
+import { normalizeToolName } from '@window/services/cowork/turns';
+import { FILE_PATH_KEYS, type ToolInput } from './inputText';
+
+export interface EditDiff {
+  filePath?: string;
+  oldStr: string;
+  newStr: string;
+}
+
+const EDIT_TOOLS = new Set(['edit', 'editfile', 'multiedit']);
+const OLD_KEYS = ['old_str', 'old_string', 'old_text', 'oldStr', 'oldText', 'search'];
+const NEW_KEYS = ['new_str', 'new_string', 'new_text', 'newStr', 'newText', 'replace'];
+
+/** An empty text counts here: it stands for what is added or taken away as a whole. */
+const textOf = (input: ToolInput, keys: readonly string[]) =>
+  keys.map(key => input[key]).find(value => typeof value === 'string');
+
+/** What an editing tool was told to replace by what. */
+export function extractDiffFromToolInput(toolName?: string, input?: ToolInput): EditDiff[] | null {
+  if (!toolName || !input || !EDIT_TOOLS.has(normalizeToolName(toolName))) return null;
+  const filePath = textOf(input, FILE_PATH_KEYS);
+  const toDiff = (edit: ToolInput): EditDiff[] => {
+    const [oldStr, newStr] = [textOf(edit, OLD_KEYS), textOf(edit, NEW_KEYS)];
+    return oldStr === undefined || newStr === undefined ? [] : [{ filePath, oldStr, newStr }];
+  };
+
+  const [own] = toDiff(input);
+  if (own) return [own];
+  const edits = input.edits ?? input.changes ?? input.operations;
+  const diffs = Array.isArray(edits) ? edits.filter(isRecord).flatMap(toDiff) : [];
+  return diffs.length > 0 ? diffs : null;
+}

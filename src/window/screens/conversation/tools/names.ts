@@ -1,0 +1,27 @@
+import { normalizeToolName } from '@window/services/cowork/turns';
+
+const DISPLAY_NAMES: Record<string, string> = {
+  cron: 'Cron',
+  exec: 'Bash',
+  bash: 'Bash',
+  shell: 'Bash',
+  read: 'Read',
+  readfile: 'Read',
+  write: 'Write',
+  writefile: 'Write',
+  edit: 'Edit',
+  editfile: 'Edit',
+  multiedit: 'MultiEdit',
+  process: 'Process',
+  sessionsspawn: 'Subagent',
+};
+
+/** Names that a tool goes by are known here; any other is shown as it is. */
+export function getToolDisplayName(toolName?: string): string {
+  if (!toolName) return 'Tool';
+  const name = normalizeToolName(toolName);
+  return Object.hasOwn(DISPLAY_NAMES, name) ? DISPLAY_NAMES[name]! : toolName;
+}
+
+export const isBashTool = (toolName = '') => getToolDisplayName(toolName) === 'Bash';
+export const isTodoWriteToolName = (toolName = '') => normalizeToolName(toolName) === 'todowrite';

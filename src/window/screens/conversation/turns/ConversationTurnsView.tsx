@@ -1,0 +1,124 @@
+import type { CoworkMessage } from '@shared/cowork/records';
+import type { Artifact } from '@window/services/artifacts';
+import { type ConversationTurn, getTurnMessageIds } from '@window/services/cowork/turns';
+import type { SkillRecord } from '@window/state/skillSlice';
+import { memo, type ReactNode, useMemo } from 'react';
+import { AssistantTurnBlock, type AssistantTurnBlockProps, getVisibleItems } from '../assistant/AssistantTurnBlock';
+import { UserMessageItem } from '../user/UserMessageItem';
+import { LazyRenderTurn } from './LazyRenderTurn';
+import { TurnErrorBoundary } from './TurnErrorBoundary';
+import { useTurns } from './useTurns';
+
+/** These are drawn wherever the reader is. */
+const ALWAYS_RENDERED_TURNS = 3;
+
+const NO_ARTIFACTS: readonly Artifact[] = [];
+const NO_SKILLS: readonly SkillRecord[] = [];
+const NO_CONTENT: ConversationTurn = { id: 'streaming-only', assistantItems: [] };
+
+type AnswerProps = Omit<AssistantTurnBlockProps, 'turn' | 'artifacts' | 'showTypingIndicator' | 'showCopyButtons'>;
+
+interface ConversationTurnsViewProps extends AnswerProps {
+  messages: readonly CoworkMessage[];
+  /** The agent is still answering the last turn. */
+  isStreaming?: boolean;
+  /** The installed ones. */
+  skills?: readonly SkillRecord[];
+  /** Of the whole session. */
+  artifacts?: readonly Artifact[];
+  onReEdit?(message: CoworkMessage): void;
+  className?: string;
+}
+
+/** A conversation as a column of turns. */
+export function ConversationTurnsView({
+  messages,
+  isStreaming = false,
+  skills = NO_SKILLS,
+  artifacts = NO_ARTIFACTS,
+  onReEdit,
+  className,
+  ...answerProps
+}: ConversationTurnsViewProps) {
+  const turns = useTurns(messages);
+  if (turns.length === 0) {
+    if (!isStreaming) return null;
+    return (
+      <div data-export-role="assistant-block" className={className}>
+        <AssistantTurnBlock turn={NO_CONTENT} showTypingIndicator showCopyButtons={false} {...answerProps} />
+      </div>
+    );
+  }
+  return (
+    <div className={className}>
+      {turns.map((turn, index) => {
+        const isLast = index === turns.length - 1;
+        return (
+          <LazyRenderTurn
+            key={turn.id}
+            turnId={turn.id}
+            alwaysRender={index >= turns.length - ALWAYS_RENDERED_TURNS}
+            data-turn-index={index}
+          >
+            <Turn
+              turn={turn}
+              isLast={isLast}
+              isOpen={isStreaming && isLast}
+              skills={skills}
+              artifacts={artifacts}
+              onReEdit={onReEdit}
+              {...answerProps}
+            />
+          </LazyRenderTurn>
+        );
+      })}
+    </div>
+  );
+}
+
+interface TurnProps extends AnswerProps {
+  turn: ConversationTurn;
+  isLast: boolean;
+  /** The agent is still at it. */
+  isOpen: boolean;
+  skills: readonly SkillRecord[];
+  artifacts: readonly Artifact[];
+  onReEdit?(message: CoworkMessage): void;
+}
+
+const Turn = memo(function Turn({
+  turn,
+  isLast,
+  isOpen,
+  skills,
+  artifacts,
+  onReEdit,
+  ...answerProps
+}: TurnProps): ReactNode {
+  const ownArtifacts = useMemo(() => {
+    const ids = getTurnMessageIds(turn);
+    return artifacts.filter(({ messageId }) => ids.has(messageId));
+  }, [turn, artifacts]);
+  const showTypingIndicator = isOpen && getVisibleItems(turn.assistantItems).length === 0;
+  const entrance = isLast ? 'animate-rise' : undefined;
+  return (
+    <TurnErrorBoundary turn={turn}>
+      {turn.userMessage && (
+        <div data-export-role="user-message" data-message-id={turn.userMessage.id} className={entrance}>
+          <UserMessageItem message={turn.userMessage} skills={skills} onReEdit={onReEdit} />
+        </div>
+      )}
+      {(turn.assistantItems.length > 0 || showTypingIndicator) && (
+        <div data-export-role="assistant-block" className={entrance}>
+          <AssistantTurnBlock
+            turn={turn}
+            artifacts={ownArtifacts}
+            showTypingIndicator={showTypingIndicator}
+            showCopyButtons={!isOpen}
+            {...answerProps}
+          />
+        </div>
+      )}
+    </TurnErrorBoundary>
+  );
+});

@@ -1,0 +1,40 @@
+import type { KitReference } from '@shared/kits/records';
+import type { SkillRecord } from '@window/state/skillSlice';
+import { Blocks, Sparkles } from 'lucide-react';
+import type { ReactNode } from 'react';
+
+interface UserMessageCapabilityBadgesProps {
+  kits?: readonly KitReference[];
+  skills: readonly SkillRecord[];
+}
+
+/** The kits and skills that a message was sent with. */
+export function UserMessageCapabilityBadges({ kits = [], skills }: UserMessageCapabilityBadgesProps) {
+  if (kits.length === 0 && skills.length === 0) return null;
+  return (
+    <div className="mt-1.5 flex max-w-[85%] flex-wrap justify-end gap-1.5">
+      {kits.map(({ id, name, uri }) => (
+        <Badge key={`kit:${id}`} icon={<Blocks aria-hidden="true" className="size-3" />} tooltip={uri}>
+          {name?.trim() || `@${id}`}
+        </Badge>
+      ))}
+      {skills.map(({ id, name, description }) => (
+        <Badge key={`skill:${id}`} icon={<Sparkles aria-hidden="true" className="size-3" />} tooltip={description}>
+          {name}
+        </Badge>
+      ))}
+    </div>
+  );
+}
+
+function Badge({ icon, tooltip, children }: { icon: ReactNode; tooltip?: string; children: ReactNode }) {
+  return (
+    <span
+      title={tooltip}
+      className="flex max-w-60 items-center gap-1 rounded-full border px-2 text-small text-text-secondary"
+    >
+      {icon}
+      <span className="truncate">{children}</span>
+    </span>
+  );
+}

@@ -1,0 +1,62 @@
+import type { CoworkMessage } from '@shared/cowork/records';
+import { parseUserMessageForDisplay } from '@window/services/cowork/turns';
+import { t } from '@window/services/i18n';
+import type { SkillRecord } from '@window/state/skillSlice';
+import { EditIcon, IconButton } from '@window/widgets';
+import { MessageCopyButton } from '@window/widgets/text';
+import { memo, useMemo } from 'react';
+import { reportConversationMessageAction } from '../analytics';
+import { formatMessageDateTime } from '../format';
+import { SentImages } from './SentImages';
+import { UserMessageCapabilityBadges } from './UserMessageCapabilityBadges';
+import { renderUserMessageParts } from './userMessageParts';
+
+interface UserMessageItemProps {
+  message: CoworkMessage;
+  /** The installed ones. */
+  skills: readonly SkillRecord[];
+  /** Absent where the conversation can only be read. */
+  onReEdit?(message: CoworkMessage): void;
+}
+
+const COPY_LOG = { tag: 'UserMessageItem', failure: 'Failed to copy user message content to the clipboard.' };
+
+export const UserMessageItem = memo(function UserMessageItem({ message, skills, onReEdit }: UserMessageItemProps) {
+  const { content, metadata = {}, timestamp } = message;
+  const text = useMemo(
+    () => parseUserMessageForDisplay(content, metadata.localMediaAttachments),
+    [content, metadata.localMediaAttachments],
+  );
+  const sentSkills = skills.filter(({ id }) => metadata.skillIds?.includes?.(id));
+  return (
+    <div className="group/user flex flex-col items-end pt-6 pb-2">
+      <SentImages metadata={metadata} />
+      {text && (
+        <div className="max-w-[85%] min-w-0 rounded-2xl bg-surface-hover px-4 py-2.5 text-markdown-body">
+          {renderUserMessageParts(text)}
+        </div>
+      )}
+      <UserMessageCapabilityBadges kits={metadata.kitReferences} skills={sentSkills} />
+      <div className="flex h-7 items-center gap-0.5 opacity-0 transition-opacity group-focus-within/user:opacity-100 group-hover/user:opacity-100">
+        <span className="mr-1.5 text-small text-text-muted">{formatMessageDateTime(timestamp)}</span>
+        <MessageCopyButton
+          content={text}
+          log={COPY_LOG}
+          onCopy={result => reportConversationMessageAction(message, 'copy', { result })}
+        />
+        {onReEdit && (
+          <IconButton
+            label={t('coworkReEdit')}
+            size="small"
+            onClick={event => {
+              event.stopPropagation();
+              onReEdit(message);
+            }}
+          >
+            <EditIcon className="size-3.5" />
+          </IconButton>
+        )}
+      </div>
+    </div>
+  );
+});

@@ -1,0 +1,45 @@
+import type { Texts } from './form';
+
+/** The conversation of a task: answers, thoughts, tool calls, errors. */
+export const conversationTexts = {
+  reasoning: ['思考', 'Thinking'],
+  coworkToolRunning: ['正在运行', 'Running'],
+  coworkWorking: ['正在处理…', 'Working…'],
+  coworkWaitingForUser: ['等待你的答复', 'Waiting for your answer'],
+  coworkModelResponseWaitingLong: ['仍在等待模型回复…', 'Still waiting for the model…'],
+  coworkContextMaintenanceRunning: ['正在整理上下文…', 'Tidying up the context…'],
+  coworkToolResult: ['工具结果', 'Tool result'],
+  coworkToolNoErrorDetail: ['工具失败，没有说明原因', 'The tool failed without a reason'],
+  coworkToolResultLine: ['1 行', '1 line'],
+  coworkToolResultLines: ['{count} 行', '{count} lines'],
+  coworkToolResultLarge: ['{size} 输出', '{size} of output'],
+  coworkToolResultPreview: ['仅显示开头，共 {size}', 'Only the beginning is shown, of {size}'],
+  coworkToolDetails: ['参数', 'Input'],
+
+  coworkTodoItems: ['项', 'tasks'],
+  coworkTodoCompleted: ['已完成', 'done'],
+  coworkTodoInProgress: ['进行中', 'in progress'],
+  coworkTodoPending: ['待处理', 'to do'],
+  coworkTodoUntitled: ['未命名任务', 'Untitled task'],
+
+  coworkErrorModelLabel: ['模型', 'Model'],
+  coworkErrorModelSourceCrubelAIPlan: ['套餐模型', 'Plan model'],
+  coworkErrorModelSourceCustomModel: ['自定义模型', 'Custom model'],
+  coworkErrorTechnicalDetails: ['技术详情', 'Technical details'],
+
+  coworkReEdit: ['重新编辑', 'Edit again'],
+  coworkForkMessage: ['从这里分叉', 'Fork from here'],
+  coworkScrollToBottom: ['回到底部', 'Go to the end'],
+  coworkNewContent: ['有新内容', 'New text below'],
+  coworkTurnFinished: ['回答已完成', 'The answer is complete'],
+  coworkTurnUnreadable: ['这部分内容无法正常显示', 'This part could not be drawn as usual'],
+  coworkOpenFile: ['打开文件', 'Open file'],
+
+  artifactPreviewCardShowMore: ['再显示 {count} 个', 'Show {count} more'],
+  artifactPreviewCardShowLess: ['收起', 'Show fewer'],
+
+  coworkPlanTitle: ['计划', 'Plan'],
+  coworkPlanConfirm: ['执行计划', 'Carry out'],
+  coworkPlanAdjust: ['调整', 'Adjust'],
+  coworkPlanConfirmExecutionPrompt: ['按计划执行', 'Implement the plan'],
+} satisfies Texts;
