@@ -1,0 +1,225 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import type { ScriptedRequest } from '@support/scriptedModel';
+import { TaskRoom } from '@support/taskRoom';
+import { until } from '@support/until';
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+const DOT = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+
+let room: TaskRoom;
+let page: Page;
+
+beforeAll(async () => {
+  room = await TaskRoom.open();
+  page = room.workbench.page;
+  await page.evaluate(async () => {
+    const { store } = window.desktopBridge;
+    const config = (await store.get('app_config')) as { providers: { custom_0: { models: object[] } } };
+    Object.assign(config.providers.custom_0.models[0]!, { supportsImage: true });
+    await store.set('app_config', config);
+    await store.set('privacy_agreed', true);
+  });
+});
+afterAll(() => room.close());
+
+const field = () => page.$eval('textarea', area => area.value);
+const hasFocus = () => page.$eval('textarea', area => area === document.activeElement);
+const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+const waiting = () => page.$$eval('[aria-label^="Waiting: "]', rows => rows.map(row => row.ariaLabel!.slice(9)));
+const waits = (...texts: string[]) =>
+  until(async () => (await waiting()).join() === texts.join(), `"${texts}" to wait`);
+const lastWords = ({ body }: ScriptedRequest) => JSON.stringify(body.messages.at(-1));
+
+/** A turn that runs until the test lets it end. */
+function heldTurn(text: string) {
+  let release = () => {};
+  const released = new Promise<void>(resolve => {
+    release = resolve;
+  });
+  room.model.play(async () => {
+    await released;
+    return text;
+  });
+  return release;
+}
+
+async function openHome(): Promise<void> {
+  await page.reload();
+  await until(() => page.$('textarea').then(async area => area && (await hasFocus())), 'the composer in focus');
+}
+
+async function currentSession() {
+  const answer = await page.evaluate(() => window.desktopBridge.cowork.listSessions({ limit: 1 }));
+  if (!answer.success) throw new Error(answer.error);
+  return answer.sessions[0]!.id;
+}
+
+/** Files of the disk, as the system's file manager hands them over. */
+async function drop(...files: string[]): Promise<void> {
+  const box = (await (await page.$('textarea'))!.boundingBox())!;
+  const client = await page.createCDPSession();
+  const place = { x: box.x + 20, y: box.y + 10, data: { items: [], files, dragOperationsMask: 1 } };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await client.send('Input.dispatchDragEvent', { type, ...place });
+  }
+  await client.detach();
+}
+
+const paste = (texts: Record<string, string>, files: string[]) =>
+  page.$eval(
+    'textarea',
+    (area, data, names, picture) => {
+      const clipboardData = new DataTransfer();
+      for (const [type, text] of Object.entries(data)) clipboardData.setData(type, text);
+      const bytes = Uint8Array.from(atob(picture), letter => letter.charCodeAt(0));
+      for (const name of names) clipboardData.items.add(new File([bytes], name, { type: 'image/png' }));
+      return area.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    },
+    texts,
+    files,
+    DOT,
+  );
+
+test('a first task is typed and sent, and the cursor is ready for the next message', async () => {
+  await openHome();
+  const release = heldTurn('Hello.');
+  await page.keyboard.type('First line');
+  await page.keyboard.down('Shift');
+  await page.keyboard.press('Enter');
+  await page.keyboard.up('Shift');
+  await page.keyboard.type('second line');
+  expect(await field()).toBe('First line\nsecond line');
+  await page.keyboard.press('Enter');
+  expect(lastWords(await room.model.requested(1))).toContain('First line\\nsecond line');
+  await until(async () => (await field()) === '' && (await hasFocus()), 'an empty composer in focus');
+  release();
+  expect((await room.ended(await currentSession())).status).toBe('completed');
+});
+
+test('two follow-ups go out one by one, and what is added to the run reaches its next request', async () => {
+  const session = await currentSession();
+  const before = room.model.requests.length;
+  let release = () => {};
+  const released = new Promise<void>(resolve => {
+    release = resolve;
+  });
+  room.model.play(
+    async () => {
+      await released;
+      return { tool: 'exec', input: { command: 'echo on the way' } };
+    },
+    'Third.',
+    'Fourth.',
+    'Fifth.',
+  );
+  await page.keyboard.type('begin');
+  await page.keyboard.press('Enter');
+  await room.model.requested(before + 1);
+  await until(async () => (await field()) === '', 'an empty composer');
+
+  for (const text of ['follow-up one', 'follow-up two']) {
+    await page.keyboard.type(text);
+    await page.keyboard.press('Enter');
+  }
+  await waits('follow-up one', 'follow-up two');
+  await page.keyboard.type('use tabs');
+  await press('Add to this run');
+  expect([await field(), await hasFocus()]).toEqual(['use tabs', true]);
+  await page.keyboard.press('Enter');
+  await until(async () => (await field()) === '', 'the text to leave');
+  await page.keyboard.type('not sent');
+  release();
+
+  const words = await Promise.all(
+    [2, 3, 4].map(async number => lastWords(await room.model.requested(before + number))),
+  );
+  expect(JSON.stringify(room.model.requests[before + 1]!.body.messages)).toContain('use tabs');
+  expect(words[1]).toContain('follow-up one');
+  expect(words[2]).toContain('follow-up two');
+  await waits();
+  await room.ended(session);
+  expect(await field()).toBe('not sent');
+});
+
+test('a running turn is stopped by its button; what waited for it is taken back into the draft', async () => {
+  await openHome();
+  const before = room.model.requests.length;
+  heldTurn('never seen');
+  await page.keyboard.type('wait for me');
+  await page.keyboard.press('Enter');
+  await room.model.requested(before + 1);
+  const session = await until(async () => {
+    const id = await currentSession();
+    return (await room.session(id)).status === 'running' && id;
+  }, 'the running task');
+  await until(async () => (await field()) === '', 'an empty composer');
+  await page.keyboard.type('later');
+  await page.keyboard.press('Enter');
+  await waits('later');
+  await press('Stop');
+  expect((await room.ended(session, 1_000)).status).toBe('idle');
+  await press('Edit');
+  await waits();
+  expect([await field(), await hasFocus()]).toEqual(['later', true]);
+});
+
+test('files come by drop and by paste, once each, and go with the message', async () => {
+  await openHome();
+  const file = (name: string) => path.join(room.folder, name);
+  fs.writeFileSync(file('dot.png'), Buffer.from(DOT, 'base64'));
+  fs.writeFileSync(file('notes.txt'), 'notes');
+  fs.mkdirSync(file('parts'));
+  await drop(file('dot.png'), file('notes.txt'), file('parts'));
+  await until(() => page.$(`[title="${file('parts')}"]`), 'the dropped folder');
+  await drop(file('notes.txt'));
+
+  expect(await paste({ 'text/plain': 'words' }, ['unwanted.png'])).toBe(true);
+  expect(await paste({ 'text/html': '<img>' }, ['clip.png'])).toBe(false);
+  await until(() => page.$('[title$=".png"] img[alt="clip.png"]'), 'the pasted picture');
+  expect(await page.$$eval('[aria-label="Remove"]', buttons => buttons.length)).toBe(4);
+
+  const before = room.model.requests.length;
+  room.model.play('I see.');
+  await page.keyboard.type('look');
+  await page.keyboard.press('Enter');
+  const sent = JSON.stringify((await room.model.requested(before + 1)).body.messages);
+  expect(sent).toContain(`Input file: ${file('notes.txt')}\\nInput folder: ${file('parts')}`);
+  expect(sent.split(DOT)).toHaveLength(3);
+  expect(sent).not.toContain('unwanted');
+  await until(async () => !(await page.$('[aria-label="Remove"]')), 'an empty draft');
+});
+
+test('a mention is one thing to Backspace, and can be undone', async () => {
+  await openHome();
+  await page.keyboard.type('like @图片1 ');
+  await page.keyboard.press('Backspace');
+  expect(await field()).toBe('like ');
+  await page.keyboard.down('Control');
+  await page.keyboard.press('z');
+  await page.keyboard.up('Control');
+  expect(await field()).toBe('like @图片1 ');
+});
+
+test('an input method keeps its Enter; after it lost the focus, Enter sends', async () => {
+  await openHome();
+  const client = await page.createCDPSession();
+  await client.send('Input.imeSetComposition', { text: '你好', selectionStart: 2, selectionEnd: 2 });
+  await client.send('Input.dispatchKeyEvent', {
+    type: 'rawKeyDown',
+    key: 'Enter',
+    code: 'Enter',
+    windowsVirtualKeyCode: 229,
+  });
+  expect(await field()).toBe('你好');
+  const before = room.model.requests.length;
+  room.model.play('你好！');
+  await page.$eval('textarea', area => {
+    area.blur();
+    area.focus();
+  });
+  await page.keyboard.press('Enter');
+  expect(lastWords(await room.model.requested(before + 1))).toContain('你好');
+  await client.detach();
+});
