@@ -208,6 +208,12 @@ const unruly: Case[] = [
     ends: 'complete',
   },
   {
+    name: 'a compaction that its run does not survive has failed',
+    steps: [agent('compaction', { phase: 'start' }), ['chat', { state: 'error', errorMessage: 'Out of room' }]],
+    rows: ['system: Context compaction did not complete', 'system: Out of room'],
+    ends: 'error',
+  },
+  {
     name: 'what is malformed changes nothing',
     steps: [
       ['agent', { stream: 'tool', data: 7 }],
