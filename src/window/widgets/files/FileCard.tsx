@@ -1,5 +1,6 @@
 import { t } from '@window/services/i18n';
 import { Folder } from 'lucide-react';
+import { classNames } from '../classNames';
 import { FileTypeIcon, getFileTypeInfo } from '../icons/fileTypes';
 import type { AttachmentCardProps } from './AttachmentCard';
 import { RemoveButton } from './RemoveButton';
@@ -9,7 +10,10 @@ export function FileCard({ attachment, label, onRemove }: AttachmentCardProps) {
   return (
     <div
       title={path}
-      className="group relative flex h-[68px] w-[220px] shrink-0 items-center gap-3 rounded-xl border bg-surface px-3"
+      className={classNames(
+        'relative flex h-[68px] w-[220px] shrink-0 items-center gap-3 rounded-xl border bg-surface pl-3',
+        onRemove ? 'pr-7' : 'pr-3',
+      )}
     >
       {isDirectory ? (
         <Folder size={28} strokeWidth={1.5} className="shrink-0 text-text-secondary" />

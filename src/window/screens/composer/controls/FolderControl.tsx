@@ -62,11 +62,11 @@ function FolderButton({ folder, children, ...rest }: { folder: string } & Compon
     <button
       type="button"
       title={folder || t('noFolderSelected')}
-      className={classNames(COMPOSER_CONTROL, 'h-8 min-w-0 text-text-secondary')}
+      className={classNames(COMPOSER_CONTROL, 'h-8 shrink-0 text-text-secondary')}
       {...rest}
     >
       <Folder size={15} className="shrink-0" />
-      <span className="max-w-40 min-w-0 truncate">
+      <span className="max-w-32 truncate">
         {folder.split(/[\\/]/).findLast(Boolean) ?? (folder || t('noFolderSelected'))}
       </span>
       {children}

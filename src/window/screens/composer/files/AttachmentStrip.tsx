@@ -20,7 +20,7 @@ export function AttachmentStrip({ draftKey, attachments, labels }: AttachmentStr
     dispatch(coworkSlice.actions.setDraftAttachments({ draftKey, attachments: rest }));
   };
   return (
-    <div className="flex max-h-44 flex-wrap gap-2 overflow-y-auto px-3 pt-3">
+    <div className="flex max-h-44 flex-wrap items-center gap-2 overflow-y-auto px-3 pt-3">
       {attachments.map(attachment => (
         <AttachmentCard
           key={attachment.path}

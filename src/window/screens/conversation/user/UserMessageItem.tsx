@@ -1,4 +1,5 @@
 import type { CoworkMessage } from '@shared/cowork/records';
+import { splitAttachmentLines } from '@window/services/cowork/payload';
 import { parseUserMessageForDisplay } from '@window/services/cowork/turns';
 import { t } from '@window/services/i18n';
 import type { SkillRecord } from '@window/state/skillSlice';
@@ -7,7 +8,7 @@ import { MessageCopyButton } from '@window/widgets/text';
 import { memo, useMemo } from 'react';
 import { reportConversationMessageAction } from '../analytics';
 import { formatMessageDateTime } from '../format';
-import { SentImages } from './SentImages';
+import { SentAttachments } from './SentAttachments';
 import { UserMessageCapabilityBadges } from './UserMessageCapabilityBadges';
 import { renderUserMessageParts } from './userMessageParts';
 
@@ -23,14 +24,17 @@ const COPY_LOG = { tag: 'UserMessageItem', failure: 'Failed to copy user message
 
 export const UserMessageItem = memo(function UserMessageItem({ message, skills, onReEdit }: UserMessageItemProps) {
   const { content, metadata = {}, timestamp } = message;
-  const text = useMemo(
-    () => parseUserMessageForDisplay(content, metadata.localMediaAttachments),
-    [content, metadata.localMediaAttachments],
-  );
+  const { text, files } = useMemo(() => {
+    const sent = splitAttachmentLines(content);
+    return {
+      text: parseUserMessageForDisplay(sent.text, metadata.localMediaAttachments),
+      files: sent.attachments,
+    };
+  }, [content, metadata.localMediaAttachments]);
   const sentSkills = skills.filter(({ id }) => metadata.skillIds?.includes?.(id));
   return (
-    <div className="group/user flex flex-col items-end pt-6 pb-2">
-      <SentImages metadata={metadata} />
+    <div className="group/user flex flex-col items-end pt-6">
+      <SentAttachments metadata={metadata} files={files} />
       {text && (
         <div className="max-w-[85%] min-w-0 rounded-2xl bg-surface-hover px-4 py-2.5 text-markdown-body">
           {renderUserMessageParts(text)}

@@ -1,3 +1,4 @@
+export { splitAttachmentLines } from './attachmentLines';
 export * from './mediaMentions';
 export {
   type CoworkPromptPayload,

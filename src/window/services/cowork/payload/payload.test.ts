@@ -6,6 +6,7 @@ import {
   extractMediaReferencesFromPrompt,
   prepareCoworkPromptPayload,
   resolveMediaMentionTrigger,
+  splitAttachmentLines,
 } from '.';
 
 const file = (path: string, fields: Partial<CoworkDraftAttachment> = {}): CoworkDraftAttachment => ({
@@ -75,6 +76,19 @@ test('pictures go as data, everything else as a line', async () => {
   const blind = await prepare([file('/a.png', { isImage: true })], { readFileAsDataUrl, modelSupportsImage: false });
   expect(blind).toEqual({ success: true, payload: { finalPrompt: 'Look\n\nFile: /a.png' } });
   expect(await prepare([file('/a.md')], { basePrompt: '' })).toMatchObject({ payload: { finalPrompt: 'File: /a.md' } });
+});
+
+test.each([
+  ['look\n\nInput file: /a b.txt\n输入文件夹: /c', 'look', ['/a b.txt', '/c folder']],
+  ['Input file: /a', '', ['/a']],
+  ['one\n\n\nInput folder: /a', 'one\n', ['/a folder']],
+  ['Input file: /a\nwas the name', 'Input file: /a\nwas the name', []],
+  ['the line is\nInput file: /a', 'the line is\nInput file: /a', []],
+  ['', '', []],
+])('the files of the sent prompt %j are told from its words', (prompt, text, files) => {
+  const sent = splitAttachmentLines(prompt);
+  expect(sent.text).toBe(text);
+  expect(sent.attachments.map(({ path, isDirectory }) => (isDirectory ? `${path} folder` : path))).toEqual(files);
 });
 
 test('large pictures need a preview, and too large ones are refused', async () => {
