@@ -84,8 +84,8 @@ test('an answer is complete although the link was cut in the middle of it', asyn
     WebSocket.prototype.send = send;
     socket.close();
   });
-  await room.ended(id);
   await seeText('The end.');
+  await room.ended(id);
   const shown = await page.evaluate(() => document.querySelector('main')!.innerText);
   expect(shown.split('word7 ').length).toBe(2);
   expect(shown.split('The end.').length).toBe(2);
