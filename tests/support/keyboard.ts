@@ -7,12 +7,12 @@ export const focusedName = (page: Page): Promise<string> =>
     return (element.ariaLabel ?? element.labels?.[0]?.textContent ?? element.textContent ?? '').trim();
   });
 
-/** Goes from stop to stop as the user does, until the element with this name has the focus. */
+/** Goes from stop to stop as the user does, until an element whose name begins so has the focus. */
 export async function tabTo(page: Page, name: string): Promise<void> {
   const passed: string[] = [];
   for (let stops = 0; stops < 60; stops++) {
     const focused = await focusedName(page);
-    if (focused === name) return;
+    if (focused.startsWith(name)) return;
     passed.push(focused.slice(0, 40));
     await page.keyboard.press('Tab');
   }

@@ -5,7 +5,7 @@ import { CoworkUiEvent, raiseWindowEvent } from '@window/services/windowEvents';
 import { store } from '@window/state/store';
 import { IconButton, SidebarToggleIcon } from '@window/widgets';
 import { SquarePen } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { RequestDialogs, useRequests } from '../requests';
 import { handleSelectSession, Sidebar, useSidebarLayout } from '../sidebar';
 import { CoworkView } from './cowork/CoworkView';
@@ -36,6 +36,7 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
   const [asksForPrivacy, setAsksForPrivacy] = useState(!hasAgreedToPrivacy);
   const isFresh = useIsFresh();
   const isCovered = asksForPrivacy || isFresh;
+  /** What the privacy notice or the welcome page keeps back; closing the one or the button of the other lets it go. */
   const heldRequest = useRef<SettingsRequest>(undefined);
 
   const showCowork = () => {
@@ -70,10 +71,10 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
     heldRequest.current = undefined;
     if (request) settings.show(request);
   };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: at the moment when nothing stands before it any more
-  useEffect(() => {
-    if (!isCovered) showHeldRequest();
-  }, [isCovered]);
+  const closePrivacyNotice = () => {
+    setAsksForPrivacy(false);
+    if (!isFresh) showHeldRequest();
+  };
 
   const hasTitleBar = hasWindowsTitleBar();
   const headerInset = hasMacWindowButtons() ? MAC_BUTTONS_WIDTH : 0;
@@ -135,10 +136,10 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
       {asksForPrivacy && (
         <PrivacyDialog
           onAccept={() => {
-            setAsksForPrivacy(false);
+            closePrivacyNotice();
             localStore.setItem(PRIVACY_AGREED_KEY, true).catch(() => {}); // logged there; asked again next time
           }}
-          onReject={() => setAsksForPrivacy(false)}
+          onReject={closePrivacyNotice}
         />
       )}
       {!isCovered && <RequestDialogs requests={requests} />}
