@@ -1,15 +1,13 @@
 import type { CoworkSession } from '@shared/cowork/records';
 import { addAgentFiles } from '@window/services/artifacts';
-import { t } from '@window/services/i18n';
 import { useAppSelector } from '@window/state/store';
-import { classNames } from '@window/widgets';
 import { createDirectoryResolver } from '@window/widgets/text';
-import { ArrowDown } from 'lucide-react';
 import { useEffect, useMemo, useRef } from 'react';
 import type { SubmitPrompt } from '../composer';
 import { ActivityLine } from './activity/ActivityLine';
 import { usePlanConfirmation } from './plan/usePlanConfirmation';
 import { KeepPlace } from './scrolling/KeepPlace';
+import { ToEndButton } from './scrolling/ToEndButton';
 import { useFollowEnd } from './scrolling/useFollowEnd';
 import { useOlderMessages } from './scrolling/useOlderMessages';
 import { ConversationTurnsView } from './turns/ConversationTurnsView';
@@ -46,20 +44,19 @@ function Conversation({ session, onContinue }: { session: CoworkSession; onConti
 
   return (
     <div className="flex h-full flex-col">
-      <div className="relative min-h-0 flex-1">
-        <div
-          ref={scroller}
-          data-conversation-scroller
-          className="h-full overflow-x-hidden overflow-y-auto"
-          onWheel={end.onWheel}
-          onScroll={({ currentTarget }) => {
-            end.onScroll(currentTarget);
-            older.onScroll(currentTarget);
-          }}
-        >
+      <div
+        ref={scroller}
+        data-conversation-scroller
+        className="min-h-0 flex-1 overflow-x-hidden overflow-y-auto"
+        onWheel={end.onWheel}
+        onScroll={({ currentTarget }) => {
+          end.onScroll(currentTarget);
+          older.onScroll(currentTarget);
+        }}
+      >
+        <div className="mx-auto max-w-[808px] px-6 pb-4">
           <KeepPlace scroller={scroller} messagesOffset={messagesOffset}>
             <ConversationTurnsView
-              className="mx-auto max-w-[808px] px-6 pb-4"
               messages={messages}
               isStreaming={isStreaming}
               skills={skills}
@@ -69,23 +66,7 @@ function Conversation({ session, onContinue }: { session: CoworkSession; onConti
             />
           </KeepPlace>
         </div>
-        {!end.isFollowing && (
-          <button
-            type="button"
-            title={t('coworkScrollToBottom')}
-            aria-label={t(end.hasNews ? 'coworkNewContent' : 'coworkScrollToBottom')}
-            onClick={end.scrollToBottom}
-            className="absolute bottom-3 left-1/2 flex size-9 -translate-x-1/2 animate-appear items-center justify-center rounded-full bg-surface-raised text-text-secondary shadow-floating hover:text-foreground"
-          >
-            <ArrowDown aria-hidden="true" className="size-4.5" />
-            <span
-              className={classNames(
-                'absolute top-0 right-0 size-2.5 rounded-full bg-primary transition-opacity',
-                !end.hasNews && 'opacity-0',
-              )}
-            />
-          </button>
-        )}
+        {!end.isFollowing && <ToEndButton hasNews={end.hasNews} onClick={end.scrollToBottom} />}
       </div>
       <ActivityLine session={session} />
     </div>

@@ -5,21 +5,26 @@ import { useEffect, useRef, useState } from 'react';
 import { classNames } from '../classNames';
 import { IconButton } from '../controls/IconButton';
 
-/** Milliseconds for which a copy button says that it has worked. */
-const CONFIRMATION_TIME = 2000;
-
 interface MessageCopyButtonProps {
   content: string;
   onCopy?(result: 'success' | 'failed'): void;
   /** Out of sight, it is out of the keyboard's way too. */
   visible?: boolean;
+  /** Milliseconds for which it says that it has worked. */
+  confirmationTime?: number;
   /** Of the line that is logged when copying fails. */
   log?: { tag: string; failure: string };
 }
 
 const LOG = { tag: 'MessageActionButton', failure: 'Failed to copy message content to the clipboard.' };
 
-export function MessageCopyButton({ content, onCopy, visible = true, log = LOG }: MessageCopyButtonProps) {
+export function MessageCopyButton({
+  content,
+  onCopy,
+  visible = true,
+  confirmationTime = 2000,
+  log = LOG,
+}: MessageCopyButtonProps) {
   const [isCopied, setCopied] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
@@ -33,7 +38,7 @@ export function MessageCopyButton({ content, onCopy, visible = true, log = LOG }
     }
     clearTimeout(timer.current);
     setCopied(true);
-    timer.current = setTimeout(() => setCopied(false), CONFIRMATION_TIME);
+    timer.current = setTimeout(() => setCopied(false), confirmationTime);
   };
 
   const Icon = isCopied ? Check : Copy;

@@ -54,6 +54,7 @@ export const AssistantTurnBlock = memo(function AssistantTurnBlock({
         <Item
           key={keyOf(item)}
           item={item}
+          isFirstInSequence={items[index - 1]?.type !== 'tool_group'}
           isLastInSequence={items[index + 1]?.type !== 'tool_group'}
           isTurnOpen={!showCopyButtons}
           isFinalAnswer={showCopyButtons && index > lastCall}
@@ -74,6 +75,7 @@ export const AssistantTurnBlock = memo(function AssistantTurnBlock({
 
 interface ItemProps extends PlanDecision {
   item: AssistantItem;
+  isFirstInSequence: boolean;
   isLastInSequence: boolean;
   isTurnOpen: boolean;
   /** Nothing but answers follows. */
@@ -93,6 +95,7 @@ const Item = memo(function Item(props: ItemProps) {
 
 function ItemContent({
   item,
+  isFirstInSequence,
   isLastInSequence,
   isTurnOpen,
   isFinalAnswer,
@@ -103,7 +106,7 @@ function ItemContent({
   if (item.type === 'tool_group') {
     const { toolResult } = item.group;
     const isRunning = isTurnOpen && (!toolResult || !!toolResult.metadata?.isStreaming);
-    return <ToolCallGroup group={item.group} isLastInSequence={isLastInSequence} isRunning={isRunning} />;
+    return <ToolCallGroup group={item.group} {...{ isFirstInSequence, isLastInSequence, isRunning }} />;
   }
   const { message } = item;
   if (item.type === 'tool_result') return <OrphanToolResult message={message} />;

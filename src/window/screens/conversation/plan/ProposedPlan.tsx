@@ -18,7 +18,7 @@ export function ProposedPlan({ text, onConfirm, onAdjust, ...content }: Proposed
         <PlanModeIcon className="size-4.5" />
         {t('coworkPlanTitle')}
       </div>
-      <MarkdownContent content={text} className="px-4 py-3" {...content} />
+      <MarkdownContent content={text} spacing="compact" className="px-4 py-3" {...content} />
       {onConfirm && (
         <div className="flex justify-end gap-2 border-t px-4 py-2.5">
           <Button onClick={onAdjust}>{t('coworkPlanAdjust')}</Button>

@@ -1,7 +1,7 @@
 /** Pixels. Nearer to the end than this, the view follows it. */
 const FOLLOW_DISTANCE = 80;
 /** Who has scrolled away comes back only by going to the end itself. */
-const REATTACH_DISTANCE = 2;
+export const REATTACH_DISTANCE = 2;
 
 export const distanceToBottomOf = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>
   scrollHeight - scrollTop - clientHeight;

@@ -1,7 +1,12 @@
 import { type RefObject, useEffect, useRef, useState, type WheelEvent } from 'react';
 import { reportNavigation } from '../analytics';
 import { logDiagnostic } from '../diagnostics';
-import { distanceToBottomOf, isWheelHandledByNestedScroller, shouldAutoScrollForPosition } from './position';
+import {
+  distanceToBottomOf,
+  isWheelHandledByNestedScroller,
+  REATTACH_DISTANCE,
+  shouldAutoScrollForPosition,
+} from './position';
 
 const SCROLL_TO_BOTTOM_SETTLE_THRESHOLD = 4;
 const SCROLL_TO_BOTTOM_SETTLE_DELAYS_MS = [150, 350, 700];
@@ -32,6 +37,11 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, sessionId:
     updateShouldAutoScroll(false);
   };
 
+  const attach = () => {
+    state.current.isDetached = false;
+    updateShouldAutoScroll(true);
+  };
+
   // biome-ignore lint/correctness/useExhaustiveDependencies: the view watches its elements as long as it lives
   useEffect(() => {
     const element = scroller.current!;
@@ -39,13 +49,19 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, sessionId:
       const hasGrown = element.scrollHeight > state.current.height;
       state.current.height = element.scrollHeight;
       if (state.current.isFollowing) element.scrollTop = element.scrollHeight;
+      else if (distanceToBottomOf(element) <= REATTACH_DISTANCE) attach();
       else if (hasGrown && !state.current.isReturning) setHasNews(true);
     };
+    // Who unfolds something wants to read it: the view stays where it is.
+    const onClick = ({ target }: Event) => (target as Element).closest('[aria-expanded]') && detach();
+
     follow();
+    element.addEventListener('click', onClick);
     const observer = new ResizeObserver(follow);
     observer.observe(element);
-    for (const child of element.children) observer.observe(child);
+    observer.observe(element.firstElementChild!);
     return () => {
+      element.removeEventListener('click', onClick);
       observer.disconnect();
       endReturn();
     };
@@ -59,6 +75,8 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, sessionId:
     onWheel(event: WheelEvent<HTMLElement>) {
       if (event.deltaY >= 0 || event.ctrlKey) return;
       const { currentTarget } = event;
+      // What floats above the page is no part of it, though its events come by here.
+      if (!currentTarget.contains(event.target as Node)) return;
       if (currentTarget.scrollTop <= 0 && currentTarget.scrollHeight <= currentTarget.clientHeight) return;
       if (!isWheelHandledByNestedScroller(event.target, currentTarget, event.deltaY)) detach();
     },

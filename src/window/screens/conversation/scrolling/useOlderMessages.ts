@@ -38,7 +38,7 @@ export function useOlderMessages(scroller: RefObject<HTMLElement | null>, sessio
     };
     const observer = new ResizeObserver(fill);
     observer.observe(element);
-    for (const child of element.children) observer.observe(child);
+    observer.observe(element.firstElementChild!);
     return () => observer.disconnect();
   }, [messagesOffset]);
 

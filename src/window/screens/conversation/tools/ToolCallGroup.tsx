@@ -20,7 +20,8 @@ import { parseTodoWriteItems, type TodoWriteItem } from './todoList';
 
 interface ToolCallGroupProps {
   group: ToolGroupItem;
-  /** No other call follows directly, so the line that joins them ends here. */
+  /** Calls in a row are joined by a line. */
+  isFirstInSequence: boolean;
   isLastInSequence: boolean;
   isRunning: boolean;
 }
@@ -40,7 +41,12 @@ const NO_RESULT: ToolResultCollapsedDisplay = {
 };
 
 /** One tool call: a line that tells what it does, unfolded also how. */
-export const ToolCallGroup = memo(function ToolCallGroup({ group, isLastInSequence, isRunning }: ToolCallGroupProps) {
+export const ToolCallGroup = memo(function ToolCallGroup({
+  group,
+  isFirstInSequence,
+  isLastInSequence,
+  isRunning,
+}: ToolCallGroupProps) {
   const call = useMemo(() => readCall(group), [group]);
   const [isExpanded, setExpanded] = useState(!!call.todos);
   const { toolName, input, result, isError } = call;
@@ -54,7 +60,8 @@ export const ToolCallGroup = memo(function ToolCallGroup({ group, isLastInSequen
   return (
     <div className="relative py-0.5 pl-6 [contain-intrinsic-size:auto_32px] [content-visibility:auto]">
       <Mark state={isRunning ? 'running' : isError ? 'failed' : 'done'} />
-      {!isLastInSequence && <span className="absolute top-[22px] bottom-[-10px] left-[10px] w-px bg-border" />}
+      {!isFirstInSequence && <span className="absolute top-0 left-[10px] h-2 w-px bg-border" />}
+      {!isLastInSequence && <span className="absolute top-6 bottom-0 left-[10px] w-px bg-border" />}
       <button
         type="button"
         aria-expanded={isExpanded}

@@ -29,7 +29,8 @@ export const baseTheme = EditorView.theme({
   '.cm-lineNumbers .cm-gutterElement': { minWidth: '2.5em', fontSize: smaller },
 
   '&.cm-merge-b .cm-deletedChunk, .cm-deletedChunk': { backgroundColor: 'rgb(239 68 68 / 12%)' },
-  '&.cm-merge-b .cm-changedLine, .cm-insertedLine': { backgroundColor: 'rgb(34 197 94 / 12%)' },
+  '&.cm-merge-b .cm-changedLine': { backgroundColor: 'rgb(34 197 94 / 12%)' },
+  '&.cm-merge-b .cm-insertedLine': { background: 'none' },
   '&.cm-merge-b .cm-changedText, &.cm-merge-b .cm-deletedText, .cm-deletedChunk .cm-deletedText': {
     background: 'rgb(234 179 8 / 28%)',
   },
