@@ -23,5 +23,6 @@ export { SubagentRunStore } from './subagents/subagentRunStore';
 export {
   buildOpenClawTranscriptOversizedError,
   inspectOpenClawTranscriptSafety,
+  inspectTranscriptFile,
   type TranscriptSafetyInspection,
 } from './transcripts/transcriptSafety';

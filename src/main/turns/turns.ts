@@ -46,6 +46,8 @@ export interface SessionMemory {
   confirmationMode?: ConfirmationMode;
   /** The system prompt that the runtime knows. */
   lastSystemPrompt?: string;
+  /** The runtime's own record of the session. */
+  transcriptPath?: string;
   /** The runtime was asked whether it has a history of the session. */
   bridged?: boolean;
   modelPatch?: SessionModelPatchState;

@@ -51,6 +51,11 @@ export function inspectOpenClawTranscriptSafety(place: {
 
   const transcriptPath = resolveTranscriptPath(sessionsDir, entry);
   if (!transcriptPath) return unknown('transcript_path_unresolved');
+  return inspectTranscriptFile(transcriptPath);
+}
+
+/** The same for a transcript that was found before: the session store grows with every session there is. */
+export function inspectTranscriptFile(transcriptPath: string): TranscriptSafetyInspection {
   const transcript = examine(transcriptPath);
   if (!transcript) return { ...unknown('transcript_missing'), transcriptPath };
   if (!transcript.isFile()) return { ...unknown('transcript_not_file'), transcriptPath };

@@ -1,20 +1,24 @@
-import { buildOpenClawTranscriptOversizedError, inspectOpenClawTranscriptSafety } from '@main/sync';
+import {
+  buildOpenClawTranscriptOversizedError,
+  inspectOpenClawTranscriptSafety,
+  inspectTranscriptFile,
+} from '@main/sync';
 import { OpenClawTranscriptSafetyStatus } from '@shared/openclawEngine/transcriptSafety';
 import { type ChatSendParams, OPENCLAW_CHAT_SEND_PAYLOAD_SAFE_LIMIT_BYTES } from '@shared/runtime';
+import { memoryOf, type Turns } from '../turns';
 
 /** Room for the frame around the parameters. */
 const FRAME_BYTES = 256;
 
 interface RunPlace {
-  stateDir: string;
   sessionId: string;
   agentId: string;
   sessionKey: string;
 }
 
 /** Fails when the runtime would have to load a conversation that it cannot hold. */
-export function assertTranscriptSafeForRun({ sessionId, ...place }: RunPlace): void {
-  const inspection = inspectOpenClawTranscriptSafety(place);
+export function assertTranscriptSafeForRun(turns: Turns, { sessionId, ...place }: RunPlace): void {
+  const inspection = inspectTranscript(turns, sessionId, place);
   const details = [`Session ${sessionId}.`, `OpenClaw key ${place.sessionKey}.`];
   const bytes = `Transcript bytes ${inspection.transcriptBytes ?? 'unknown'}.`;
   switch (inspection.status) {
@@ -34,6 +38,16 @@ export function assertTranscriptSafeForRun({ sessionId, ...place }: RunPlace): v
       );
       throw buildOpenClawTranscriptOversizedError(inspection);
   }
+}
+
+/** A transcript moves only when the runtime begins its session anew. */
+function inspectTranscript(turns: Turns, sessionId: string, place: Omit<RunPlace, 'sessionId'>) {
+  const memory = memoryOf(turns, sessionId);
+  const again = memory.transcriptPath && inspectTranscriptFile(memory.transcriptPath);
+  if (again && again.status !== OpenClawTranscriptSafetyStatus.Unknown) return again;
+  const found = inspectOpenClawTranscriptSafety({ stateDir: turns.engine.getStateDir(), ...place });
+  memory.transcriptPath = found.transcriptPath;
+  return found;
 }
 
 /** The gateway closes the connection over a frame that is too big, and every running turn would end with it. */

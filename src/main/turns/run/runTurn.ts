@@ -98,12 +98,11 @@ async function depart(turns: Turns, departure: Departure): Promise<void> {
   const sessionId = session.id;
 
   timing.gatewayReadyStartedAtMs = Date.now();
-  const cwd = session.cwd.trim() && path.resolve(session.cwd.trim());
-  await Promise.all([turns.link.ensureGatewayClientReady(), assertFolderExists(cwd)]);
+  await turns.link.ensureGatewayClientReady();
   timing.gatewayReadyEndedAtMs = Date.now();
   if (!mayGoOn(turns, departure, 'after the gateway wait')) return;
 
-  assertTranscriptSafeForRun({ stateDir: turns.engine.getStateDir(), sessionId, agentId, sessionKey });
+  assertTranscriptSafeForRun(turns, { sessionId, agentId, sessionKey });
 
   timing.modelPatchStartedAtMs = Date.now();
   const { model, source } = chooseModel(turns, sessionId, agentId);
@@ -131,16 +130,17 @@ async function depart(turns: Turns, departure: Departure): Promise<void> {
   timing.promptBuildEndedAtMs = Date.now();
   if (!mayGoOn(turns, departure, 'after the prompt build')) return;
 
-  const request = buildRequest(departure, cwd, outbound.text);
-  await send(turns, departure, request, model ?? '');
+  const request = buildRequest(departure, outbound.text);
+  await send(turns, departure, request, model ?? '').catch(error => explainRefusal(request, error));
   // A run that was stopped right away may never have taken the message down.
   if (turns.lines.isAtWork(sessionId, departure.place)) outbound.delivered();
 }
 
-function buildRequest({ session, sessionKey, options }: Departure, cwd: string, message: string): ChatSendParams {
+function buildRequest({ session, sessionKey, options }: Departure, message: string): ChatSendParams {
   const { imageAttachments = [], skillIds, systemPrompt } = options;
   const images = validateCoworkImageAttachmentsForRuntime(imageAttachments);
   if (!images.ok) throw new Error(images.error);
+  const cwd = session.cwd.trim() && path.resolve(session.cwd.trim());
   const request: ChatSendParams = {
     sessionKey,
     message,
@@ -212,9 +212,12 @@ function fail(turns: Turns, sessionId: string, error: Error): void {
   failTurn(turns, sessionId, describeOwnFailure(turns, error.message));
 }
 
-/** A folder that has gone is not made anew: what was in it would be missing all the same. */
-async function assertFolderExists(folder: string): Promise<void> {
-  if (!folder) return;
-  const found = await stat(folder).catch(() => undefined);
-  if (!found?.isDirectory()) throw new Error(t('coworkSessionFolderMissing', { path: folder }));
+/** The runtime does not make a folder anew that has gone. What was in it would be missing all the same. */
+async function explainRefusal({ cwd }: ChatSendParams, error: Error): Promise<never> {
+  const isThere =
+    !cwd ||
+    (await stat(cwd)
+      .then(found => found.isDirectory())
+      .catch(() => false));
+  throw isThere ? error : new Error(t('coworkSessionFolderMissing', { path: cwd }));
 }
