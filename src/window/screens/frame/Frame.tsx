@@ -3,12 +3,11 @@ import { t } from '@window/services/i18n';
 import { localStore } from '@window/services/localStore';
 import { CoworkUiEvent, raiseWindowEvent } from '@window/services/windowEvents';
 import { store } from '@window/state/store';
-import { IconButton, SidebarToggleIcon } from '@window/widgets';
-import { SquarePen } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { RequestDialogs, useRequests } from '../requests';
 import { handleSelectSession, Sidebar, useSidebarLayout } from '../sidebar';
 import { CoworkView } from './cowork/CoworkView';
+import { MainTopBar } from './MainTopBar';
 import { useAskAi } from './shortcuts/useAskAi';
 import { useGlobalShortcuts } from './shortcuts/useGlobalShortcuts';
 import { PRIVACY_AGREED_KEY } from './startUp/initializeApp';
@@ -104,20 +103,13 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
             onNewChat={newTask}
             onShowSettings={() => settings.show()}
           />
-          <main className="relative min-w-0 flex-1">
-            {sidebar.isCollapsed && !hasTitleBar && (
-              <div
-                className="absolute top-2 left-2 z-20 flex gap-1 [-webkit-app-region:no-drag]"
-                style={{ paddingLeft: headerInset }}
-              >
-                <IconButton label={t('sidebarExpand')} onClick={sidebar.expand}>
-                  <SidebarToggleIcon className="size-4" isCollapsed />
-                </IconButton>
-                <IconButton label={t('newChat')} onClick={newTask}>
-                  <SquarePen size={16} />
-                </IconButton>
-              </div>
-            )}
+          <main className="relative flex min-w-0 flex-1 flex-col">
+            <MainTopBar
+              hasSidebarButtons={sidebar.isCollapsed && !hasTitleBar}
+              inset={headerInset}
+              onExpandSidebar={sidebar.expand}
+              onNewChat={newTask}
+            />
             <CoworkView
               requests={requests}
               onRequestAppSettings={({ initialTab, noticeI18nKey, noticeExtra }) =>

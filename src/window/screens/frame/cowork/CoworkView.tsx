@@ -29,7 +29,7 @@ export function CoworkView({ requests, onRequestAppSettings }: CoworkViewProps) 
 
   if (hasFailed) {
     return (
-      <div role="alert" className="flex h-full flex-col items-center justify-center gap-4">
+      <div role="alert" className="flex min-h-0 flex-1 flex-col items-center justify-center gap-4">
         <p>{t('coworkViewFailed')}</p>
         <Button onClick={start}>{t('tryAgain')}</Button>
       </div>
@@ -37,7 +37,7 @@ export function CoworkView({ requests, onRequestAppSettings }: CoworkViewProps) 
   }
   if (sessionId) {
     return (
-      <div className="flex h-full flex-col">
+      <div className="flex min-h-0 flex-1 flex-col">
         <div className="min-h-0 flex-1">
           <ConversationScreen key={sessionId} sessionId={sessionId} onContinue={continueTask} />
         </div>
@@ -49,7 +49,7 @@ export function CoworkView({ requests, onRequestAppSettings }: CoworkViewProps) 
   }
   if (isOpening) return null;
   return (
-    <div className="flex h-full flex-col items-center justify-center pb-[10vh]">
+    <div className="flex min-h-0 flex-1 flex-col items-center justify-center pb-[10vh]">
       <h1 className="px-6 pb-6 text-center text-display font-semibold">{t('homeGreeting')}</h1>
       <ComposerPlace requests={requests}>
         <Composer onSubmit={startTask} onSetUpModel={setUpModel} />
