@@ -2,7 +2,7 @@ import path from 'node:path';
 import { APP_CONFIG_KEY, type AppConfig } from '@shared/app/appConfig';
 import { OpenClawEngineIpc } from '@shared/openclawEngine/channels';
 import { createCoworkAccess, registerAgentHandlers, WaitingPermissions } from '../cowork';
-import { createEngine, RuntimeModelRefs, type SystemProxy } from '../engine';
+import { createEngine, type SystemProxy } from '../engine';
 import { buildOpenClawSessionConfig, loadOpenClawSessionPolicyConfig } from '../engine/sessionPolicy';
 import {
   ApiConfigResolver,
@@ -17,6 +17,7 @@ import {
   getAgentWorkspacePath,
   getMainAgentWorkspacePath,
   OpenClawConfigSync,
+  RuntimeModelRefs,
 } from '../runtimeConfig';
 import { SkillManager } from '../skills';
 import { resolveLocalDesktopCoworkSessionIdByOpenClawSessionKey } from '../sync';

@@ -4,9 +4,9 @@ import {
   registerCoworkHandlers,
   type WaitingPermissions,
 } from '../cowork';
-import type { Engine, RuntimeModelRefs } from '../engine';
+import type { Engine } from '../engine';
 import type { ApiConfigResolver } from '../providers';
-import { resolveModelSourceForOpenClawProvider } from '../runtimeConfig';
+import { type RuntimeModelRefs, resolveModelSourceForOpenClawProvider } from '../runtimeConfig';
 import { CoworkEngineRouter, OpenClawRuntimeAdapter } from '../turns';
 import { sessionsWithoutNeighbours } from './later';
 import type { Main } from './main';

@@ -1,8 +1,8 @@
+import { gwDiagTs } from '@main/app/log/localTime';
 import type { McpRuntime } from '@main/mcp';
 import { OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclawEngine/records';
 import type { ConfigApply } from './apply/configApply';
 import type { OpenClawEngineManager } from './gateway/manager';
-import { gwDiagTs } from './localTime';
 import { SingleFlight } from './singleFlight';
 
 export interface OpenClawBootstrapOptions {

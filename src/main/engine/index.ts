@@ -4,7 +4,6 @@ import type { OpenClawConfigSync } from './types';
 
 export type { Engine, EngineDeps } from './engine';
 export { SystemProxy } from './environment/systemProxy';
-export { RuntimeModelRefs } from './modelRefs';
 export type * from './types';
 
 /** Builds the engine and answers the windows' requests about it. Nothing starts before the bootstrap. */

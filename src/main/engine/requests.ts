@@ -1,10 +1,10 @@
+import { gwDiagTs } from '@main/app/log/localTime';
 import type { MainBridge } from '@main/bridge';
 import { isRecord } from '@shared/json';
 import { BrowserIpc, OpenClawEngineIpc, OpenClawSessionPolicyIpc } from '@shared/openclawEngine/channels';
 import { OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclawEngine/records';
 import { testBrowser } from './browserDiagnostic';
 import type { Engine } from './engine';
-import { gwDiagTs } from './localTime';
 import { loadOpenClawSessionPolicyConfig, saveOpenClawSessionPolicyConfig } from './sessionPolicy';
 import { SingleFlight } from './singleFlight';
 

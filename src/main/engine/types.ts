@@ -1,7 +1,7 @@
 import type { ResolvedMcpServer } from '@main/mcp';
-import type { OpenClawConfigImpact } from '@main/runtimeConfig/configImpact';
 import type { OpenClawEngineStatus } from '@shared/openclawEngine/records';
 import type { GatewayClientLike } from '@shared/runtime';
+import type { OpenClawConfigImpact } from './apply/configImpact';
 import type { RuntimeExtensions } from './installation/extensions';
 
 export interface OpenClawConfigSyncResult {

@@ -1,6 +1,6 @@
+import { gwDiagTs } from '@main/app/log/localTime';
 import { APP_CONFIG_KEY, type AppConfig } from '@shared/app/appConfig';
 import { ProviderAuthType, ProviderName } from '@shared/providers';
-import { gwDiagTs } from '../engine/localTime';
 import type { CoworkOpenAICompatProxy } from './compatProxy';
 import {
   getServerProxyBaseURL,

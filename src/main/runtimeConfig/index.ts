@@ -1,4 +1,5 @@
-export { migrateAgentModelRefs } from './agentModelMigration';
+export { migrateAgentModelRefs } from './agents/agentModelMigration';
+export { RuntimeModelRefs } from './agents/runtimeModelRefs';
 export { type ConfigSyncResult, OpenClawConfigSync } from './openClawConfigSync';
 export { resolveModelSourceForOpenClawProvider } from './providers/modelSource';
 export type { ConfigSources } from './types';

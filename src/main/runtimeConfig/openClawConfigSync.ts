@@ -1,16 +1,16 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { gwDiagTs } from '@main/app/log/localTime';
 import { normalizeBrowserWebAccessConfig } from '@shared/browser';
 import { isRecord, parseJson } from '@shared/json';
 import { OPENCLAW_MODEL_COMPAT_PLUGIN_ID, type OpenClawConfig } from '@shared/runtime';
 import { serializeForLog } from '../app/logSanitizer';
 import type { OpenClawConfigSyncResult } from '../engine';
-import { gwDiagTs } from '../engine/localTime';
 import { isServerKimiK3Candidate } from '../providers';
+import { syncManagedSessionStore } from './agents/managedSessions';
 import { modelCompatConfigChangeRequiresRestart, resolveModelCompatibility } from './compatibility/ownership';
 import { ensureExecApprovalDefaults } from './execApprovals';
 import { atomicWriteFile, readFileOrEmpty, toConfigText } from './files';
-import { syncManagedSessionStore } from './managedSessions';
 import { buildMinimalConfig } from './minimalConfig';
 import { OpenClawModelCatalog } from './providers/modelCatalog';
 import { buildCompleteAgentModelDefaults } from './providers/modelDefaults';

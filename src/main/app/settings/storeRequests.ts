@@ -6,14 +6,14 @@ import {
 } from '@shared/app/notificationSettings';
 import { normalizeBrowserWebAccessConfig } from '@shared/browser';
 import type { MainBridge } from '../../bridge';
-import { gwDiagTs } from '../../engine/localTime';
 import {
   classifyAppConfigChange,
   OpenClawConfigImpact,
   OpenClawConfigImpactReason,
   removeImpactDecisionReasons,
-} from '../../runtimeConfig/configImpact';
+} from '../../engine/apply/configImpact';
 import type { SqliteStore } from '../../storage';
+import { gwDiagTs } from '../log/localTime';
 import { usesSystemProxy } from './settingsWatcher';
 import type { EngineSettings } from './types';
 
@@ -75,12 +75,15 @@ function closeUnwantedNotifications(previous: Config, next: Config, notification
   }
 }
 
+/** Settings without providers hold no keys: what a new user's window stores first must not restart the gateway. */
+const withProviders = (config: Config) => ({ providers: {}, ...config });
+
 async function bringToRuntime(previous: Config, next: Config, engine: EngineSettings) {
   const browserAccess = (config: Config) => JSON.stringify(normalizeBrowserWebAccessConfig(config?.browserWebAccess));
   const browserAccessChanged = browserAccess(previous) !== browserAccess(next);
   const proxyChanged = usesSystemProxy(previous) !== usesSystemProxy(next);
 
-  const decision = classifyAppConfigChange(previous, next);
+  const decision = classifyAppConfigChange(withProviders(previous), withProviders(next));
   if (decision.reasons.includes(PROXY_REASON) && engine.getPhase() === 'running') {
     console.log('[OpenClaw] Deferred app_config sync to the system proxy watcher.');
     return;

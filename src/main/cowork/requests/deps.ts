@@ -1,7 +1,8 @@
 import type { EventEmitter } from 'node:events';
 import type { MainBridge } from '@main/bridge';
-import type { Engine, RuntimeModelRefs } from '@main/engine';
+import type { Engine } from '@main/engine';
 import type { AskUserAnswer } from '@main/mcp';
+import type { RuntimeModelRefs } from '@main/runtimeConfig';
 import type { SqliteStore } from '@main/storage';
 import type { CoworkRuntime } from '@main/turns';
 import type { CoworkForkCompactionSummary, CoworkGoal, CoworkRuntimeEvents } from '@shared/cowork/records';

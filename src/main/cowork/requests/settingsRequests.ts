@@ -1,4 +1,4 @@
-import { classifyCoworkConfigChange, OpenClawConfigImpact } from '@main/runtimeConfig/configImpact';
+import { classifyCoworkConfigChange, OpenClawConfigImpact } from '@main/engine/apply/configImpact';
 import { CoworkMemoryGuardLevel } from '@shared/cowork/enums';
 import type { CoworkConfig } from '@shared/cowork/records';
 import { ENGINE_NOT_READY_CODE } from '@shared/openclawEngine/records';

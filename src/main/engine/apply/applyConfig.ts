@@ -1,9 +1,9 @@
 import fs from 'node:fs';
+import { gwDiagTs } from '@main/app/log/localTime';
 import type { McpRuntime } from '@main/mcp';
 import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
 import type { AttachedAdapter } from '../attachedAdapter';
 import type { OpenClawEngineManager } from '../gateway/manager';
-import { gwDiagTs } from '../localTime';
 import type { OpenClawConfigApplyOptions, OpenClawConfigApplyResult, OpenClawConfigSync } from '../types';
 import type { ConfigDelivery } from './configDelivery';
 import { haveSecretsChanged } from './secretChanges';

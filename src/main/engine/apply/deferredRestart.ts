@@ -1,5 +1,5 @@
+import { gwDiagTs } from '@main/app/log/localTime';
 import { OPENCLAW_AGENT_TIMEOUT_SECONDS } from '@shared/runtime';
-import { gwDiagTs } from '../localTime';
 
 const DEFERRED_RESTART_POLL_MS = 1000;
 

@@ -1,6 +1,6 @@
 import fs from 'node:fs';
-import { collectReferencedEnvVarNames, pickReferencedSecretEnvVars } from '@main/runtimeConfig/openclawSecretEnv';
-import { gwDiagTs } from '../localTime';
+import { gwDiagTs } from '@main/app/log/localTime';
+import { collectReferencedEnvVarNames, pickReferencedSecretEnvVars } from './openclawSecretEnv';
 
 type Secrets = Record<string, string>;
 

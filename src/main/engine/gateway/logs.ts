@@ -1,8 +1,8 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { formatLocalDate, formatLocalTimestamp } from '@main/app/log/localTime';
 import { findFirstExisting } from '../files';
-import { formatLocalDate, formatLocalTimestamp } from '../localTime';
 
 const GATEWAY_LOG_RETENTION_DAYS = 3;
 const LEGACY_GATEWAY_LOG_FILE_NAME = 'gateway.log';

@@ -1,10 +1,10 @@
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { gwDiagTs } from '@main/app/log/localTime';
 import { OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclawEngine/records';
 import { resolveOpenClawEntry } from '../installation/entry';
 import type { OpenClawRuntimeMetadata } from '../installation/runtimeDirectory';
 import { ensureBundledCliShims } from '../installation/shims';
-import { gwDiagTs } from '../localTime';
 import { AutomaticRestart, GATEWAY_MAX_RESTART_ATTEMPTS } from './automaticRestart';
 import {
   buildOpenClawGatewayExecArgv,

@@ -12,7 +12,7 @@ import {
   type OpenClawModelEntry,
   type OpenClawProviderConfig,
 } from '@shared/runtime';
-import { parsePrimaryModelRef } from '../agentModelRefs';
+import { parsePrimaryModelRef } from '../agents/agentModelRefs';
 
 export type ProviderMap = Record<string, OpenClawProviderConfig>;
 /** Model reference to the profile that the model-compatibility plug-in serves it with. */

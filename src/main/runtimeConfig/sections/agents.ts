@@ -3,8 +3,8 @@ import { AgentId, DefaultAgentProfile } from '@shared/agents/constants';
 import { isValidAgentId } from '@shared/cowork/agentId';
 import type { CoworkAgent, CoworkConfig } from '@shared/cowork/records';
 import type { AgentConfig, AgentDefaults } from '@shared/runtime';
-import { buildAgentEntry, buildManagedAgentEntries } from '../agentEntries';
-import type { ProviderModelCatalog } from '../agentModelRefs';
+import { buildAgentEntry, buildManagedAgentEntries } from '../agents/agentEntries';
+import type { ProviderModelCatalog } from '../agents/agentModelRefs';
 import { envPlaceholder } from '../providers/descriptors';
 import type { AgentModelDefaults } from '../providers/modelDefaults';
 

@@ -1,6 +1,6 @@
 import { ProviderName } from '@shared/providers';
 import type { OpenClawProviderConfig } from '@shared/runtime';
-import type { ProviderModelCatalog } from '../agentModelRefs';
+import type { ProviderModelCatalog } from '../agents/agentModelRefs';
 import { resolveExplicitContextCacheDefault } from '../compatibility/contextCache';
 import { type ModelProfiles, sanitizeModelCustomParams } from '../compatibility/ownership';
 import { type AgentModelDefaults, mergeAgentModelDefault } from '../providers/modelDefaults';

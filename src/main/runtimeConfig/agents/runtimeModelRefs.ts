@@ -1,15 +1,11 @@
 import type { ApiConfigResolver } from '@main/providers';
-import {
-  type ProviderModelCatalog,
-  parsePrimaryModelRef,
-  resolveQualifiedAgentModelRef,
-} from '@main/runtimeConfig/agentModelRefs';
-import type { SelectionSurroundings } from '@main/runtimeConfig/providers/selection';
-import { buildRuntimeModels, resolveDefaultSelection } from '@main/runtimeConfig/sections/models';
 import { AgentId } from '@shared/agents/constants';
-import { isRecord } from '@shared/json';
+import { isRecord, parseJson } from '@shared/json';
 import { ProviderName } from '@shared/providers';
-import { readJsonFile } from './files';
+import { readFileOrEmpty } from '../files';
+import type { SelectionSurroundings } from '../providers/selection';
+import { buildRuntimeModels, resolveDefaultSelection, toModelCatalog } from '../sections/models';
+import { type ProviderModelCatalog, parsePrimaryModelRef, resolveQualifiedAgentModelRef } from './agentModelRefs';
 
 export interface RuntimeModelRefsDeps {
   apiConfig: ApiConfigResolver;
@@ -49,8 +45,7 @@ export class RuntimeModelRefs {
   }
 
   buildAvailableOpenClawProviders(): ProviderModelCatalog {
-    const { providers } = buildRuntimeModels(this.deps.apiConfig, this.deps.surroundings);
-    return Object.fromEntries(Object.entries(providers).map(([id, { models }]) => [id, idsOf(models)]));
+    return toModelCatalog(buildRuntimeModels(this.deps.apiConfig, this.deps.surroundings).providers);
   }
 
   /** The full name of a model; what cannot be told stays as it is. */
@@ -68,7 +63,7 @@ export class RuntimeModelRefs {
   openClawConfigHasServerModels(modelIds: string[]): boolean {
     const wanted = modelIds.map(id => id.trim()).filter(Boolean);
     if (!wanted.length) return true;
-    const config = readJsonFile(this.deps.getConfigPath());
+    const config = parseJson(readFileOrEmpty(this.deps.getConfigPath()));
     if (!isRecord(config)) {
       console.debug('[Auth:getModels] OpenClaw config inspection failed; scheduling model sync.');
       return false;

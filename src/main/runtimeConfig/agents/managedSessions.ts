@@ -7,14 +7,14 @@ import { isManagedSessionKey } from '@shared/cowork/sessionKeys';
 import { isRecord, parseJson } from '@shared/json';
 import { OpenClawProviderId } from '@shared/providers';
 import { agentSessionsDir, SESSIONS_FILE } from '@shared/runtime';
+import { atomicWriteFile, toConfigText } from '../files';
+import type { ProviderSelection } from '../providers/selection';
 import {
   type ProviderModelCatalog,
   parsePrimaryModelRef,
   resolveManagedSessionModelTarget,
   resolveQualifiedAgentModelRef,
 } from './agentModelRefs';
-import { atomicWriteFile, toConfigText } from './files';
-import type { ProviderSelection } from './providers/selection';
 
 type Entry = Record<string, unknown>;
 

@@ -4,7 +4,7 @@ import path from 'node:path';
 import { ApiConfigResolver, CoworkOpenAICompatProxy, ServerModels } from '@main/providers';
 import { SIGNED_OUT } from '@main/providers/types';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
-import { RuntimeModelRefs } from './modelRefs';
+import { RuntimeModelRefs } from './runtimeModelRefs';
 
 const directory = fs.mkdtempSync(path.join(os.tmpdir(), 'model-refs-'));
 const configPath = path.join(directory, 'openclaw.json');

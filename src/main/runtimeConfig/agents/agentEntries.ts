@@ -4,8 +4,8 @@ import { AgentId } from '@shared/agents/constants';
 import { isValidAgentId } from '@shared/cowork/agentId';
 import type { CoworkAgent } from '@shared/cowork/records';
 import type { AgentConfig } from '@shared/runtime';
+import { getAgentWorkspacePath } from '../workspace/paths';
 import { type ProviderModelCatalog, resolveQualifiedAgentModelRef } from './agentModelRefs';
-import { getAgentWorkspacePath } from './workspace/paths';
 
 export type AgentEntryInput = Pick<
   CoworkAgent,
