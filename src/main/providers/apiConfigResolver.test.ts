@@ -56,8 +56,8 @@ describe('the provider that the settings mean', () => {
     ],
     [
       'what is left beside broken entries',
-      { a: 'no record', b: provider(['m'], { baseUrl: 'not an address' }), c: provider(['m']) },
-      {},
+      { a: 'no record', b: provider(['m'], { baseUrl: 'not an address' }), c: provider(['m'], { displayName: 7 }) },
+      { defaultModel: 7 },
       { providerName: 'c', model: 'm' },
     ],
   ])('is %s', (_, providers, model, expected) => {
@@ -71,7 +71,7 @@ describe('the provider that the settings mean', () => {
     ['no address', { custom_0: provider(['m'], { baseUrl: '' }) }, {}, 'Provider custom_0 is missing base URL.'],
     [
       'no key where one is needed',
-      { anthropic: provider(['m'], { apiKey: ' ' }) },
+      { anthropic: provider(['m'], { apiKey: ' ', oauthAccessToken: 'of another provider' }) },
       {},
       'Provider anthropic requires API key for Anthropic-compatible mode.',
     ],

@@ -30,7 +30,7 @@ const XAI_BASE_URL = 'https://api.x.ai/v1';
 
 const environmentName = (providerName: string) => providerName.toUpperCase().replace(/[^A-Z0-9]/g, '_');
 
-const failed = (error: unknown): ApiConfigResolution => ({
+const failed = (error: unknown) => ({
   config: null,
   error: error instanceof Error ? error.message : String(error),
 });
@@ -98,7 +98,9 @@ export class ApiConfigResolver {
         providerMetadata,
       };
     } catch (error) {
-      return failed(error);
+      const failure = failed(error);
+      console.debug(`[ClaudeSettings] resolveRawApiConfig: ${this.explain(failure.error)}`);
+      return failure;
     }
   }
 
@@ -135,7 +137,7 @@ export class ApiConfigResolver {
     }
     const names = Object.keys(keys).filter(name => name !== 'SERVER');
     console.info(
-      `${gwDiagTs()} resolveAllProviderApiKeys: hasServer=${'SERVER' in keys} providers=[${names.join(', ')}]`,
+      `${gwDiagTs()} resolveAllProviderApiKeys: hasServer=${'SERVER' in keys} providers=[${names.join(',')}]`,
     );
     return keys;
   }
@@ -180,6 +182,17 @@ export class ApiConfigResolver {
       authType: config.authType,
       codingPlanEnabled: Boolean(config.codingPlanEnabled),
     };
+  }
+
+  /** What of the settings led to an error, for the log. */
+  private explain(error?: string): string {
+    const appConfig = this.appConfig();
+    if (!appConfig) return 'app_config not found in store';
+    const { providers, model } = appConfig;
+    return (
+      `no matched provider, error=${error}, providers=[${Object.keys(providers ?? {})}], ` +
+      `defaultModel=${model?.defaultModel}, defaultProvider=${model?.defaultModelProvider}`
+    );
   }
 
   private match(): ProviderMatch {

@@ -11,6 +11,7 @@ import {
   resolveStoredProviderApiKey,
   resolveStoredProviderBaseUrl,
   type StoredProvider,
+  text,
 } from './storedProviders';
 import type { AccountAccess, ProviderMetadata } from './types';
 
@@ -23,7 +24,7 @@ export interface ProviderMatch {
   metadata: ProviderMetadata;
 }
 
-export const hasOAuth = ({ config }: StoredProvider) => config.authType === ProviderAuthType.OAuth;
+const hasOAuth = ({ config }: StoredProvider) => config.authType === ProviderAuthType.OAuth;
 
 /** A key that the user typed goes before a sign-in that merely happens to exist. */
 export function shouldUseOpenAICodexOAuth(provider: StoredProvider, accounts: AccountAccess): boolean {
@@ -45,10 +46,10 @@ export function resolveMatchedProvider(
 ): ProviderMatch {
   const providers = readStoredProviders(appConfig, passOver).filter(({ config }) => config.enabled);
   const fallback = findFirstModel(providers);
-  const modelId = appConfig.model?.defaultModel?.trim() || fallback?.modelId;
+  const modelId = text(appConfig.model?.defaultModel).trim() || fallback?.modelId;
   if (!modelId) throw new Error('No available model configured in enabled providers.');
 
-  const preferred = appConfig.model?.defaultModelProvider?.trim();
+  const preferred = text(appConfig.model?.defaultModelProvider).trim();
   if (preferred === ProviderName.CrubelaiServer) {
     const match = tryCrubelaiServerFallback(modelId, accounts, serverModels);
     if (match) return match;
@@ -81,7 +82,8 @@ function describe(stored: StoredProvider, modelId: string, accounts: AccountAcce
     ? { name, config: { ...stored.config, authType: ProviderAuthType.OAuth } }
     : { name, config: stored.config };
 
-  if (shouldUseMinimaxOAuth(provider) && !provider.config.oauthAccessToken) {
+  const { oauthAccessToken } = provider.config;
+  if (shouldUseMinimaxOAuth(provider) && !oauthAccessToken) {
     throw new Error('MiniMax OAuth mode selected but login not completed.');
   }
   if (shouldUseXaiOAuth(provider) && !accounts.hasXaiOAuthCredential()) {
@@ -89,7 +91,8 @@ function describe(stored: StoredProvider, modelId: string, accounts: AccountAcce
   }
   const { baseURL, apiFormat } = resolveEndpoint(provider);
   if (!baseURL) throw new Error(`Provider ${name} is missing base URL.`);
-  const signedIn = codexSignIn || shouldUseXaiOAuth(provider) || Boolean(provider.config.oauthAccessToken?.trim());
+  const signedIn =
+    codexSignIn || shouldUseXaiOAuth(provider) || (shouldUseMinimaxOAuth(provider) && oauthAccessToken?.trim());
   const key = resolveStoredProviderApiKey(provider, accounts.resolveCredentialRef);
   if (apiFormat === 'anthropic' && providerRequiresApiKey(name) && !key && !signedIn) {
     throw new Error(`Provider ${name} requires API key for Anthropic-compatible mode.`);

@@ -43,14 +43,13 @@ const KIMI_K3_SERVER_MODEL_IDS: ReadonlySet<string> = new Set(['kimik3', 'moonsh
 
 const sameText = (value: string | undefined, wanted: string) => value?.trim().toLowerCase() === wanted;
 
-export function isServerKimiK3Candidate({ modelId, provider, modelName }: ServerModelMetadata): boolean {
-  if (KIMI_K3_SERVER_MODEL_IDS.has(normalizeModelIdForComparison(modelId))) return true;
-  return sameText(provider, 'moonshot') && normalizeModelIdForComparison(modelName ?? '') === 'kimik3';
-}
-
 /** Whether a bare id names one of the account's Kimi K3 models, also before their list has arrived. */
-export function isKnownPackageKimiK3ModelId(modelId: string): boolean {
-  return KIMI_K3_SERVER_MODEL_IDS.has(normalizeModelIdForComparison(modelId));
+export const isKnownPackageKimiK3ModelId = (modelId: string) =>
+  KIMI_K3_SERVER_MODEL_IDS.has(normalizeModelIdForComparison(modelId));
+
+export function isServerKimiK3Candidate({ modelId, provider, modelName }: ServerModelMetadata): boolean {
+  if (isKnownPackageKimiK3ModelId(modelId)) return true;
+  return sameText(provider, 'moonshot') && normalizeModelIdForComparison(modelName ?? '') === 'kimik3';
 }
 
 /** The models that come with the user's account: the last list the account service gave, in its order. */
@@ -95,8 +94,9 @@ export class ServerModels {
   /** Whether a turn may run on this model. */
   evaluateServerModelRunGate(modelId: string): ServerModelRunGateResult {
     const metadata = this.getServerModelMetadata(modelId);
-    const reason = metadata ? this.refusal(metadata) : ServerModelRunGateReason.MetadataMissing;
-    return reason || !metadata ? { allowed: false, reason: reason! } : { allowed: true, metadata };
+    if (!metadata) return { allowed: false, reason: ServerModelRunGateReason.MetadataMissing };
+    const reason = this.refusal(metadata);
+    return reason ? { allowed: false, reason } : { allowed: true, metadata };
   }
 
   /** The account's models as a provider's model list, the requested one always among them. */

@@ -12,7 +12,7 @@ export interface StoredProvider {
   config: ProviderConfig & { models: ProviderModel[] };
 }
 
-const text = (value: unknown) => (typeof value === 'string' ? value : '');
+export const text = (value: unknown) => (typeof value === 'string' ? value : '');
 
 /** The user's providers in stored order. What has the wrong form is passed over and named. */
 export function readStoredProviders(
@@ -46,6 +46,9 @@ function readProvider(name: string, stored: Record<string, unknown>, passOver: (
     enabled: Boolean(stored.enabled),
     apiKey: text(stored.apiKey),
     baseUrl,
+    oauthAccessToken: text(stored.oauthAccessToken),
+    oauthBaseUrl: text(stored.oauthBaseUrl),
+    displayName: text(stored.displayName),
     models,
   };
 }

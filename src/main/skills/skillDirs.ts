@@ -14,14 +14,3 @@ export function listSkillDirs(root: string): string[] {
   }
   return names.map(name => path.join(root, name)).filter(hasDefinition);
 }
-
-/** Compares dotted numbers; what follows a number in its piece does not count. */
-export function compareVersions(a: string, b: string): number {
-  const [left, right] = [a, b].map(version => version.split('.').map(piece => Number.parseInt(piece, 10) || 0));
-  const length = Math.max(left!.length, right!.length);
-  for (let index = 0; index < length; index++) {
-    const difference = (left![index] ?? 0) - (right![index] ?? 0);
-    if (difference) return Math.sign(difference);
-  }
-  return 0;
-}

@@ -2,7 +2,6 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { compareVersions } from './skillDirs';
 import { SkillManager } from './skillManager';
 
 let root: string;
@@ -65,10 +64,3 @@ it('hides the computer-use skill until its kit is installed', () => {
   kitInstalled = true;
   expect(manager().listSkills()).toHaveLength(1);
 });
-
-it.each([
-  ['1.2', '1.2.0', 0],
-  ['1.10', '1.9', 1],
-  ['2.0.0-beta', '2.0.0', 0],
-  ['0.9', '1', -1],
-])('compares version %s with %s', (a, b, expected) => expect(compareVersions(a, b)).toBe(expected));

@@ -60,12 +60,6 @@ export class SkillManager {
     return this.listSkills();
   }
 
-  resolveSkillDir(skillId: string): string {
-    const skill = this.listSkills().find(({ id }) => id === skillId);
-    if (!skill) throw new Error('Skill not found');
-    return path.dirname(skill.skillPath);
-  }
-
   listBuiltInSkillIds(): Set<string> {
     const { bundledRoot } = this.deps;
     const declared = readSkillsConfig(bundledRoot);
@@ -78,7 +72,9 @@ export class SkillManager {
     const stored = this.deps.getStore().get(SKILLS_STATE_KEY);
     if (!Array.isArray(stored)) return isRecord(stored) ? (stored as SkillEnabledStateMap) : {};
     // Earlier versions kept the whole records.
-    const converted = Object.fromEntries(stored.map(({ id, enabled }) => [id, { enabled }]));
+    const converted = Object.fromEntries(
+      stored.filter(isRecord).map(({ id, enabled }) => [id, { enabled: enabled === true }]),
+    );
     this.deps.getStore().set(SKILLS_STATE_KEY, converted);
     return converted;
   }

@@ -2,10 +2,11 @@ import { timingSafeEqual } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { serializeForLog, truncateForLog } from '@main/app/logSanitizer';
+import { readRequestBody } from '@main/bridge/requestBody';
 import { isRecord } from '@shared/json';
 import type { AskUserAnswer, AskUserRequest, MediaGenerationHandler, MediaGenerationToolRequest } from '../types';
+import { answerJson } from './answerJson';
 import { PendingQuestions } from './pendingQuestions';
-import { answerJson, readBody } from './requestBody';
 
 const ASK_USER_PATH = '/askuser';
 const MEDIA_PATH = '/media-generation/tool';
@@ -21,6 +22,9 @@ const METHOD = { DEBUG: 'log', INFO: 'log', WARN: 'warn', ERROR: 'error' } as co
 const log = (level: Level, message: string) => console[METHOD[level]](`[AskUser:HTTP][${level}] ${message}`);
 
 const errorText = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+const readJson = async (request: IncomingMessage, limitBytes: number) =>
+  JSON.parse((await readRequestBody(request, limitBytes)).toString());
 
 const mediaError = (text: string) => ({ content: [{ type: 'text', text }], isError: true });
 
@@ -126,7 +130,7 @@ export class McpBridgeServer {
 
   private async handleQuestion(request: IncomingMessage, response: ServerResponse): Promise<void> {
     try {
-      const { questions, sessionKey } = JSON.parse(await readBody(request, QUESTION_MAX_BYTES));
+      const { questions, sessionKey } = await readJson(request, QUESTION_MAX_BYTES);
       const count = Array.isArray(questions) ? questions.length : 0;
       log('INFO', `AskUser request received, questions=${count}`);
       if (count === 0) return answerJson(request, response, 400, { error: 'Missing or empty "questions" field' });
@@ -141,7 +145,7 @@ export class McpBridgeServer {
   private async handleMedia(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const startedAt = Date.now();
     try {
-      const body = JSON.parse(await readBody(request, MEDIA_MAX_BYTES)) as MediaGenerationToolRequest;
+      const body = (await readJson(request, MEDIA_MAX_BYTES)) as MediaGenerationToolRequest;
       log('INFO', describeMediaRequest(body));
       if (!body.tool || !body.context?.sessionKey) {
         return answerJson(request, response, 400, mediaError('Missing tool or context.sessionKey'));
