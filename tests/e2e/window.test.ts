@@ -15,7 +15,8 @@ const BROWSER_ARGS = [...JSON.parse(OPEN_TO_TESTS), '--screen-info={1920x1080}']
 let workbench: Workbench;
 
 beforeEach(async () => {
-  workbench = await startWorkbench({ env: { CRUBELAI_BROWSER_ARGS: JSON.stringify(BROWSER_ARGS) } });
+  const env = { CRUBELAI_BROWSER_ARGS: JSON.stringify(BROWSER_ARGS), LC_ALL: 'zh_CN.UTF-8' };
+  workbench = await startWorkbench({ env });
 });
 afterEach(() => workbench.kill());
 
@@ -55,7 +56,10 @@ async function versionInNewWindow() {
 }
 const closeWindow = async () => (await workbench.page.createCDPSession()).send('Page.close').catch(() => {});
 
+const get = (key: string) => workbench.page.evaluate(name => window.desktopBridge.store.get(name), key);
+
 test('language, theme and place are as they were left', async () => {
+  expect(await get('app_config')).toMatchObject({ language: 'zh', theme: 'light' });
   const bounds = { left: 40, top: 30, width: 900, height: 650 };
   const session = await workbench.page.createCDPSession();
   const { windowId } = await session.send('Browser.getWindowForTarget');
@@ -65,11 +69,12 @@ test('language, theme and place are as they were left', async () => {
     await window.desktopBridge.store.set('app_config', { ...config, language: 'en', theme: 'dark' });
   });
   await workbench.page.reload();
-  await workbench.page.waitForSelector('html.dark');
+  await workbench.page.waitForSelector('html.dark[lang=en]');
+  const isNoted = async () => ((await get('app_window_state')) as { width?: number } | undefined)?.width === 900;
+  await until(isNoted, 'the new place');
 
   await workbench.restart();
-  expect(await workbench.page.evaluate(() => document.documentElement.classList.contains('dark'))).toBe(true);
-  expect(await workbench.page.evaluate(() => localStorage.getItem('crubel-language'))).toBe('en');
+  await workbench.page.waitForSelector('html.dark[lang=en]');
   const again = await workbench.page.createCDPSession();
   expect((await again.send('Browser.getWindowForTarget')).bounds).toMatchObject(bounds);
 });

@@ -78,6 +78,11 @@ export class Workbench {
     this.#browser = await connectToBrowser(this.userData);
     const page = await findWindowPage(this.#browser);
     await page.waitForFunction(() => document.readyState === 'complete' && 'desktopBridge' in window);
+    // The window completes the settings at a first start. It would write over what a test stores meanwhile.
+    await page.waitForFunction(async () => {
+      const settings = (await window.desktopBridge.store.get('app_config')) as { language_initialized?: boolean };
+      return settings?.language_initialized;
+    });
     return page;
   }
 }

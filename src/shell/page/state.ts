@@ -7,12 +7,12 @@ export function reportWindowState(changed: () => void): void {
 
   for (const name of ['focus', 'blur', 'resize']) addEventListener(name, changed);
 
-  // No event tells of a move.
+  // No event tells of a move. The first look also tells what changed before this page was there.
   let position = '';
   let timer: ReturnType<typeof setInterval> | undefined;
   const look = () => {
     const now = `${screenX},${screenY}`;
-    if (position && now !== position) changed();
+    if (now !== position) changed();
     position = now;
   };
   const watchWhileVisible = () => {

@@ -126,6 +126,12 @@ test.each<[string, string, object, string[]]>([
     ['sync "app-config-change" true'],
   ],
   ['models', 'ready', { model: { defaultModel: 'a' } }, ['sync "app-config-change" false']],
+  [
+    'the first settings of a new user: nothing to restart for',
+    'running',
+    { providers: { openai: { enabled: false, apiKey: '' } } },
+    ['sync "app-config-change" false'],
+  ],
   ['a theme', 'running', { theme: 'dark' }, []],
 ])('%s', async (_name, currentPhase, config, expected) => {
   phase = currentPhase;
