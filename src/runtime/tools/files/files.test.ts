@@ -92,6 +92,18 @@ describe('read', () => {
     expect((await run.call('read', { path: '~' })).text).toContain(`${homedir()} is a directory`);
   });
 
+  it('shows a huge image whole', async () => {
+    const own = await startToolRun({ config: { agents: { defaults: { mediaMaxMb: 30 } } } });
+    const size = 17 * 1024 * 1024;
+    writeFileSync(
+      join(own.cwd, 'huge.png'),
+      Buffer.concat([Buffer.from('89504e470d0a1a0a', 'hex'), Buffer.alloc(size - 8)]),
+    );
+    const { content } = await own.call('read', { path: 'huge.png' });
+    expect(content[1]).toMatchObject({ type: 'image', data: { length: size } });
+    await own.end();
+  });
+
   it('gives images only to models that see, whatever the file is called', async () => {
     const png = Buffer.concat([Buffer.from([0x89, 0x50, 0x4e, 0x47, 13, 10, 26, 10]), Buffer.alloc(20)]);
     put('shot.txt', png);

@@ -1,4 +1,4 @@
-import type { FileHandle } from 'node:fs/promises';
+import { type FileHandle, open } from 'node:fs/promises';
 
 const CHUNK_BYTES = 1024 * 1024;
 const LINE_FEED = 10;
@@ -7,19 +7,27 @@ const LINE_FEED = 10;
  * The bytes of a file from line `from` on (numbered from 1), at most `most`, without holding more than a chunk of
  * what comes before. Fewer lines give an empty buffer.
  */
-export async function bytesFromLine(
-  handle: FileHandle,
-  from: number,
-  most: number,
-  stopped: AbortSignal,
-): Promise<Buffer> {
-  const chunk = Buffer.alloc(CHUNK_BYTES);
-  let toSkip = from - 1;
+export async function bytesFromLine(path: string, from: number, most: number, stopped: AbortSignal): Promise<Buffer> {
+  const handle = await open(path);
+  try {
+    const position = await startOfLine(handle, from, stopped);
+    const wanted = Buffer.alloc(most);
+    const { bytesRead } = await handle.read(wanted, 0, most, position);
+    return wanted.subarray(0, bytesRead);
+  } finally {
+    await handle.close();
+  }
+}
+
+async function startOfLine(handle: FileHandle, line: number, stopped: AbortSignal): Promise<number> {
+  let toSkip = line - 1;
   let position = 0;
+  if (!toSkip) return position;
+  const chunk = Buffer.alloc(CHUNK_BYTES);
   while (toSkip > 0) {
     stopped.throwIfAborted();
     const { bytesRead } = await handle.read(chunk, 0, CHUNK_BYTES, position);
-    if (!bytesRead) return Buffer.alloc(0);
+    if (!bytesRead) return position;
     let at = 0;
     while (toSkip > 0) {
       const lineFeed = chunk.indexOf(LINE_FEED, at);
@@ -32,7 +40,5 @@ export async function bytesFromLine(
     }
     position += at;
   }
-  const wanted = Buffer.alloc(most);
-  const { bytesRead } = await handle.read(wanted, 0, most, position);
-  return wanted.subarray(0, bytesRead);
+  return position;
 }

@@ -1,5 +1,5 @@
-import type { Stats } from 'node:fs';
-import { type FileHandle, open, readdir, stat } from 'node:fs/promises';
+import { readFileSync, realpathSync, type Stats } from 'node:fs';
+import { readdir, readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { RuntimeTool } from '@shared/runtime';
 import { failure, textResult } from '../results';
@@ -9,10 +9,11 @@ import { bytesFromLine } from './findLines';
 import { imageTypeOf } from './imageType';
 import { MAX_CHARS, MAX_LINES, type Page, pageOf } from './page';
 import { resolvePath, shownPath } from './paths';
-import { targetOf } from './replaceFile';
 import type { SeenFiles } from './seenFiles';
 import { decodeText, looksBinary, wholeCharacters } from './text';
 
+/** The disk has answered a moment ago, so this much comes sooner than another thread could be asked for it. */
+const AT_ONCE_BYTES = 256 * 1024;
 /** Larger files are searched for the wanted lines and never held whole. */
 const WHOLE_FILE_BYTES = 16 * 1024 * 1024;
 /** Room for a page of the widest characters. */
@@ -45,12 +46,12 @@ export function createReadTool(seen: SeenFiles, maxImageBytes: number): Tool {
       const path = resolvePath(input.path, context.cwd);
       const shown = shownPath(path, context.cwd);
       try {
-        const [stats, target] = await Promise.all([stat(path), targetOf(path)]);
+        const stats = await stat(path);
         if (stats.isDirectory()) return await listDirectory(path, shown);
         // Pipes and devices may never end, or never begin.
         if (!stats.isFile()) return failure(`${shown} is a ${specialKind(stats)}, which cannot be read.`);
         const result = await readContent(path, stats, input, { shown, maxImageBytes, context });
-        if (!result.isError) seen.see(context.sessionKey, target, stats);
+        if (!result.isError) seen.see(context.sessionKey, realpathSync.native(path), stats);
         return result;
       } catch (error) {
         return failure(await fileFailure(error as NodeJS.ErrnoException, path, shown));
@@ -80,55 +81,43 @@ async function readContent(
   { offset = 1, limit }: ReadInput,
   { shown, maxImageBytes, context }: { shown: string; maxImageBytes: number; context: ToolContext },
 ): Promise<ToolResult> {
-  const handle = await open(path);
-  try {
-    const whole = stats.size <= WHOLE_FILE_BYTES;
-    const start = whole
-      ? await readWhole(handle, stats.size)
-      : await bytesFromLine(handle, 1, PAGE_BYTES, context.stopped);
-    const imageType = imageTypeOf(start);
-    if (imageType) {
-      if (!context.seesImages) {
-        return textResult(
-          `${shown} is an image (${imageType}, ${stats.size} bytes); this model cannot look at images.`,
-        );
-      }
-      if (stats.size > maxImageBytes) {
-        return failure(
-          `${shown} is an image of ${stats.size} bytes; at most ${maxImageBytes} can be shown. Scale it down.`,
-        );
-      }
-      return {
-        content: [
-          { type: 'text', text: shown },
-          { type: 'image', name: basename(path), mimeType: imageType, data: start },
-        ],
-      };
+  const { stopped, seesImages } = context;
+  const whole = stats.size <= WHOLE_FILE_BYTES;
+  const start = whole ? await readWhole(path, stats.size, stopped) : await bytesFromLine(path, 1, PAGE_BYTES, stopped);
+  const imageType = imageTypeOf(start);
+  if (imageType) {
+    if (!seesImages) {
+      return textResult(`${shown} is an image (${imageType}, ${stats.size} bytes); this model cannot look at images.`);
     }
-    if (looksBinary(start)) {
-      return failure(`${shown} is a binary file of ${stats.size} bytes. Use a command that knows its format.`);
+    if (stats.size > maxImageBytes) {
+      return failure(
+        `${shown} is an image of ${stats.size} bytes; at most ${maxImageBytes} can be shown. Scale it down.`,
+      );
     }
-    if (whole) {
-      const { text, encoding } = decodeText(start);
-      return pageResult(pageOf(text, offset, limit), encoding);
-    }
-
-    const bytes = offset === 1 ? start : await bytesFromLine(handle, offset, PAGE_BYTES, context.stopped);
-    const { text, encoding } = decodeText(wholeCharacters(bytes));
-    const page = pageOf(text, 1, limit);
-    return pageResult({ ...page, from: offset, to: offset - 1 + page.to, totalLines: undefined }, encoding);
-  } finally {
-    // Nobody has to wait for it.
-    handle.close().catch(() => {});
+    return {
+      content: [
+        { type: 'text', text: shown },
+        { type: 'image', name: basename(path), mimeType: imageType, data: whole ? start : await readFile(path) },
+      ],
+    };
   }
+  if (looksBinary(start)) {
+    return failure(`${shown} is a binary file of ${stats.size} bytes. Use a command that knows its format.`);
+  }
+  if (whole) {
+    const { text, encoding } = decodeText(start);
+    return pageResult(pageOf(text, offset, limit), encoding);
+  }
+
+  const bytes = offset === 1 ? start : await bytesFromLine(path, offset, PAGE_BYTES, stopped);
+  const { text, encoding } = decodeText(wholeCharacters(bytes));
+  const page = pageOf(text, 1, limit);
+  return pageResult({ ...page, from: offset, to: offset - 1 + page.to, totalLines: undefined }, encoding);
 }
 
-/** One step where the size still holds; reading to an unknown end takes three. */
-async function readWhole(handle: FileHandle, size: number): Promise<Buffer> {
-  const bytes = Buffer.allocUnsafe(size + 1);
-  const { bytesRead } = await handle.read(bytes, 0, size + 1, 0);
-  return bytesRead === size ? bytes.subarray(0, size) : handle.readFile();
-}
+/** Some files of the system say that they are empty, and may keep a reader waiting. */
+const readWhole = async (path: string, size: number, signal: AbortSignal) =>
+  size > 0 && size <= AT_ONCE_BYTES ? readFileSync(path) : readFile(path, { signal });
 
 /** `totalLines` is left out where counting them would mean reading the whole of a huge file. */
 function pageResult(page: Omit<Page, 'totalLines'> & { totalLines?: number }, encoding: string): ToolResult {
