@@ -74,6 +74,13 @@ export async function startRuntime(providerUrl, home = temporaryFolder()) {
     state,
     pid: child.pid,
     client,
+    /** What a client of the program's own needs to come here. */
+    connection: {
+      url: `ws://127.0.0.1:${port}`,
+      token,
+      stateDir: state,
+      clientEntryPath: join(runtime, 'dist/plugin-sdk/gateway-runtime.js'),
+    },
     heard,
     /** Sends a message in a session of its own; gives the session's key. */
     async send(message) {

@@ -1,4 +1,3 @@
-import { hasText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 
 /** Where texts lie in a message, and where more of them are nested. */
@@ -11,7 +10,7 @@ const REASONING_FIELDS = ['reasoning_content', 'reasoning', 'reasoning_text'];
 
 /** The visible texts of a value, trimmed, in document order. */
 export function textChunks(value: unknown, shape: MessageShape): string[] {
-  if (typeof value === 'string') return hasText(value) ? [value.trim()] : [];
+  if (typeof value === 'string') return [value.trim()].filter(Boolean);
   if (Array.isArray(value)) return value.flatMap(item => textChunks(item, shape));
   if (!isRecord(value)) return [];
   return [
@@ -34,6 +33,6 @@ export function thinkingChunks(value: unknown, shape: MessageShape): string[] {
 function trimmedFields(record: Record<string, unknown>, fields: string[]): string[] {
   return fields
     .map(field => record[field])
-    .filter(hasText)
-    .map(text => text.trim());
+    .map(value => (typeof value === 'string' ? value.trim() : ''))
+    .filter(Boolean);
 }

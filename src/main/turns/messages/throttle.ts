@@ -12,31 +12,32 @@ export interface ThrottleDeps {
   isStreaming(sessionId: string, messageId: string): boolean;
 }
 
+/** The runtime sends at the same pace. A timer for the rest of an interval would cost more than being early. */
+const NEARLY_MS = 5;
+
 /** The first call of an interval acts at once, the last one at its end; those between them are superseded. */
 class Throttle {
   private readonly lastAt = new Map<string, number>();
-  private readonly timers = new Map<string, NodeJS.Timeout>();
+  private readonly pending = new Map<string, { timer: NodeJS.Timeout; act: () => void }>();
 
   constructor(private readonly intervalMs: number) {}
 
   run(id: string, act: () => void): void {
-    const elapsed = Date.now() - (this.lastAt.get(id) ?? 0);
-    this.cancel(id);
-    if (elapsed >= this.intervalMs) {
+    const waiting = this.pending.get(id);
+    const rest = this.intervalMs - (Date.now() - (this.lastAt.get(id) ?? 0));
+    if (rest <= NEARLY_MS) {
+      this.cancel(id);
       this.lastAt.set(id, Date.now());
       act();
-      return;
+    } else if (waiting) {
+      waiting.act = act;
+    } else {
+      this.pending.set(id, { act, timer: setTimeout(() => this.actNow(id), rest) });
     }
-    const timer = setTimeout(() => {
-      this.timers.delete(id);
-      this.lastAt.set(id, Date.now());
-      guarded('a delayed update of a message', act);
-    }, this.intervalMs - elapsed);
-    this.timers.set(id, timer);
   }
 
   isPending(id: string): boolean {
-    return this.timers.has(id);
+    return this.pending.has(id);
   }
 
   /** Counts as an update: the next one waits a full interval. */
@@ -46,8 +47,8 @@ class Throttle {
   }
 
   cancel(id: string): void {
-    clearTimeout(this.timers.get(id));
-    this.timers.delete(id);
+    clearTimeout(this.pending.get(id)?.timer);
+    this.pending.delete(id);
   }
 
   forget(id: string): void {
@@ -56,8 +57,15 @@ class Throttle {
   }
 
   forgetAll(): void {
-    for (const id of [...this.timers.keys()]) this.cancel(id);
+    for (const id of [...this.pending.keys()]) this.cancel(id);
     this.lastAt.clear();
+  }
+
+  private actNow(id: string): void {
+    const waiting = this.pending.get(id);
+    this.pending.delete(id);
+    this.lastAt.set(id, Date.now());
+    if (waiting) guarded('a delayed update of a message', waiting.act);
   }
 }
 

@@ -1,0 +1,264 @@
+// Turns of sessions: the way of a prompt to the provider, a long answer that streams, many tool calls, many turns.
+// Against the same messages without anything kept or shown.
+import { spawn } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
+import Database from 'better-sqlite3';
+import { compare, median, timed } from './support/compare.mjs';
+import { startRuntime } from './support/runtime.mjs';
+import { loadSources, temporaryFolder } from './support/sources.mjs';
+
+const sources = await loadSources(`
+  export { startScriptedModel } from '@support/scriptedModel';
+  export { ScriptedGateway, GatewayClient } from '@support/scriptedGateway';
+  export { bindCoworkRuntimeForwarder, CoworkStore, registerCoworkHandlers, WaitingPermissions } from '@main/cowork';
+  export { CoworkEngineRouter, OpenClawRuntimeAdapter } from '@main/turns';
+  export { ensureSchema } from '@main/storage';
+  export { buildOpenClawLocalTimeContextPrompt } from '@main/sync';
+`);
+
+// The program's own lines begin with their area in brackets.
+const print = console.log;
+for (const method of ['log', 'info', 'debug', 'warn']) {
+  console[method] = (text, ...more) => String(text).startsWith('[') || print(text, ...more);
+}
+
+/** Takes in what a window would get. */
+const page = spawn('cat', { stdio: ['pipe', 'ignore', 'ignore'] });
+const sendToWindows = (channel, payload) => page.stdin.write(JSON.stringify({ channel, payload }));
+
+/** Everything between the window's requests and a gateway, over a database file. */
+function openWorkbench({ url, token, stateDir, clientEntryPath }) {
+  const db = new Database(join(temporaryFolder(), 'bench.sqlite'));
+  db.pragma('journal_mode = WAL');
+  db.pragma('synchronous = NORMAL');
+  sources.ensureSchema(db);
+  const store = new sources.CoworkStore(db);
+  const status = { phase: 'running', version: '1' };
+  const engine = {
+    getStatus: () => status,
+    startGateway: async () => status,
+    onStatus: () => () => {},
+    getGatewayConnectionInfo: () => ({ url, token, clientEntryPath, generation: 1, version: '1', port: 1 }),
+    getLastGatewayFailure: () => null,
+    getStateDir: () => stateDir,
+  };
+  const handlers = new Map();
+  const bridge = { sendToWindows, registerHandler: (channel, handler) => handlers.set(channel, handler) };
+  const runtime = new sources.OpenClawRuntimeAdapter(store, engine, {
+    appVersion: '1',
+    normalizeModelRef: reference => reference,
+    bridge,
+  });
+  const router = new sources.CoworkEngineRouter({ getCurrentEngine: () => 'openclaw', openclawRuntime: runtime });
+  const deps = {
+    bridge,
+    router,
+    permissions: new sources.WaitingPermissions(bridge),
+    getCoworkStore: () => store,
+    engine: { ensureOpenClawRunningForCowork: async () => status, getOpenClawEngineManager: () => engine },
+    modelRefs: { resolveCoworkRunModelRef: () => 'test/model', shouldRefreshServerQuotaForSession: () => false },
+    getIMGatewayManager: () => null,
+    buildScheduledTaskEnginePrompt: () => '',
+  };
+  sources.bindCoworkRuntimeForwarder(deps);
+  sources.registerCoworkHandlers(deps);
+  return {
+    runtime,
+    createSession: cwd => store.createSession('Bench', cwd).id,
+    ask: (channel, request) => handlers.get(channel)({}, request),
+    ended: sessionId =>
+      new Promise(done => {
+        const hear = id => {
+          if (id !== sessionId) return;
+          router.off('complete', hear);
+          done();
+        };
+        router.on('complete', hear);
+      }),
+  };
+}
+
+async function measurePrompt() {
+  const model = await sources.startScriptedModel();
+  const gateway = await startRuntime(model.url);
+  const workbench = openWorkbench(gateway.connection);
+  const sessionId = workbench.createSession(gateway.folder);
+  const sessionKey = `agent:main:crubelai:${randomUUID()}`;
+  const reached = async (send, ended) => {
+    model.play('Yes.');
+    const time = await timed(async () => {
+      await Promise.all([model.requested(model.requests.length + 1), send()]);
+    });
+    await ended;
+    return time;
+  };
+  await compare({
+    name: 'prompt to the provider',
+    limit: 1.3,
+    rounds: 31,
+    ours: () =>
+      reached(
+        () => workbench.ask('cowork:session:continue', { sessionId, prompt: 'Are you there?' }),
+        workbench.ended(sessionId),
+      ),
+    bare: () =>
+      reached(
+        () =>
+          gateway.client.request('chat.send', {
+            sessionKey,
+            message: `${sources.buildOpenClawLocalTimeContextPrompt()}\n\nAre you there?`,
+            idempotencyKey: randomUUID(),
+            deliver: false,
+            cwd: gateway.folder,
+          }),
+        gateway.heard(frame => frame.event === 'chat' && frame.payload.sessionKey === sessionKey),
+      ),
+  });
+  workbench.runtime.disconnectGatewayClient();
+  await gateway.stop();
+  await model.stop();
+}
+
+/** A run whose every event the measurement plays itself. */
+function openScriptedRun() {
+  const gateway = new sources.ScriptedGateway();
+  const workbench = openWorkbench({
+    url: gateway.url,
+    token: 'token',
+    stateDir: temporaryFolder(),
+    clientEntryPath: sources.ScriptedGateway.modulePath,
+  });
+  const sessionId = workbench.createSession(process.cwd());
+
+  return {
+    sessionId,
+    workbench,
+    async begin() {
+      const count = gateway.asked('chat.send').length;
+      await workbench.ask('cowork:session:continue', { sessionId, prompt: 'Go on.' });
+      while (gateway.asked('chat.send').length === count) await sleep(1);
+      const { sessionKey, idempotencyKey: runId } = gateway.asked('chat.send').at(-1).params;
+      gateway.requests.length = 0;
+      await sleep(1);
+      const agent = (stream, data) => gateway.raise('agent', { runId, sessionKey, stream, data });
+      agent('lifecycle', { phase: 'start' });
+      return {
+        agent,
+        async end(text) {
+          const ended = workbench.ended(sessionId);
+          const message = { role: 'assistant', content: [{ type: 'text', text }], timestamp: Date.now() };
+          gateway.raise('chat', { runId, sessionKey, state: 'final', message });
+          agent('lifecycle', { phase: 'end' });
+          await ended;
+        },
+      };
+    },
+  };
+}
+
+const cpu = () => {
+  const { user, system } = process.cpuUsage();
+  return (user + system) / 1_000;
+};
+
+async function measureStreaming() {
+  const STREAM_MS = 10_000;
+  const answer = 'Some words of the answer. '.repeat(4_000).slice(0, 100_000);
+  // As the runtime paces them: at most every 50 ms, and not sooner than 1 ms for each 500 characters.
+  const frames = [];
+  for (let at = 0; at < STREAM_MS; ) {
+    const text = answer.slice(0, Math.ceil((at / STREAM_MS) * answer.length) + 10);
+    frames.push({ at, text: JSON.stringify({ text, call: 1 }) });
+    at += Math.max(50, text.length / 500);
+  }
+  async function play(take) {
+    const begun = performance.now();
+    for (const { at, text } of frames) {
+      await sleep(begun + at - performance.now());
+      take(JSON.parse(text));
+    }
+  }
+  const run = openScriptedRun();
+  const db = new Database(join(temporaryFolder(), 'bare.sqlite'));
+  db.exec('CREATE TABLE answers (text TEXT)');
+  await compare({
+    name: 'processor time for an answer of 100 KB',
+    limit: 1.5,
+    rounds: 3,
+    async ours() {
+      const turn = await run.begin();
+      const before = cpu();
+      await play(data => turn.agent('assistant', data));
+      const used = cpu() - before;
+      await turn.end(answer);
+      return used;
+    },
+    async bare() {
+      const before = cpu();
+      await play(({ text }) => sendToWindows('text', text));
+      db.prepare('INSERT INTO answers VALUES (?)').run(answer);
+      return cpu() - before;
+    },
+  });
+}
+
+async function measureToolCalls() {
+  const run = openScriptedRun();
+  const turn = await run.begin();
+  const output = 'x'.repeat(50_000);
+  const costs = [];
+  for (let call = 0; call < 1_000; call++) {
+    const common = { call, toolCallId: `call-${call}`, name: 'read', args: { path: 'a.txt' } };
+    const before = cpu();
+    turn.agent('tool', { ...common, phase: 'start' });
+    turn.agent('tool', { ...common, phase: 'result', result: { content: [{ type: 'text', text: output }] } });
+    await new Promise(setImmediate);
+    costs.push(cpu() - before);
+  }
+  await turn.end('Done.');
+  // The first calls also pay for code that is still cold.
+  report(
+    'processor time per tool call, the last 100 of 1,000',
+    median(costs.slice(-100)),
+    median(costs.slice(0, 100)),
+    1.1,
+    'ms',
+  );
+}
+
+async function measureMemory() {
+  setFlagsFromString('--expose-gc');
+  const collect = runInNewContext('gc');
+  const run = openScriptedRun();
+  const heapAfter = async turns => {
+    for (let at = 0; at < turns; at++) {
+      const turn = await run.begin();
+      turn.agent('assistant', { call: 1, text: `Answer ${at}` });
+      await turn.end(`Answer ${at}`);
+    }
+    collect();
+    await sleep(100);
+    collect();
+    return process.memoryUsage().heapUsed / 1e6;
+  };
+  const early = await heapAfter(30);
+  report('heap after 300 turns', await heapAfter(270), early, 1.05, 'MB');
+}
+
+function report(name, value, other, limit, unit) {
+  const ratio = value / other;
+  print(
+    `${name}: ${value.toFixed(2)} ${unit}, before ${other.toFixed(2)} ${unit}, ${ratio.toFixed(2)} times (at most ${limit}): ${ratio <= limit ? 'ok' : 'TOO MUCH'}`,
+  );
+  if (ratio > limit) process.exitCode = 1;
+}
+
+await measurePrompt();
+await measureToolCalls();
+await measureMemory();
+await measureStreaming();
+process.exit();
