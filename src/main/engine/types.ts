@@ -16,7 +16,7 @@ export interface OpenClawConfigSyncResult {
 /** The writer of `openclaw.json`, as the engine uses it. */
 export interface OpenClawConfigSync {
   /** Brings the runtime's files up to date with the application's state. */
-  sync(reason: string): OpenClawConfigSyncResult;
+  sync(): OpenClawConfigSyncResult;
   /** Every secret that the file may name by a placeholder: variable name to plain value. */
   collectSecretEnvVars(): Record<string, string>;
 }

@@ -14,15 +14,18 @@ export function atomicWriteFile(file: string, text: string, mode?: number) {
   }
 }
 
-/** The text of a file that is about to be rewritten. Only a missing file is empty: any other failure is passed on. */
-export function readFileBeforeWrite(file: string): string {
+/** Undefined for a missing file; any other failure is passed on. */
+export function readFileIfThere(file: string): string | undefined {
   try {
     return fs.readFileSync(file, 'utf8');
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return '';
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
     throw error;
   }
 }
+
+/** The text of a file that is about to be rewritten. Only a missing one is empty: what cannot be read is not replaced. */
+export const readFileBeforeWrite = (file: string) => readFileIfThere(file) ?? '';
 
 /** The text of a file that only gets looked at. */
 export function readFileOrEmpty(file: string): string {

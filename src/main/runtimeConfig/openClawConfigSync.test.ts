@@ -21,7 +21,7 @@ const parsed = () => JSON.parse(read());
 describe('the runtime’s configuration', () => {
   it('is written as the runtime expects it, for its owner alone', async () => {
     const writer = new OpenClawConfigSync(sampleSources(root).sources);
-    expect(writer.sync('test')).toMatchObject({ ok: true, changed: true });
+    expect(writer.sync()).toMatchObject({ ok: true, changed: true });
     const text = read()
       .replaceAll(root, '/data')
       .replace(/,\n {2}"meta": \{[^}]*\}/, '');
@@ -32,7 +32,7 @@ describe('the runtime’s configuration', () => {
 
   it('holds no secret, and every variable that it names has a value', () => {
     const writer = new OpenClawConfigSync(sampleSources(root).sources);
-    writer.sync('test');
+    writer.sync();
     const text = read();
     const variables = writer.collectSecretEnvVars();
     expect(Object.values(variables)).toEqual(expect.arrayContaining(['sk-deepseek', 'mcp-secret', 'plugin-secret']));
@@ -44,39 +44,52 @@ describe('the runtime’s configuration', () => {
   it('stays untouched while nothing changes, and keeps what the runtime adds', () => {
     const { sources } = sampleSources(root);
     const writer = new OpenClawConfigSync(sources);
-    writer.sync('first');
+    writer.sync();
     const seeded = parsed();
     seeded.gateway = { bind: 'loopback', ...seeded.gateway };
     seeded.plugins.entries.own = { enabled: true };
     seeded.other = 1;
     fs.writeFileSync(configPath, JSON.stringify(seeded));
-    expect(writer.sync('second')).toMatchObject({ changed: true, changedTopLevelKeys: ['other'] });
+    expect(writer.sync()).toMatchObject({ changed: true, changedTopLevelKeys: ['other'] });
     expect(parsed()).toMatchObject({ gateway: { bind: 'loopback' }, plugins: { entries: { own: { enabled: true } } } });
 
     const before = read();
-    expect(writer.sync('third')).toMatchObject({ ok: true, changed: false });
+    expect(writer.sync()).toMatchObject({ ok: true, changed: false });
     expect(read()).toBe(before);
   });
 
   it('asks for a restart when the servers change, and for none when a model is added', () => {
     const { sources, settings } = sampleSources(root);
     const writer = new OpenClawConfigSync(sources);
-    writer.sync('first');
+    writer.sync();
     settings.providers.deepseek.models.push({ id: 'new', name: 'New' });
-    const added = writer.sync('model');
+    const added = writer.sync();
     expect(added).toMatchObject({ changed: true, changedTopLevelKeys: ['models', 'agents'] });
     expect(added.restartImpact).toBeUndefined();
     sources.getResolvedMcpServers = () => [];
-    expect(writer.sync('servers')).toMatchObject({ restartImpact: 'restart' });
+    expect(writer.sync()).toMatchObject({ restartImpact: 'restart' });
+  });
+
+  it('settles at once when a model needs the compatibility plug-in, and drops the plug-in with the model', () => {
+    const { sources, settings } = sampleSources(root);
+    settings.providers.custom_1 = { ...settings.providers.deepseek, models: [{ id: 'kimi-k3', name: 'K3' }] };
+    const writer = new OpenClawConfigSync(sources);
+    expect(writer.sync()).toMatchObject({ changed: true, restartImpact: 'restart' });
+    expect(parsed().models.providers.custom_1.api).toBe('crubel-model-compat');
+    expect(writer.sync()).toMatchObject({ ok: true, changed: false });
+    delete settings.providers.custom_1;
+    expect(writer.sync()).toMatchObject({ changed: true, restartImpact: 'restart' });
+    expect(parsed().plugins.entries).not.toHaveProperty('crubel-model-compat');
+    expect(parsed().plugins.allow).not.toContain('crubel-model-compat');
   });
 
   it('holds only the gateway while no model is set up', () => {
     const { sources, settings } = sampleSources(root);
     settings.providers = {};
     const writer = new OpenClawConfigSync(sources);
-    expect(writer.sync('first')).toMatchObject({ ok: true, changed: true });
+    expect(writer.sync()).toMatchObject({ ok: true, changed: true });
     expect(Object.keys(parsed())).toEqual(['gateway', 'meta']);
-    expect(writer.sync('second')).toMatchObject({ ok: true, changed: false });
+    expect(writer.sync()).toMatchObject({ ok: true, changed: false });
     expect(fs.existsSync(path.join(root, 'state/workspace-main/AGENTS.md'))).toBe(true);
   });
 
@@ -84,7 +97,7 @@ describe('the runtime’s configuration', () => {
     const { sources, settings } = sampleSources(root);
     settings.model = { defaultModel: 'claude-sonnet-4.6', defaultModelProvider: 'custom_0' };
     settings.providers.custom_0.apiKey = '';
-    new OpenClawConfigSync(sources).sync('test');
+    new OpenClawConfigSync(sources).sync();
     expect(parsed()).toMatchObject({ agents: { defaults: { model: { primary: '' } } } });
     expect(Object.keys(parsed().models.providers)).toEqual(['deepseek', 'ollama']);
   });
@@ -92,13 +105,13 @@ describe('the runtime’s configuration', () => {
   it('replaces a file that is no JSON', () => {
     fs.mkdirSync(path.dirname(configPath), { recursive: true });
     fs.writeFileSync(configPath, '{"gateway": {}}}');
-    expect(new OpenClawConfigSync(sampleSources(root).sources).sync('test').ok).toBe(true);
+    expect(new OpenClawConfigSync(sampleSources(root).sources).sync().ok).toBe(true);
     expect(parsed().gateway.mode).toBe('local');
   });
 
   it('says what went wrong when it cannot be written, and leaves the old file', () => {
     fs.mkdirSync(configPath, { recursive: true });
-    expect(new OpenClawConfigSync(sampleSources(root).sources).sync('test')).toMatchObject({
+    expect(new OpenClawConfigSync(sampleSources(root).sources).sync()).toMatchObject({
       ok: false,
       changed: false,
       error: expect.stringContaining('openclaw.json'),
@@ -107,7 +120,7 @@ describe('the runtime’s configuration', () => {
 });
 
 it('gives each agent a workspace, and none to an id that would leave the directory', () => {
-  new OpenClawConfigSync(sampleSources(root).sources).sync('test');
+  new OpenClawConfigSync(sampleSources(root).sources).sync();
   expect(fs.readdirSync(path.join(root, 'state')).sort()).toEqual([
     'openclaw.json',
     'workspace-helper',
@@ -124,10 +137,10 @@ it('points stored sessions at their agent’s model and lets channels run comman
   fs.mkdirSync(path.dirname(file), { recursive: true });
   fs.writeFileSync(file, JSON.stringify({ [managed]: { modelProvider: 'old', model: 'x' }, [channel]: { a: 1 } }));
   const writer = new OpenClawConfigSync(sources);
-  expect(writer.sync('first').changed).toBe(true);
+  expect(writer.sync().changed).toBe(true);
   expect(JSON.parse(fs.readFileSync(file, 'utf8'))).toEqual({
     [managed]: { modelProvider: 'ollama', model: 'small' },
     [channel]: { a: 1, execSecurity: 'full' },
   });
-  expect(writer.sync('second').changed).toBe(false);
+  expect(writer.sync().changed).toBe(false);
 });

@@ -2,6 +2,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { gwDiagTs } from '@main/app/log/localTime';
 import { normalizeBrowserWebAccessConfig } from '@shared/browser';
+import type { CoworkAgent } from '@shared/cowork/records';
 import { isRecord, parseJson } from '@shared/json';
 import { OPENCLAW_MODEL_COMPAT_PLUGIN_ID, type OpenClawConfig } from '@shared/runtime';
 import { serializeForLog } from '../app/logSanitizer';
@@ -9,15 +10,16 @@ import type { OpenClawConfigSyncResult } from '../engine';
 import { isServerKimiK3Candidate } from '../providers';
 import { syncManagedSessionStore } from './agents/managedSessions';
 import { modelCompatConfigChangeRequiresRestart, resolveModelCompatibility } from './compatibility/ownership';
+import { describeChange, hasChanged, listChangedKeys, sectionOf } from './configChange';
 import { ensureExecApprovalDefaults } from './execApprovals';
 import { atomicWriteFile, readFileOrEmpty, toConfigText } from './files';
 import { buildMinimalConfig } from './minimalConfig';
 import { OpenClawModelCatalog } from './providers/modelCatalog';
 import { buildCompleteAgentModelDefaults } from './providers/modelDefaults';
-import type { SelectionSurroundings } from './providers/selection';
+import type { ProviderSelection, SelectionSurroundings } from './providers/selection';
 import { buildAgentDefaults, buildAgentsList, keepValidAgents } from './sections/agents';
 import { buildOpenClawMcpServers } from './sections/mcp';
-import { buildRuntimeModels, type RuntimeModels, toModelCatalog } from './sections/models';
+import { buildRuntimeModels, type RuntimeModels, resolveDefaultSelection, toModelCatalog } from './sections/models';
 import { buildPluginsSection } from './sections/plugins';
 import { buildBrowserConfig, buildWebToolsConfig } from './sections/tools';
 import type { ConfigSources } from './types';
@@ -31,10 +33,12 @@ export interface ConfigSyncResult extends OpenClawConfigSyncResult {
   agentsMdWarning?: string;
 }
 
-const section = (config: unknown, name: string) => {
-  const value = isRecord(config) ? config[name] : undefined;
-  return isRecord(value) ? value : {};
-};
+/** What the settings say of models and agents, read once for everything that is written. */
+interface Contents {
+  models: RuntimeModels;
+  selection?: ProviderSelection;
+  agents: CoworkAgent[];
+}
 
 /** The one writer of the runtime's configuration. It keeps no copy of the application's state. */
 export class OpenClawConfigSync {
@@ -46,15 +50,20 @@ export class OpenClawConfigSync {
   }
 
   /** Writes what changed and says what that asks of a running gateway. */
-  sync(_reason: string): ConfigSyncResult {
-    const { sources } = this;
+  sync(): ConfigSyncResult {
+    const { sources, surroundings } = this;
     const configPath = sources.engineManager.getConfigPath();
     try {
       this.refuseUnservableModels();
-      const models = buildRuntimeModels(sources.apiConfig, this.surroundings);
-      const hasModels = models.primaryModel || Object.keys(models.providers).length || sources.isEnterprise();
-      const result = hasModels ? this.writeConfig(configPath, models) : this.writeMinimalConfig(configPath);
-      return { ...result, agentsMdWarning: this.syncWorkspaces() };
+      const models = buildRuntimeModels(sources.apiConfig, surroundings);
+      const selection = resolveDefaultSelection(sources.apiConfig, surroundings);
+      const agents = keepValidAgents(sources.getAgents());
+      const hasModels = selection || Object.keys(models.providers).length > 0;
+      const result =
+        hasModels || sources.isEnterprise()
+          ? this.writeConfig(configPath, { models, selection, agents })
+          : this.writeMinimalConfig(configPath);
+      return { ...result, agentsMdWarning: this.syncWorkspaces(agents) };
     } catch (error) {
       return { ok: false, changed: false, configPath, error: error instanceof Error ? error.message : String(error) };
     }
@@ -82,27 +91,25 @@ export class OpenClawConfigSync {
     return variables;
   }
 
-  private writeConfig(configPath: string, models: RuntimeModels): ConfigSyncResult {
+  private writeConfig(configPath: string, contents: Contents): ConfigSyncResult {
     const { engineManager } = this.sources;
+    const { models, selection, agents } = contents;
     const currentText = readFileOrEmpty(configPath);
-    const current = parseJson(currentText);
-    const config = this.buildConfig(models, current);
-    console.info('[OpenClawConfigSync] sync() managedConfig key fields:', serializeForLog(models.primaryModel));
+    const current = currentText ? parseJson(currentText) : {};
+    const config = this.buildConfig(contents, current);
 
-    const changed = differs(current, config);
+    const changed = hasChanged(current, config);
     const changedTopLevelKeys = changed && isRecord(current) ? listChangedKeys(current, config) : undefined;
-    if (changed) this.write(configPath, config);
+    if (changed) {
+      this.logChange(models, current, config);
+      this.write(configPath, config);
+    }
     const needsRestart =
       changedTopLevelKeys?.includes('mcp') || (changed && modelCompatConfigChangeRequiresRestart(current, config));
 
     const sessionsChanged =
-      models.selection !== undefined &&
-      syncManagedSessionStore(
-        engineManager.getStateDir(),
-        this.agents(),
-        models.selection,
-        toModelCatalog(models.providers),
-      );
+      selection !== undefined &&
+      syncManagedSessionStore(engineManager.getStateDir(), agents, selection, toModelCatalog(models.providers));
     ensureExecApprovalDefaults(engineManager.getBaseDir());
     return {
       ok: true,
@@ -113,12 +120,30 @@ export class OpenClawConfigSync {
     };
   }
 
-  private buildConfig(models: RuntimeModels, current: unknown): OpenClawConfig {
+  private logChange({ notes }: RuntimeModels, current: unknown, config: OpenClawConfig) {
+    const { models, agents, mcp } = config;
+    const { defaults } = agents!;
+    const { executionMode } = this.sources.getCoworkConfig();
+    const keyFields = { providers: models?.providers, model: defaults?.model };
+    const withoutProviders =
+      'enterprise mode: no API config resolved, generating full config with empty providers (enterprise merge will supply them)';
+    const lines = [
+      ...(Object.keys(models?.providers ?? {}).length ? [] : [withoutProviders]),
+      `sandbox mode: ${defaults?.sandbox?.mode} (${executionMode || 'local'}, enterprise=${this.sources.isEnterprise()})`,
+      `mcp.servers: ${Object.keys(mcp?.servers ?? {}).length} server(s)`,
+      ...notes,
+      `sync() managedConfig key fields: ${serializeForLog(keyFields)}`,
+    ];
+    for (const line of lines) console.info('[OpenClawConfigSync]', line);
+    if (!isRecord(current)) return;
+    for (const line of describeChange(current, config)) console.info(gwDiagTs(), line);
+  }
+
+  private buildConfig({ models, selection, agents }: Contents, current: unknown): OpenClawConfig {
     const { sources } = this;
-    const { providers, primaryModel } = models;
+    const { providers } = models;
+    const primaryModel = selection?.primaryModel ?? '';
     const stateDir = sources.engineManager.getStateDir();
-    const workspace = getMainAgentWorkspacePath(stateDir);
-    fs.mkdirSync(workspace, { recursive: true });
 
     const pluginAvailable = sources.extensions.hasBundledOpenClawExtension(OPENCLAW_MODEL_COMPAT_PLUGIN_ID);
     const compatibility = resolveModelCompatibility(providers, models.compatibilityCandidates, pluginAvailable);
@@ -126,12 +151,11 @@ export class OpenClawConfigSync {
     const webAccess = normalizeBrowserWebAccessConfig(sources.getBrowserWebAccessConfig());
     const secrets = new UserSecrets();
     const mcpServers = sources.getResolvedMcpServers();
-    const agents = this.agents();
     const hasModelDefaults = Object.keys(models.modelDefaults).length > 0;
 
     return {
       gateway: {
-        ...section(current, 'gateway'),
+        ...sectionOf(current, 'gateway'),
         mode: 'local',
         auth: { mode: 'token', token: `\${OPENCLAW_GATEWAY_TOKEN}` },
         tailscale: { mode: 'off' },
@@ -140,7 +164,7 @@ export class OpenClawConfigSync {
       agents: {
         defaults: buildAgentDefaults(cowork, {
           primaryModel,
-          workspace,
+          workspace: getMainAgentWorkspacePath(stateDir),
           agents,
           modelDefaults: hasModelDefaults
             ? buildCompleteAgentModelDefaults(providers, models.modelDefaults)
@@ -164,7 +188,7 @@ export class OpenClawConfigSync {
         sessionRetention: '7d',
       },
       plugins: buildPluginsSection(sources, {
-        existing: section(current, 'plugins'),
+        existing: sectionOf(current, 'plugins'),
         providers,
         compatibility,
         secrets,
@@ -176,7 +200,7 @@ export class OpenClawConfigSync {
   private writeMinimalConfig(configPath: string): ConfigSyncResult {
     const currentText = readFileOrEmpty(configPath);
     const config = buildMinimalConfig(currentText);
-    const changed = differs(parseJson(currentText), config);
+    const changed = hasChanged(parseJson(currentText), config);
     if (changed) this.write(configPath, config);
     return { ok: true, changed, configPath };
   }
@@ -189,46 +213,33 @@ export class OpenClawConfigSync {
     atomicWriteFile(configPath, toConfigText({ ...config, meta }), 0o600);
   }
 
-  private syncWorkspaces(): string | undefined {
+  private syncWorkspaces(agents: CoworkAgent[]): string | undefined {
     const { sources } = this;
-    return syncWorkspaces(sources.engineManager.getStateDir(), this.agents(), sources.getCoworkConfig().systemPrompt, {
+    return syncWorkspaces(sources.engineManager.getStateDir(), agents, sources.getCoworkConfig().systemPrompt, {
       runtimeRoots: sources.runtimeRoots,
       userData: sources.userData,
       scheduledTaskPrompt: sources.buildScheduledTaskEnginePrompt(),
     });
   }
 
-  private agents() {
-    return keepValidAgents(this.sources.getAgents());
-  }
-
   private resolveSkillsExtraDirs(): string[] {
     const directory = path.join(this.sources.userData, 'SKILLs');
-    return fs.statSync(directory, { throwIfNoEntry: false })?.isDirectory() ? [directory] : [];
+    try {
+      return fs.statSync(directory, { throwIfNoEntry: false })?.isDirectory() ? [directory] : [];
+    } catch (error) {
+      console.warn('[OpenClawConfigSync] Failed to stat SKILLs directory:', error);
+      return [];
+    }
   }
 
   /** The account's Kimi K3 models can only be driven in one format. */
   private refuseUnservableModels() {
     const unservable = this.sources.apiConfig.serverModels
       .getAllServerModelMetadata()
-      .filter(model => isServerKimiK3Candidate(model) && model.apiFormat?.trim().toLowerCase() !== 'openai')
+      .filter(model => isServerKimiK3Candidate(model) && !/^\s*(openai)?\s*$/i.test(model.apiFormat ?? ''))
       .map(({ modelId, apiFormat }) => `${modelId} (${apiFormat})`);
     if (!unservable.length) return;
     const rule = 'Kimi K3 package models require apiFormat "openai"';
     throw new Error(`OpenClaw config sync failed: ${rule}: ${unservable.join(', ')}.`);
   }
-}
-
-/** Compared as the file would hold them, without the stamp of the last write. */
-function differs(current: unknown, next: object): boolean {
-  return !isRecord(current) || JSON.stringify({ ...current, meta: undefined }) !== JSON.stringify(next);
-}
-
-function listChangedKeys(current: Record<string, unknown>, next: OpenClawConfig): string[] {
-  const written = next as Record<string, unknown>;
-  const keys = new Set([...Object.keys(current), ...Object.keys(written)]);
-  keys.delete('meta');
-  const changed = [...keys].filter(key => JSON.stringify(current[key]) !== JSON.stringify(written[key]));
-  console.info(`${gwDiagTs()} top-level changed keys: ${changed.join(', ') || '(none)'}`);
-  return changed;
 }

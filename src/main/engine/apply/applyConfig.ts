@@ -28,7 +28,7 @@ export async function applyOpenClawConfig(
   log(`start. reason=${reason}, restartGatewayIfRunning=${restartGatewayIfRunning}, expectedImpact=${expectedImpact}`);
   await refreshMcpServers(deps.mcp);
 
-  const written = configSync.sync(reason);
+  const written = configSync.sync();
   const { changed, bindingsChanged = false, restartImpact = 'none' } = written;
   log(`written. ok=${written.ok}, changed=${changed}, bindings=${bindingsChanged}, restartImpact=${restartImpact}`);
   if (!written.ok) {

@@ -1,6 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { resolveModelSourceForOpenClawProvider } from './modelSource';
-import { buildProviderSelection, type ProviderSelectionOptions } from './selection';
+import { buildProviderSelection } from './selection';
+
+type ProviderSelectionOptions = Parameters<typeof buildProviderSelection>[0];
 
 function select(
   options: ProviderSelectionOptions,

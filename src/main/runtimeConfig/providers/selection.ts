@@ -10,21 +10,32 @@ import {
   resolveModelRuntimeProfile,
 } from '@shared/providers';
 import type { OpenClawModelEntry, OpenClawProviderConfig } from '@shared/runtime';
-import { apiKeyVariable, envPlaceholder, type LocalProxies, resolveDescriptor, usesOAuth } from './descriptors';
+import {
+  apiKeyVariable,
+  envPlaceholder,
+  type LocalProxies,
+  type OpenClawProviderDescriptor,
+  resolveDescriptor,
+  usesOAuth,
+} from './descriptors';
 import { isDashScopeUrl, rewriteDashScopeAnthropicToOpenAI, shouldUseEnvProxyForProviderBaseUrl } from './endpoints';
 import { resolveModelMaxTokensForOpenClaw } from './maxTokens';
 import type { OpenClawModelCatalog } from './modelCatalog';
 
 const OPENCLAW_CRUBELAI_MODEL_TIMEOUT_SECONDS = 600;
 
-/** One model of one provider, as the settings or the account's model list name it. */
-export interface ProviderSelectionOptions {
+/** One provider, as the settings name it. */
+export interface ProviderOptions {
   providerName?: string;
   baseURL?: string;
-  modelId: string;
-  modelName?: string;
   apiType?: string;
   authType?: string;
+}
+
+/** One of its models, as the settings or the account's model list name it. */
+export interface ModelOptions {
+  modelId: string;
+  modelName?: string;
   supportsImage?: boolean;
   supportsVideo?: boolean;
   supportsThinking?: boolean;
@@ -60,22 +71,48 @@ function sourceOf(providerName: string): ModelRuntimeProfileSource {
   return isCustomProviderName(providerName) ? ModelRuntimeProfileSource.Custom : ModelRuntimeProfileSource.BuiltIn;
 }
 
-/** The order of the keys is part of the file's form: equal settings give equal bytes. */
-export function buildProviderSelection(
-  options: ProviderSelectionOptions,
-  { proxies, catalog }: SelectionSurroundings,
-): ProviderSelection {
-  const { modelId, apiType } = options;
-  const providerName = options.providerName ?? '';
-  const configuredUrl = options.baseURL ?? '';
-  const descriptor = resolveDescriptor(providerName, options.authType);
-  const { providerId, modelDefaults } = descriptor;
+/** How the runtime reaches a provider, the same for all its models. */
+interface ProviderEntry {
+  providerName: string;
+  descriptor: OpenClawProviderDescriptor;
+  api: OpenClawApi;
+  config: Omit<OpenClawProviderConfig, 'models'>;
+}
 
-  const api = descriptor.resolveApi(apiType, configuredUrl);
-  const ownUrl = descriptor.resolveBaseUrl(configuredUrl, proxies);
+/** The order of the keys is part of the file's form: equal settings give equal bytes. */
+export function buildProviderEntry(options: ProviderOptions, proxies: LocalProxies): ProviderEntry {
+  const { providerName = '', baseURL = '', apiType, authType } = options;
+  const descriptor = resolveDescriptor(providerName, authType);
+  const api = descriptor.resolveApi(apiType, baseURL);
+  const ownUrl = descriptor.resolveBaseUrl(baseURL, proxies);
   const speaksOtherFormat = api === OpenClawApi.OpenAICompletions && apiType === 'anthropic' && isDashScopeUrl(ownUrl);
   const baseUrl = speaksOtherFormat ? rewriteDashScopeAnthropicToOpenAI(ownUrl) : ownUrl;
+  const isAccount = descriptor.providerId === OpenClawProviderId.CrubelaiServer;
+  const apiKey = descriptor.resolveApiKey
+    ? descriptor.resolveApiKey(proxies)
+    : envPlaceholder(apiKeyVariable(providerName));
+  return {
+    providerName,
+    descriptor,
+    api,
+    config: {
+      baseUrl,
+      api,
+      apiKey,
+      auth: usesOAuth(providerName, authType) ? AuthType.OAuth : AuthType.ApiKey,
+      timeoutSeconds: isAccount ? OPENCLAW_CRUBELAI_MODEL_TIMEOUT_SECONDS : undefined,
+      request: shouldUseEnvProxyForProviderBaseUrl(baseUrl) ? { proxy: { mode: 'env-proxy' } } : undefined,
+    },
+  };
+}
 
+export function buildModelSelection(
+  { providerName, descriptor, api, config }: ProviderEntry,
+  options: ModelOptions,
+  catalog: SelectionSurroundings['catalog'],
+): ProviderSelection {
+  const { providerId, modelDefaults } = descriptor;
+  const { modelId } = options;
   const source = sourceOf(providerName);
   const runtimeProfile = resolveModelRuntimeProfile({
     source,
@@ -119,10 +156,6 @@ export function buildProviderSelection(
       catalog,
     }),
   };
-  const apiKey = descriptor.resolveApiKey
-    ? descriptor.resolveApiKey(proxies)
-    : envPlaceholder(apiKeyVariable(providerName));
-
   return {
     providerId,
     legacyModelId: modelId,
@@ -130,18 +163,14 @@ export function buildProviderSelection(
     primaryModel: `${providerId}/${modelId}`,
     runtimeProfile,
     compatibilityOwnerProfile: source === ModelRuntimeProfileSource.BuiltIn ? undefined : runtimeProfile,
-    providerConfig: {
-      baseUrl,
-      api,
-      apiKey,
-      auth: usesOAuth(providerName, options.authType) ? AuthType.OAuth : AuthType.ApiKey,
-      timeoutSeconds:
-        providerId === OpenClawProviderId.CrubelaiServer ? OPENCLAW_CRUBELAI_MODEL_TIMEOUT_SECONDS : undefined,
-      request: shouldUseEnvProxyForProviderBaseUrl(baseUrl) ? { proxy: { mode: 'env-proxy' } } : undefined,
-      models: [withoutAbsent(model)],
-    },
+    providerConfig: { ...config, models: [withoutAbsent(model)] },
   };
 }
+
+export const buildProviderSelection = (
+  options: ProviderOptions & ModelOptions,
+  { proxies, catalog }: SelectionSurroundings,
+): ProviderSelection => buildModelSelection(buildProviderEntry(options, proxies), options, catalog);
 
 /** Absent members are left out: two entries of one model are merged, and an absent value must not cover a known one. */
 function withoutAbsent<Entry extends object>(entry: Entry): Entry {

@@ -5,9 +5,12 @@ import { resolveExplicitContextCacheDefault } from '../compatibility/contextCach
 import { type ModelProfiles, sanitizeModelCustomParams } from '../compatibility/ownership';
 import { type AgentModelDefaults, mergeAgentModelDefault } from '../providers/modelDefaults';
 import {
+  buildModelSelection,
+  buildProviderEntry,
   buildProviderSelection,
+  type ModelOptions,
+  type ProviderOptions,
   type ProviderSelection,
-  type ProviderSelectionOptions,
   type SelectionSurroundings,
   upsertProviderModel,
 } from '../providers/selection';
@@ -16,11 +19,10 @@ import type { ConfigSources } from '../types';
 export interface RuntimeModels {
   /** Runtime provider id to its entry. */
   providers: Record<string, OpenClawProviderConfig>;
-  /** The default model; empty when the settings name none that can be used. */
-  primaryModel: string;
-  selection?: ProviderSelection;
   compatibilityCandidates: ModelProfiles;
   modelDefaults: AgentModelDefaults;
+  /** What the log says of them when they are written. */
+  notes: string[];
 }
 
 /** The ids alone: what references to models are held against. */
@@ -29,24 +31,27 @@ export const toModelCatalog = (providers: RuntimeModels['providers']): ProviderM
     Object.entries(providers).map(([providerId, { models }]) => [providerId, models.map(({ id }) => id)]),
   );
 
-interface WrittenModel extends ProviderSelectionOptions {
+interface WrittenModel extends ModelOptions {
   customParams?: Record<string, unknown>;
   /** Who makes a model of the user's account. */
   maker?: string;
 }
 
-/** Every model of every provider that can be used, and the one that the settings choose. */
+interface WrittenProvider extends ProviderOptions {
+  models: WrittenModel[];
+}
+
+/** Every model of every provider that can be used. */
 export function buildRuntimeModels(
   apiConfig: ConfigSources['apiConfig'],
-  surroundings: SelectionSurroundings,
+  { proxies, catalog }: SelectionSurroundings,
 ): RuntimeModels {
-  const models: RuntimeModels = { providers: {}, primaryModel: '', compatibilityCandidates: {}, modelDefaults: {} };
-  for (const model of [...usersModels(apiConfig), ...accountModels(apiConfig)]) {
-    addModel(models, model, buildProviderSelection(model, surroundings));
+  const runtimeModels: RuntimeModels = { providers: {}, compatibilityCandidates: {}, modelDefaults: {}, notes: [] };
+  for (const provider of [...usersProviders(apiConfig), ...accountProviders(apiConfig)]) {
+    const entry = buildProviderEntry(provider, proxies);
+    for (const model of provider.models) addModel(runtimeModels, model, buildModelSelection(entry, model, catalog));
   }
-  models.selection = resolveDefaultSelection(apiConfig, surroundings);
-  models.primaryModel = models.selection?.primaryModel ?? '';
-  return models;
+  return runtimeModels;
 }
 
 /** The model that the settings choose, or nothing when they name none that can be used. */
@@ -63,29 +68,22 @@ export function resolveDefaultSelection(
   );
 }
 
-function usersModels(apiConfig: ConfigSources['apiConfig']): WrittenModel[] {
-  return apiConfig.resolveAllEnabledProviderConfigs().flatMap(({ models, ...provider }) =>
-    models.map(model =>
-      Object.assign({}, model, {
-        providerName: provider.providerName,
-        baseURL: provider.baseURL,
-        apiType: provider.apiType,
-        authType: provider.authType,
-        modelId: model.id,
-        modelName: model.name,
-      }),
-    ),
-  );
+function usersProviders(apiConfig: ConfigSources['apiConfig']): WrittenProvider[] {
+  return apiConfig.resolveAllEnabledProviderConfigs().map(({ models, ...provider }) => ({
+    ...provider,
+    // Not spread: with several hundred models that takes twenty times as long.
+    models: models.map(model => Object.assign({}, model, { modelId: model.id, modelName: model.name })),
+  }));
 }
 
-function accountModels(apiConfig: ConfigSources['apiConfig']): WrittenModel[] {
+/** Each model of the user's account may speak a format of its own. */
+function accountProviders(apiConfig: ConfigSources['apiConfig']): WrittenProvider[] {
   const baseURL = apiConfig.getServerProxyBaseURL() ?? '';
   return apiConfig.serverModels.getAllServerModelMetadata().map(({ provider, apiFormat, ...model }) => ({
-    ...model,
     providerName: ProviderName.CrubelaiServer,
     baseURL,
     apiType: apiFormat === 'anthropic' ? 'anthropic' : 'openai',
-    maker: provider,
+    models: [{ ...model, maker: provider }],
   }));
 }
 
@@ -100,10 +98,13 @@ function addModel(models: RuntimeModels, source: WrittenModel, selection: Provid
     models.compatibilityCandidates[primaryModel] = selection.compatibilityOwnerProfile;
   }
   const { customParams, removedKeys } = sanitizeModelCustomParams(source.customParams ?? {}, selection.runtimeProfile);
-  if (removedKeys.length) {
-    console.info(`[OpenClawConfigSync] left out parameters of ${primaryModel}: ${removedKeys.join(', ')}`);
-  }
-  const params = Object.keys(customParams).length ? { params: customParams } : undefined;
+  if (removedKeys.length) models.notes.push(`left out parameters of ${primaryModel}: ${removedKeys.join(', ')}`);
   const cache = resolveExplicitContextCacheDefault(model.api, source.modelId, source.maker);
-  if (params || cache) models.modelDefaults[primaryModel] = mergeAgentModelDefault(cache ?? {}, params);
+  if (cache) {
+    const maker = source.maker ?? providerId;
+    const params = JSON.stringify(cache.params ?? {});
+    models.notes.push(`[ExplicitCacheConfig] model=${model.id} api=${model.api} provider=${maker} params=${params}`);
+  }
+  const own = Object.keys(customParams).length ? { params: customParams } : undefined;
+  if (own || cache) models.modelDefaults[primaryModel] = mergeAgentModelDefault(cache ?? {}, own);
 }

@@ -16,8 +16,15 @@ const BUNDLED_BROWSER_PLUGIN_ID = 'browser';
 const OPENCLAW_MEMORY_CORE_PLUGIN_ID = 'memory-core';
 const MEDIA_REQUEST_TIMEOUT_MS = 150_000;
 
-/** Names of plug-ins that are known under another one today; the runtime refuses entries that it cannot find. */
-const STALE_PLUGIN_IDS = ['dingtalk', 'openclaw-yavi-channel', 'sorvex-email', 'qwen-portal-auth', 'openclaw-qqbot'];
+/** Left out unless they are wanted now. The runtime refuses entries of plug-ins that it cannot find. */
+const DROPPED_PLUGIN_IDS = [
+  'dingtalk',
+  'openclaw-yavi-channel',
+  'sorvex-email',
+  'qwen-portal-auth',
+  'openclaw-qqbot',
+  OPENCLAW_MODEL_COMPAT_PLUGIN_ID,
+];
 
 type PluginEntries = Record<string, { enabled?: boolean; config?: Record<string, unknown> }>;
 
@@ -49,7 +56,7 @@ export function buildPluginsSection(
 
 function buildEntries(sources: ConfigSources, { existing, providers, compatibility, secrets }: PluginFacts) {
   const { extensions } = sources;
-  const entries = keepKnown(existing.entries);
+  const entries: PluginEntries = {};
   const enable = (id: string, config?: Record<string, unknown>) => {
     entries[id] = { enabled: true, ...(config && { config }) };
   };
@@ -76,15 +83,12 @@ function buildEntries(sources: ConfigSources, { existing, providers, compatibili
   // Its probe at start-up waits for a process that never answers.
   entries.acpx = { enabled: false };
 
-  const { config } = entries[OPENCLAW_MEMORY_CORE_PLUGIN_ID] ?? {};
+  const found = (isRecord(existing.entries) ? existing.entries : {}) as PluginEntries;
+  const { config } = entries[OPENCLAW_MEMORY_CORE_PLUGIN_ID] ?? found[OPENCLAW_MEMORY_CORE_PLUGIN_ID] ?? {};
   enable(OPENCLAW_MEMORY_CORE_PLUGIN_ID, { ...config, dreaming: buildDreaming(sources.getCoworkConfig()) });
-  return entries;
-}
-
-function keepKnown(existing: unknown): PluginEntries {
-  const dropped = [...STALE_PLUGIN_IDS, OPENCLAW_MODEL_COMPAT_PLUGIN_ID];
-  const entries = Object.entries(isRecord(existing) ? existing : {});
-  return Object.fromEntries(entries.filter(([id]) => !dropped.includes(id))) as PluginEntries;
+  // What stands in the file keeps its place: another order would count as a change.
+  const kept = Object.entries(found).filter(([id]) => id in entries || !DROPPED_PLUGIN_IDS.includes(id));
+  return { ...Object.fromEntries(kept), ...entries };
 }
 
 const callbackConfig = (callbackUrl: string | null) =>

@@ -38,6 +38,7 @@ export function syncWorkspaces(
 
 function syncMainAgentsMd(workspace: string, systemPrompt: string, sources: AgentsMdSources): string | undefined {
   try {
+    fs.mkdirSync(workspace, { recursive: true });
     syncAgentsMd(workspace, systemPrompt, sources);
     return undefined;
   } catch (error) {

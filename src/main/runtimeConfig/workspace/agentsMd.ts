@@ -25,7 +25,6 @@ const withoutMarker = (text: string) => text.replaceAll(MARKER, '').trim();
 /** Writes the program's part below the marker line. What stands above it is the user's. */
 export function syncAgentsMd(workspace: string, systemPrompt: string, sources: AgentsMdSources) {
   const file = path.join(workspace, 'AGENTS.md');
-  fs.mkdirSync(workspace, { recursive: true });
   const current = readFileBeforeWrite(file);
   const [own = ''] = current.split(MARKER, 1);
   const userPart = own.trimEnd() || readBundledOpenClawAgentsTemplate(sources.runtimeRoots);

@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { atomicWriteFile } from '../files';
+import { atomicWriteFile, readFileIfThere } from '../files';
 
 /**
  * At each heartbeat the runtime reads HEARTBEAT.md and calls the model unless it holds nothing but comments and
@@ -39,9 +39,9 @@ export function isLegacyHeartbeatTemplate(content: string): boolean {
 
 /** Tells whether the file was written. A file with any line of somebody's own is left alone. */
 export function repairHeartbeatFile(workspace: string): boolean {
-  if (!fs.existsSync(workspace)) return false;
   const file = path.join(workspace, 'HEARTBEAT.md');
-  if (fs.existsSync(file) && !isLegacyHeartbeatTemplate(fs.readFileSync(file, 'utf8'))) return false;
+  const current = readFileIfThere(file);
+  if (current === undefined ? !fs.existsSync(workspace) : !isLegacyHeartbeatTemplate(current)) return false;
   atomicWriteFile(file, HEARTBEAT_EMPTY_TEMPLATE);
   return true;
 }

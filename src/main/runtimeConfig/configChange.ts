@@ -1,0 +1,50 @@
+import { isRecord } from '@shared/json';
+import { serializeForLog } from '../app/logSanitizer';
+
+type Config = Record<string, unknown>;
+
+const SECTION_MAX_CHARS = 500;
+
+const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
+
+/** Compared as the file would hold them, without the stamp of the last write. */
+export const hasChanged = (current: unknown, next: object) =>
+  !isRecord(current) || !isSame({ ...current, meta: undefined }, next);
+
+export function listChangedKeys(current: Config, next: object): string[] {
+  const written = next as Config;
+  const keys = new Set([...Object.keys(current), ...Object.keys(next)]);
+  keys.delete('meta');
+  return [...keys].filter(key => !isSame(current[key], written[key]));
+}
+
+export function sectionOf(config: unknown, name: string): Config {
+  const value = isRecord(config) ? config[name] : undefined;
+  return isRecord(value) ? value : {};
+}
+
+const keysOf = (section: Config) => Object.keys(section).sort().join(',') || '(empty)';
+
+/** What the log needs to tell why a gateway was restarted: the runtime writes into the same two sections. */
+export function describeChange(current: Config, next: object): string[] {
+  const [oldGateway, newGateway] = [current, next].map(config => sectionOf(config, 'gateway'));
+  const [oldPlugins, newPlugins] = [current, next].map(config => sectionOf(config, 'plugins'));
+  const [oldEntries, newEntries] = [oldPlugins, newPlugins].map(plugins => sectionOf(plugins, 'entries'));
+  const gateway = isSame(oldGateway, newGateway)
+    ? ['gateway section UNCHANGED']
+    : [
+        'gateway DIFF:',
+        `old gateway keys: ${keysOf(oldGateway!)}`,
+        `new gateway keys: ${keysOf(newGateway!)}`,
+        `old gateway: ${serializeForLog(oldGateway, SECTION_MAX_CHARS)}`,
+        `new gateway: ${serializeForLog(newGateway, SECTION_MAX_CHARS)}`,
+      ];
+  const plugins = isSame(oldPlugins, newPlugins)
+    ? ['plugins section UNCHANGED']
+    : [
+        'plugins DIFF:',
+        `old plugin entry keys: ${keysOf(oldEntries!)}`,
+        `new plugin entry keys: ${keysOf(newEntries!)}`,
+      ];
+  return [...gateway, ...plugins, `top-level changed keys: ${listChangedKeys(current, next).join(',') || '(none)'}`];
+}
