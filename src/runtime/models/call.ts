@@ -1,6 +1,7 @@
 import type {
   LanguageModelV3CallOptions,
   LanguageModelV3FunctionTool,
+  LanguageModelV3Message,
   LanguageModelV3Prompt,
   LanguageModelV3StreamPart,
 } from '@ai-sdk/provider';
@@ -9,7 +10,7 @@ import { FailoverReason, type MessageUsage, OpenClawApi } from '@shared/runtime'
 import type { StoredAssistantMessage } from '../sessions/message';
 import type { Tool } from '../tools/types';
 import type { Model } from './catalog';
-import { dropRefusedField, type Extras, extrasOf } from './extras';
+import { adaptTo, type Extras, extrasOf } from './extras';
 import { brokenStream, connectionFailure, emptyStream, errorInAnswer, ModelFailure } from './failure';
 import { callOptions, idleSecondsOf, openModel } from './provider';
 
@@ -163,7 +164,7 @@ export async function callModel(request: ModelRequest, answer: AnswerSoFar): Pro
     } catch (error) {
       if (!(error instanceof ModelFailure)) throw error;
       error.model = request.model;
-      if (!dropRefusedField(request.model, error)) throw error;
+      if (!adaptTo(request.model, error)) throw error;
     }
   }
 }
@@ -202,14 +203,20 @@ function optionsFor(
       inputSchema: parameters,
     }),
   );
+  const shown = extras.thoughts === 'never' ? prompt.map(withoutThoughts) : prompt;
   return {
     ...callOptions(model, level, extras),
-    prompt: marks ? prompt.map((part, at) => (at === 0 || at === prompt.length - 1 ? marked(part) : part)) : prompt,
+    prompt: marks ? shown.map((part, at) => (at === 0 || at === shown.length - 1 ? marked(part) : part)) : shown,
     tools: marks ? functions.map((tool, at) => (at === functions.length - 1 ? marked(tool) : tool)) : functions,
     ...(withoutCalls && { toolChoice: { type: 'none' } }),
     abortSignal: stopped,
   };
 }
+
+const withoutThoughts = (message: LanguageModelV3Message): LanguageModelV3Message =>
+  message.role === 'assistant'
+    ? { ...message, content: message.content.filter(part => part.type !== 'reasoning') }
+    : message;
 
 const marked = <Part extends object>(part: Part): Part => ({
   ...part,

@@ -106,6 +106,36 @@ it.each<[ApiKind, string, string]>([
   expect(runtime.model.requests.map(({ body }) => field in body)).toEqual([true, false, false]);
 });
 
+it.each<[string, Turn, unknown[]]>([
+  [
+    'The `reasoning_content` in the thinking mode must be passed back to the API.',
+    { tool: 'glob', input: { pattern: '*' } },
+    [undefined, ' '],
+  ],
+  [
+    "for 'role:assistant': property 'reasoning_content' is unsupported",
+    [{ thinking: 'Hm.' }, { tool: 'glob', input: { pattern: '*' } }],
+    ['Hm.', undefined],
+  ],
+])('gives thoughts back as the endpoint wants them: %s', async (message, look, given) => {
+  runtime = await startRuntime([look, { status: 400, message }, 'One.']);
+  expect(await runtime.run('Look.')).toMatchObject({ state: 'final' });
+  const [, ...requests] = runtime.model.requests;
+  expect(requests.map(({ body }) => body.messages[2].reasoning_content)).toEqual(given);
+  expect(requests.map(({ body }) => body.reasoning_effort)).toEqual(['medium', 'medium']);
+});
+
+it('lets a model that takes no thinking budget think as it likes', async () => {
+  const message = '"thinking.type.enabled" is not supported for this model. Use "thinking.type.adaptive".';
+  runtime = await startRuntime([{ status: 400, message }, 'One.'], { api: 'anthropic-messages' });
+  await runtime.request('sessions.patch', { key: sessionKey, thinkingLevel: 'high' });
+  expect(await runtime.run('Hello.')).toMatchObject({ state: 'final' });
+  expect(runtime.model.requests[1]!.body).toMatchObject({
+    thinking: { type: 'adaptive', display: 'summarized' },
+    output_config: { effort: 'high' },
+  });
+});
+
 const pixel = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 const attachments = [{ name: 'dot.png', mimeType: 'image/png', data: pixel }];
 

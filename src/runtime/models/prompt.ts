@@ -21,25 +21,41 @@ export async function toPrompt(
   const prompt: LanguageModelV3Prompt = [{ role: 'system', content: system }];
   for (let at = 0; at < messages.length; at++) {
     const message = messages[at]!;
-    if (message.role === 'user') prompt.push({ role: 'user', content: await userParts(message, model) });
+    if (message.role === 'user') addUserParts(prompt, await userParts(message, model));
     else if (message.role === 'assistant') {
       const content = assistantParts(message, model);
       // A stop can leave thinking alone behind, which no provider takes for an answer.
       if (content.some(part => part.type !== 'reasoning')) prompt.push({ role: 'assistant', content });
     } else if (message.role === 'toolResult') {
       const results = resultsFrom(messages, at);
-      prompt.push(...(await resultMessages(results, model)));
+      const { content, imagesAside } = await resultParts(results, model);
+      prompt.push({ role: 'tool', content });
+      addUserParts(prompt, imagesAside);
       at += results.length - 1;
     }
   }
   return prompt;
 }
 
+/** What the user said in several messages goes out as one: some models know only turns that alternate. */
+function addUserParts(prompt: LanguageModelV3Prompt, parts: UserPart[]): void {
+  const last = prompt.at(-1)!;
+  if (last.role !== 'user') {
+    if (parts.length) prompt.push({ role: 'user', content: parts });
+    return;
+  }
+  for (const part of parts) {
+    const before = last.content.at(-1);
+    if (part.type === 'text' && before?.type === 'text') before.text += `\n\n${part.text}`;
+    else last.content.push(part);
+  }
+}
+
 async function userParts({ content }: UserMessage, model: Model): Promise<UserPart[]> {
   const text = content.flatMap(block => (block.type === 'text' ? [block.text] : [])).join('\n\n');
   const images = content.filter((block): block is ImageBlock => block.type === 'image');
   const parts = await Promise.all(images.map(image => imagePart(image, model)));
-  return text ? [{ type: 'text', text }, ...parts] : parts;
+  return text.trim() ? [{ type: 'text', text }, ...parts] : parts;
 }
 
 /** Beside an image that a provider refused: sent again, it would end every later turn too. */
@@ -61,7 +77,7 @@ function assistantParts(message: StoredAssistantMessage, model: Model): Assistan
   const own = message.model === model.ref;
   return message.content.flatMap((block): AssistantPart[] => {
     const providerOptions = own ? block.providerData : undefined;
-    if (block.type === 'text') return block.text ? [{ type: 'text', text: block.text, providerOptions }] : [];
+    if (block.type === 'text') return block.text.trim() ? [{ type: 'text', text: block.text, providerOptions }] : [];
     if (block.type === 'thinking') return own ? [{ type: 'reasoning', text: block.thinking, providerOptions }] : [];
     return [{ type: 'tool-call', toolCallId: block.id, toolName: block.name, input: block.arguments, providerOptions }];
   });
@@ -72,19 +88,20 @@ function resultsFrom(messages: readonly StoredMessage[], from: number): ToolResu
   return messages.slice(from, end < 0 ? undefined : end) as ToolResultMessage[];
 }
 
-async function resultMessages(results: ToolResultMessage[], model: Model): Promise<LanguageModelV3Prompt> {
+async function resultParts(results: ToolResultMessage[], model: Model) {
   const imagesAside: UserPart[] = [];
   const content: ResultPart[] = [];
   for (const result of results) {
     const texts = result.content.flatMap(block => (block.type === 'text' ? [block.text] : []));
-    const images = await Promise.all(
-      result.content
-        .filter((block): block is ImageBlock => block.type === 'image')
-        .map(image => imagePart(image, model)),
-    );
-    const text = texts.join('\n') || (images.length ? 'See the image.' : '(no output)');
+    const blocks = result.content.filter((block): block is ImageBlock => block.type === 'image');
+    const images = await Promise.all(blocks.map(image => imagePart(image, model)));
+    const said = texts.join('\n');
+    const text = said.trim() ? said : images.length ? 'See the image.' : '(no output)';
     const inside = images.length > 0 && IMAGES_IN_RESULTS.has(model.api);
-    if (!inside) imagesAside.push(...images);
+    if (images.length && !inside) {
+      const names = blocks.map(({ name }) => name).join(', ');
+      imagesAside.push({ type: 'text', text: `[From ${result.toolName}: ${names}]` }, ...images);
+    }
     content.push({
       type: 'tool-result',
       toolCallId: result.toolCallId,
@@ -94,9 +111,7 @@ async function resultMessages(results: ToolResultMessage[], model: Model): Promi
         : { type: result.isError ? 'error-text' : 'text', value: text },
     });
   }
-  const prompt: LanguageModelV3Prompt = [{ role: 'tool', content }];
-  if (imagesAside.length) prompt.push({ role: 'user', content: imagesAside });
-  return prompt;
+  return { content, imagesAside };
 }
 
 function toResultValue(part: UserPart) {

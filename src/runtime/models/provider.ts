@@ -9,7 +9,7 @@ import { OpenClawApi, type OpenClawTransportApi } from '@shared/runtime';
 import type { Model } from './catalog';
 import type { Extras } from './extras';
 import { modelFetch } from './http';
-import { reasoningEffort, thinkingBudget, thinksAdaptively } from './thinking';
+import { reasoningEffort, thinkingBudget, thinkingEffort, thinksAdaptively } from './thinking';
 
 interface Settings {
   baseURL: string;
@@ -24,7 +24,7 @@ type CallOptions = Pick<LanguageModelV3CallOptions, 'maxOutputTokens' | 'provide
 interface Dialect {
   baseURL(url: string): string;
   open(model: Model, settings: Settings, extras: Extras): Promise<LanguageModelV3>;
-  options(model: Model, level: ModelThinkingLevel): CallOptions;
+  options(model: Model, level: ModelThinkingLevel, extras: Extras): CallOptions;
   /** Changes that the package has no option for, where this model needs any. */
   edits?(model: Model, extras: Extras): Edit[];
 }
@@ -72,6 +72,8 @@ const dialects: Record<OpenClawTransportApi, Dialect> = {
         providerOptions: {
           openai: {
             store: false,
+            // Everybody takes it; "developer" is one maker's own word.
+            systemMessageMode: 'system',
             ...(effort && {
               forceReasoning: true,
               reasoningEffort: effort,
@@ -89,13 +91,15 @@ const dialects: Record<OpenClawTransportApi, Dialect> = {
       const { createAnthropic } = await import('@ai-sdk/anthropic');
       return createAnthropic(settings).messages(model.id);
     },
-    options: (model, level) => {
+    options: (model, level, extras) => {
       const { budget, rest } = splitOutput(model, level);
-      const adaptive = level === 'adaptive' && thinksAdaptively(model.id);
-      if (adaptive) {
+      const adaptive = level === 'adaptive' ? thinksAdaptively(model.id) : !extras.thinkingBudget;
+      if (budget && adaptive) {
+        const thinking = { type: 'adaptive', display: 'summarized' };
+        const effort = thinkingEffort(level);
         return {
           maxOutputTokens: budget + rest,
-          providerOptions: { anthropic: { toolStreaming: false, thinking: { type: 'adaptive' } } },
+          providerOptions: { anthropic: { toolStreaming: false, thinking, ...(effort && { effort }) } },
         };
       }
       const thinking = budget ? { thinking: { type: 'enabled', budgetTokens: budget } } : {};
@@ -159,7 +163,7 @@ async function makeModel(model: Model, extras: Extras): Promise<LanguageModelV3>
 }
 
 export function callOptions(model: Model, level: ModelThinkingLevel, extras: Extras): CallOptions {
-  const options = dialects[model.api].options(model, extras.reasoning ? level : 'off');
+  const options = dialects[model.api].options(model, extras.reasoning ? level : 'off', extras);
   return extras.outputLimit ? options : { ...options, maxOutputTokens: undefined };
 }
 
@@ -170,6 +174,7 @@ function completionEdits({ entry, cacheMarks }: Model, extras: Extras): Edit[] {
     edits.push(({ max_tokens, ...body }) => ({ ...body, [maxTokensField]: max_tokens }));
   }
   if (requiresStringContent) edits.push(body => ({ ...body, messages: body.messages.map(withStringContent) }));
+  if (extras.thoughts === 'always') edits.push(body => ({ ...body, messages: body.messages.map(withThoughts) }));
   if (cacheMarks && extras.cacheMarks) edits.push(markForCache);
   return edits;
 }
@@ -179,6 +184,10 @@ function withStringContent(message: any): any {
   if (!Array.isArray(parts) || parts.some(part => part.type !== 'text')) return message;
   return { ...message, content: parts.map(part => part.text).join('\n') };
 }
+
+/** Some models that think want a thought in every answer, those of other models included; a blank one will do. */
+const withThoughts = (message: any): any =>
+  message.role === 'assistant' ? { reasoning_content: ' ', ...message } : message;
 
 const CACHE_MARK = { cache_control: { type: 'ephemeral' } };
 

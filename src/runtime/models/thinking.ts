@@ -54,3 +54,7 @@ export function thinkingBudget(level: ModelThinkingLevel, maxTokens: number): nu
 /** Models of the Messages API that decide by themselves how long to think. */
 export const thinksAdaptively = (modelId: string) =>
   /claude-(opus|sonnet)-4[-.][6-9]|claude-(opus|sonnet|haiku|fable)-[5-9]/.test(modelId);
+
+/** How hard such a model thinks, in its API's words; nothing leaves it to the model. */
+export const thinkingEffort = (level: ModelThinkingLevel): string | undefined =>
+  level === ModelThinkingLevel.Adaptive ? undefined : level === ModelThinkingLevel.Minimal ? 'low' : level;

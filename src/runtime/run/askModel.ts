@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import { FailoverReason, type ImageBlock } from '@shared/runtime';
 import { AnswerSoFar, callModel, StopReason } from '../models/call';
 import { ModelFailure } from '../models/failure';
@@ -7,6 +6,7 @@ import { withRetries } from '../models/retries';
 import type { StoredAssistantMessage, StoredMessage } from '../sessions/message';
 import { conversationOf } from './context/conversation';
 import type { RunScene } from './scene';
+import { tidyCalls } from './tidyCalls';
 
 export interface Answer {
   message: StoredAssistantMessage;
@@ -33,7 +33,7 @@ export async function askModel(scene: RunScene): Promise<Answer> {
     run.stopped.throwIfAborted();
     throw error;
   }
-  return { brokenInputs: renameCalls(scene, answer), message: toMessage(scene, answer, answer.stopReason) };
+  return { brokenInputs: tidyCalls(scene, answer), message: toMessage(scene, answer, answer.stopReason) };
 }
 
 function emptyAnswer({ model }: RunScene): ModelFailure {
@@ -69,20 +69,6 @@ const sentImages = (messages: readonly StoredMessage[]) =>
   messages
     .flatMap(message => message.content.filter((block): block is ImageBlock => block.type === 'image'))
     .filter(image => !isRefused(image));
-
-/** Keeps the provider's ids unless the session knows them already: results are paired with calls by id. */
-function renameCalls({ transcript }: RunScene, answer: AnswerSoFar): Map<string, string> {
-  const brokenInputs = new Map<string, string>();
-  const ids = new Set<string>();
-  for (const block of answer.content) {
-    if (block.type !== 'toolCall') continue;
-    const broken = answer.brokenInputs.get(block.id);
-    if (!block.id || ids.has(block.id) || transcript.hasCall(block.id)) block.id = `call_${randomUUID()}`;
-    ids.add(block.id);
-    if (broken !== undefined) brokenInputs.set(block.id, broken);
-  }
-  return brokenInputs;
-}
 
 function toMessage({ model }: RunScene, answer: AnswerSoFar, stopReason: string): StoredAssistantMessage {
   const content = answer.content.filter(block => block.type !== 'text' || block.text !== '');

@@ -1,0 +1,28 @@
+import { randomUUID } from 'node:crypto';
+import type { AnswerSoFar } from '../models/call';
+import { meantInput } from './checkInput';
+import type { RunScene } from './scene';
+
+/**
+ * Puts the calls of an answer in the form in which they are kept, shown and run. Gives the inputs that were no JSON
+ * object, by call id.
+ */
+export function tidyCalls({ transcript, tools }: RunScene, answer: AnswerSoFar): Map<string, string> {
+  const brokenInputs = new Map<string, string>();
+  const ids = new Set<string>();
+  for (const block of answer.content) {
+    if (block.type !== 'toolCall') continue;
+    const broken = answer.brokenInputs.get(block.id);
+    // The provider's id stays unless the session knows it already: results are paired with calls by id.
+    if (!block.id || ids.has(block.id) || transcript.hasCall(block.id)) block.id = `call_${randomUUID()}`;
+    ids.add(block.id);
+    if (broken !== undefined) brokenInputs.set(block.id, broken);
+
+    const name = block.name.toLowerCase();
+    const tool = tools.find(tool => tool.name === block.name) ?? tools.find(tool => tool.name.toLowerCase() === name);
+    if (!tool) continue;
+    block.name = tool.name;
+    if (broken === undefined) block.arguments = meantInput(tool.parameters, block.arguments);
+  }
+  return brokenInputs;
+}
