@@ -120,6 +120,15 @@ test('after a crash of the engine the next prompt goes on with what was said bef
   expect(textOf(lastRequest())).toContain('The word is lemon.');
 });
 
+function holds(file: string, text: string): boolean {
+  try {
+    return fs.readFileSync(file).includes(text);
+  } catch {
+    // Gone since the directory was read.
+    return false;
+  }
+}
+
 test('after a crash of the program the conversation is whole, and deleting it leaves no transcript', async () => {
   room.model.play([{ text: 'It begins' }, { pause: 20_000 }]);
   const id = await room.start('an unmistakable question');
@@ -136,10 +145,9 @@ test('after a crash of the program the conversation is whole, and deleting it le
   expect((await room.ended(id)).messages.at(-1)?.content).toBe('It goes on.');
   expect(timesIn(textOf(lastRequest()), 'an unmistakable question')).toBe(1);
 
+  const sessionsDir = path.join(room.stateDir, 'agents/main/sessions');
   const transcripts = () =>
-    fs
-      .readdirSync(path.join(room.stateDir, 'agents/main/sessions'))
-      .filter(file => fs.readFileSync(path.join(room.stateDir, 'agents/main/sessions', file)).includes('unmistakable'));
+    fs.readdirSync(sessionsDir).filter(file => holds(path.join(sessionsDir, file), 'unmistakable'));
   expect(transcripts()).toHaveLength(1);
   await room.workbench.restart();
   await room.engineRuns();
