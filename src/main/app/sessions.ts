@@ -44,6 +44,7 @@ export function startSessions(main: Main, services: SessionServices): CoworkEngi
     settings: store,
     engine,
     modelRefs,
+    getGatewayClient: () => runtime.getGatewayClient(),
     resolveAskUser: engine.getMcpRuntime().resolveAskUser.bind(engine.getMcpRuntime()),
   };
   bindCoworkRuntimeForwarder(deps);

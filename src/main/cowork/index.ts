@@ -8,7 +8,7 @@ export {
   resolveMediaSelectionForSession,
 } from './media/mediaSelection';
 export { registerCoworkHandlers } from './requests';
-export type { CoworkHandlerDeps, CoworkRouter } from './requests/deps';
+export type { CoworkHandlerDeps } from './requests/deps';
 export { bindCoworkRuntimeForwarder } from './requests/runtimeForwarder';
 export { validateCoworkImageAttachmentsForRuntime } from './requests/turnInput';
 export { WaitingPermissions } from './requests/waitingPermissions';

@@ -23,6 +23,7 @@ import type { CoworkHandlerDeps } from './deps';
 
 const MIGRATION_KEY = 'openclawMemory.migration.v1.completed';
 const MIGRATED_MEMORIES_LIMIT = 200;
+const GATEWAY_TIMEOUT_MS = 10_000;
 
 /** What agents know of their user: the main agent's memory, and the files that every agent reads first. */
 export function registerMemoryRequests(handle: Answering, deps: CoworkHandlerDeps): void {
@@ -75,6 +76,21 @@ export function registerMemoryRequests(handle: Answering, deps: CoworkHandlerDep
     const total = readMemoryEntries(memoryFile()).length;
     return { stats: { total, created: total, stale: 0, deleted: 0, explicit: total, implicit: 0 } };
   });
+
+  handle('cowork:dreaming:status', 'Failed to fetch dreaming status', async () => {
+    const answer = await askGateway<{ dreaming?: unknown }>('doctor.memory.status');
+    return { data: answer?.dreaming ?? null };
+  });
+
+  handle('cowork:dreaming:diary', 'Failed to fetch dream diary', async () => ({
+    data: await askGateway('doctor.memory.dreamDiary'),
+  }));
+
+  async function askGateway<Answer>(method: string): Promise<Answer> {
+    const client = deps.getGatewayClient();
+    if (!client) throw new Error('Gateway client not available');
+    return client.request(method, {}, { timeoutMs: GATEWAY_TIMEOUT_MS });
+  }
 
   handle(CoworkIpcChannel.MemoryReadRaw, 'Failed to read memory file', () => ({
     content: readMemoryFileRaw(memoryFile()),

@@ -9,7 +9,7 @@ import { createTestDatabase } from '@support/database';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { CoworkStore } from '../store/coworkStore';
 import { registerCoworkHandlers } from '.';
-import type { CoworkHandlerDeps, CoworkRouter } from './deps';
+import type { CoworkHandlerDeps } from './deps';
 import { bindCoworkRuntimeForwarder } from './runtimeForwarder';
 import { WaitingPermissions } from './waitingPermissions';
 
@@ -20,8 +20,9 @@ let sent: [channel: string, payload: any][];
 let store: CoworkStore;
 let folder: string;
 let phase: string;
+let gateway: ReturnType<CoworkHandlerDeps['getGatewayClient']>;
 let model: string;
-let router: CoworkRouter;
+let router: CoworkHandlerDeps['router'];
 let deps: CoworkHandlerDeps;
 
 const ask = async (channel: string, ...args: unknown[]): Promise<any> =>
@@ -35,6 +36,7 @@ beforeEach(() => {
   onTestFinished(() => fs.rmSync(folder, { recursive: true }));
   sent = [];
   phase = 'running';
+  gateway = null;
   model = 'p/m';
   store = new CoworkStore(createTestDatabase(), { homeDirectory: folder });
   events.removeAllListeners();
@@ -49,7 +51,7 @@ beforeEach(() => {
     getForkCompactionSummary: async () => null,
     getSessionConfirmationMode: (sessionId: string) => (sessionId === 'im' ? 'text' : undefined),
     patchSession: vi.fn(async () => ({ modelOverride: 'p/settled' })),
-  } as Partial<CoworkRouter> as CoworkRouter;
+  } as unknown as CoworkHandlerDeps['router'];
   const bridge: MainBridge = {
     registerHandler(channel, handler) {
       handlers.set(channel, handler);
@@ -76,6 +78,7 @@ beforeEach(() => {
       shouldRefreshServerQuotaForSession: () => false,
     },
     settings: { get: key => settings.get(key) as never, set: (key, value) => void settings.set(key, value) },
+    getGatewayClient: () => gateway,
     resolveAskUser: vi.fn(),
     getIMGatewayManager: () => null,
     buildScheduledTaskEnginePrompt: () => '# Reminders',
@@ -251,4 +254,10 @@ it('reads and writes the first files of an agent that exists', async () => {
   expect(await ask('cowork:bootstrap:write', 'SOUL.md', 'Be kind.')).toEqual({ success: true });
   expect(await ask('cowork:bootstrap:read', 'SOUL.md', { agentId: 'main' })).toMatchObject({ content: 'Be kind.' });
   expect(await ask('cowork:bootstrap:read', '../openclaw.json')).toMatchObject({ success: false });
+});
+
+it('asks the running gateway for its dreams, and starts none for that', async () => {
+  expect(await ask('cowork:dreaming:status')).toEqual({ success: false, error: 'Gateway client not available' });
+  gateway = { request: async method => ({ dreaming: method }) as never };
+  expect(await ask('cowork:dreaming:status')).toEqual({ success: true, data: 'doctor.memory.status' });
 });
