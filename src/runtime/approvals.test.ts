@@ -73,7 +73,7 @@ it('withdraws the question when the run is stopped, and refuses where nothing ma
   const waiting = run.call('exec', { command: 'echo a' });
   const id = await asked(1);
   run.stop.abort();
-  expect(await waiting).toMatchObject({ isError: true });
+  expect(await waiting).toMatchObject({ isError: true, text: 'Stopped before it began.' });
   expect(run.events.at(-1)!.payload).toEqual({ id });
 
   setPolicy({ main: { security: 'deny' }, free: { security: 'full' } });

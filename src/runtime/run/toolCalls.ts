@@ -7,6 +7,7 @@ import { failure } from '../tools/results';
 import type { Tool, ToolContext, ToolResult } from '../tools/types';
 import type { Answer } from './askModel';
 import { inputProblem } from './checkInput';
+import { cutToRoom } from './context/Room';
 import { storeImage } from './images';
 import type { RunScene } from './scene';
 
@@ -147,7 +148,7 @@ function keep(scene: RunScene, call: ToolCallBlock, { content, details, isError 
   const { services, sessionKey, transcript } = scene;
   const blocks = content.map(part =>
     part.type === 'text'
-      ? part
+      ? textBlock(cutToRoom(scene, part.text))
       : storeImage(services.sessions.mediaDir(sessionKey), part.name, part.mimeType, part.data),
   );
   transcript.append({

@@ -1,12 +1,33 @@
 import { CompactionReason, FailoverReason, parseConfigSize } from '@shared/runtime';
 import { ModelFailure } from '../../models/failure';
+import { openCalls } from '../../sessions/message';
+import { cutMiddle } from '../../tools/results';
 import type { RunScene } from '../scene';
 import { compact, keptByCompaction, overflow } from './compaction';
 import { requestTokens } from './conversation';
+import { textTokens } from './tokens';
 
 const FULL = 0.8;
 /** Two compactions in a row that free less than this would be followed by a third, and a fourth. */
 const WORTHWHILE = 0.2;
+
+/** What every result may take, however full the conversation is. */
+const LEAST_RESULT_TOKENS = 500;
+
+/**
+ * A tool's result as far as the conversation has room for it. Several long ones at once would else be summarised
+ * before the model has seen any of them.
+ */
+export function cutToRoom(scene: RunScene, text: string): string {
+  const tokens = textTokens(text);
+  if (tokens <= LEAST_RESULT_TOKENS) return text;
+  const others = openCalls(scene.transcript.messages).length - 1;
+  const room = scene.model.contextWindow * FULL - requestTokens(scene) - others * LEAST_RESULT_TOKENS;
+  const share = Math.max(LEAST_RESULT_TOKENS, room / 2);
+  if (tokens <= share) return text;
+  const half = Math.floor((text.length * share) / tokens / 2);
+  return `${cutMiddle(text, half, half)}\n[shortened: this conversation has little room left; ask for smaller parts]`;
+}
 
 /** Keeps the conversation small enough for the model and for the disk. */
 export class Room {

@@ -92,3 +92,12 @@ it('ends the run instead of shortening for ever where that frees nothing', async
   expect(await runtime.run('Read on.')).toMatchObject({ state: 'error', failoverReason: 'context_overflow' });
   expect(runtime.model.requests.length).toBeLessThan(20);
 });
+
+it('shows the model all that it has read at once before anything is summarised', async () => {
+  const reads = Array.from({ length: 30 }, (_, at) => ({ tool: 'read', input: { path: `${at}.txt` } }));
+  runtime = await startRuntime([reads, 'All alike.'], { model: { contextWindow: 100_000 } });
+  for (const at of reads.keys()) writeFileSync(join(runtime.folder, `${at}.txt`), `file ${at}\n`.repeat(6_000));
+  expect(await runtime.run('Compare them.')).toMatchObject({ state: 'final' });
+  const results = runtime.model.requests[1]!.body.messages.filter(({ role }: any) => role === 'tool');
+  expect(results.map(({ content }: any) => content.split('\n', 1)[0])).toEqual(reads.map((_, at) => `file ${at}`));
+});

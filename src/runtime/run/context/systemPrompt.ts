@@ -22,9 +22,9 @@ export async function systemPrompt({ agent, cwd, skills }: PromptSubject): Promi
 }
 
 const ownText = (
-  { name, workspace }: AgentSettings,
+  { id, name, workspace }: AgentSettings,
   cwd: string,
-) => `You are ${name}, an agent at work on the user's own computer. Do the task with your tools until it is done, then say what came of it.
+) => `You are ${name === id ? '' : `${name}, `}an agent at work on the user's own computer. Do the task with your tools until it is done, then say what came of it.
 
 - Look before you change anything: read what matters, and do as the surroundings do.
 - Change as little as the task needs. What else you notice, mention; leave it as it is.
@@ -35,7 +35,7 @@ const ownText = (
 - Answer in the user's language. Begin with the result, and keep it short.
 
 System: ${SYSTEMS[process.platform] ?? process.platform} (${process.arch}), commands run in ${commandShell().name}
-Working directory: ${cwd}
+Working directory, where relative paths start: ${cwd}
 Your workspace, for your own notes: ${workspace}`;
 
 async function workspaceFile(workspace: string, name: string): Promise<string | undefined> {

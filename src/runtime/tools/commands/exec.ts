@@ -54,9 +54,9 @@ export function createExecTool(commands: Commands, policy: ExecPolicy): Tool {
 
       const execSecurity = policy.execSecurity();
       const verdict = await policy.approvals.judge({ sessionKey, agentId, command: text, cwd, execSecurity }, stopped);
+      if (stopped.aborted) return failure('Stopped before it began.');
       if (verdict === 'forbidden') return failure('Commands are not allowed for this agent.');
       if (verdict === 'denied') return failure('The user did not allow this command. Do not try it in another form.');
-      if (stopped.aborted) return failure('Stopped before it began.');
 
       const command = commands.start(sessionKey, text, cwd);
       await waitFor(command, waitSeconds ?? (background ? BACKGROUND_WAIT_SECONDS : WAIT_SECONDS), context);
