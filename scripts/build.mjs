@@ -12,8 +12,8 @@ const targets = {
   main: {
     sources: ['src/main', 'src/shell', 'src/shared'],
     output: 'dist/main',
-    build: output =>
-      bundle({
+    build: async output => {
+      await bundle({
         entryPoints: { index: 'src/main/entry.ts' },
         outdir: output,
         // What is needed late or never loads only then.
@@ -22,12 +22,15 @@ const targets = {
         platform: 'node',
         target: 'node20',
         sourcemap: 'linked',
-        // Few files load in half the time of a thousand. Only what brings machine code stays where it was installed.
-        external: ['better-sqlite3', '@napi-rs/keyring'],
+        // Few files load in half the time of a thousand. What brings machine code stays where it was installed, and so
+        // does an interpreter for proxy scripts that hardly any start needs.
+        external: ['better-sqlite3', '@napi-rs/keyring', 'pac-proxy-agent'],
         banner: {
           js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
         },
-      }),
+      });
+      escapeWideCharacters(output);
+    },
   },
   bridge: {
     sources: ['src/window/entry', 'src/window/bridge', 'src/shell', 'src/shared'],
@@ -57,6 +60,19 @@ async function bundle(options) {
     logLevel: 'warning',
     ...options,
   });
+}
+
+/**
+ * A single character beyond Latin-1 doubles the memory that a running script's text takes. The bundler leaves them in
+ * patterns and comments, where their escape means the same.
+ */
+function escapeWideCharacters(folder) {
+  for (const name of readdirSync(folder, { recursive: true })) {
+    if (!name.endsWith('.js')) continue;
+    const text = readFileSync(join(folder, name), 'utf8');
+    const escaped = character => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`;
+    writeFileSync(join(folder, name), text.replace(/[^\0-\xff]/g, escaped));
+  }
 }
 
 /** Stands for the content of everything a target is made from, as far as size and time of its files tell. */
