@@ -24,6 +24,7 @@ export default defineConfig({
           name: 'program',
           include: ['src/**/*.program.test.ts', 'tests/e2e/**/*.test.ts'],
           fileParallelism: false,
+          setupFiles: ['tests/support/ownGatewayPort.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,
         },

@@ -120,6 +120,14 @@ test('a stored key answers a moment later, and stands nowhere in the clear', asy
   expect(listGatewayPids(userData)).toEqual(pids);
 });
 
+test('an agent’s model from before there were several providers gets its full name at the next start', async () => {
+  await storeProvider(KEY, 'first');
+  const cowork = createCoworkAccess(store, protector, { app: userData, home: userData }).getCoworkStore();
+  const { id } = cowork.createAgent({ name: 'Old', model: 'first' });
+  await agents.run();
+  expect(cowork.getAgent(id)?.model).toBe('custom_0/first');
+});
+
 test('a key changed during a turn waits for its end', async () => {
   await storeProvider(KEY, 'first');
   const connection = await connect();

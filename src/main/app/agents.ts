@@ -16,6 +16,7 @@ import {
   ensureDefaultIdentity,
   getAgentWorkspacePath,
   getMainAgentWorkspacePath,
+  migrateAgentModelRefs,
   OpenClawConfigSync,
   RuntimeModelRefs,
 } from '../runtimeConfig';
@@ -103,6 +104,13 @@ export function startAgents(main: Main, systemProxy: SystemProxy) {
     engine,
     /** Once the window is on its way: the runtime takes a while, and nobody waits for it. */
     async run() {
+      const coworkStore = cowork.getCoworkStore();
+      migrateAgentModelRefs({
+        defaultModelRef: modelRefs.resolveDefaultAgentModelRef(),
+        availableProviders: modelRefs.buildAvailableOpenClawProviders(),
+        agents: coworkStore.listAgents(),
+        updateAgent: (id, updates) => coworkStore.updateAgent(id, updates),
+      });
       await compatProxy
         .startCoworkOpenAICompatProxy()
         .catch(error => console.error('[CoworkProxy] failed to start:', error));

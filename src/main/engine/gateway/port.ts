@@ -1,7 +1,7 @@
 import net from 'node:net';
 
 export const DEFAULT_GATEWAY_PORT = 18789;
-export const GATEWAY_PORT_SCAN_LIMIT = 80;
+const GATEWAY_PORT_SCAN_LIMIT = 80;
 const SCAN_BATCH_SIZE = 10;
 
 /** The browser service listens this far above the gateway and is sent its token, so both ports must be ours. */
@@ -10,7 +10,7 @@ export const BROWSER_CONTROL_PORT_OFFSET = 2;
 export const isValidPort = (port: unknown): port is number =>
   Number.isInteger(port) && (port as number) >= 1 && (port as number) <= 65535;
 
-export function isPortAvailable(port: number): Promise<boolean> {
+function isPortAvailable(port: number): Promise<boolean> {
   if (!isValidPort(port)) return Promise.resolve(false);
   return new Promise(resolve => {
     const server = net.createServer();
@@ -19,13 +19,13 @@ export function isPortAvailable(port: number): Promise<boolean> {
   });
 }
 
-/** The first preferred port whose pair is free, else the lowest free one above the default. */
-export async function chooseGatewayPort(preferred: (number | null)[]): Promise<number> {
-  for (const port of new Set(preferred)) {
+/** The first of the given ports whose pair is free, else the lowest free one above `first`. */
+export async function chooseGatewayPort(first: number, others: (number | null)[]): Promise<number> {
+  for (const port of new Set([first, ...others])) {
     if (port !== null && (await findFreePair([port])) !== undefined) return port;
   }
   for (let offset = 1; offset <= GATEWAY_PORT_SCAN_LIMIT; offset += SCAN_BATCH_SIZE) {
-    const batch = Array.from({ length: SCAN_BATCH_SIZE }, (_, index) => DEFAULT_GATEWAY_PORT + offset + index);
+    const batch = Array.from({ length: SCAN_BATCH_SIZE }, (_, index) => first + offset + index);
     const port = await findFreePair(batch);
     if (port !== undefined) return port;
   }

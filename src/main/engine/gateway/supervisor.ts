@@ -157,10 +157,9 @@ export class GatewaySupervisor {
     this.showProgress(0);
     const token = files.ensureGatewayToken();
     files.ensureConfigFile();
-    const [port, toolEnv] = await Promise.all([
-      chooseGatewayPort([DEFAULT_GATEWAY_PORT, this.port, files.readGatewayPort()]),
-      this.deps.buildGatewayEnv(ensureBundledCliShims(stateDir)),
-    ]);
+    const toolEnv = await this.deps.buildGatewayEnv(ensureBundledCliShims(stateDir));
+    // Last of all: until the gateway listens, another program may take the port.
+    const port = await chooseGatewayPort(DEFAULT_GATEWAY_PORT, [this.port, files.readGatewayPort()]);
     if (stopped.aborted) return null;
     this.port = port;
     files.writeGatewayPort(port);

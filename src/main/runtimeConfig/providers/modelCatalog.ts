@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import fs from 'node:fs';
 import path from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { isRecord, parseJson } from '@shared/json';
 
 const BUILDER_TIMEOUT_MS = 10_000;
@@ -155,11 +156,15 @@ function indexProviderCatalogBuilders(index: CatalogIndex, extension: string, pr
   const providerIds = (Array.isArray(providers) ? providers : []).filter(id => typeof id === 'string' && id.trim());
   const module = path.join(extension, 'provider-catalog.js');
   if (!providerIds.length || !fs.existsSync(module)) return;
-  const { stdout } = spawnSync(process.execPath, ['--input-type=module', '-e', RUN_BUILDERS, `file://${module}`], {
-    encoding: 'utf8',
-    timeout: BUILDER_TIMEOUT_MS,
-    windowsHide: true,
-  });
+  const { stdout } = spawnSync(
+    process.execPath,
+    ['--input-type=module', '-e', RUN_BUILDERS, pathToFileURL(module).href],
+    {
+      encoding: 'utf8',
+      timeout: BUILDER_TIMEOUT_MS,
+      windowsHide: true,
+    },
+  );
   for (const [builder, config] of entriesOf(parseJson(stdout ?? ''))) {
     for (const id of selectProviderIdsForBuilder(builder, providerIds)) indexProviderModels(index, id, config);
   }
