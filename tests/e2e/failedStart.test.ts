@@ -36,7 +36,7 @@ test('without one the start says so and ends, and the next one works', async () 
   await damageDatabase();
   await expect(workbench.start()).rejects.toThrow(/ended with code 1[\s\S]*(damaged|已损坏)[\s\S]*quarantine/);
   await workbench.start();
-  expect(await settings()).toBeTruthy();
+  await until(settings, 'the new settings');
 });
 
 test('a user data directory that is a file ends the start with its path', async () => {

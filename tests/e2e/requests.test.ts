@@ -86,7 +86,7 @@ test('an answer is complete although the link was cut in the middle of it', asyn
   });
   await seeText('The end.');
   await room.ended(id);
-  const shown = await page.evaluate(() => document.querySelector('main')!.innerText);
+  const shown = await page.evaluate(() => document.querySelector('main')!.textContent);
   expect(shown.split('word7 ').length).toBe(2);
   expect(shown.split('The end.').length).toBe(2);
 });

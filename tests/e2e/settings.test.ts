@@ -1,7 +1,6 @@
 import { type ScriptedModel, startScriptedModel } from '@support/scriptedModel';
 import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
-import { build } from 'esbuild';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let model: ScriptedModel;
@@ -16,24 +15,10 @@ afterAll(async () => {
   await model.stop();
 });
 
-/** Shows the dialog alone, over whatever the page has. */
 async function openSettings(): Promise<void> {
-  const contents = `
-    import { createRoot } from 'react-dom/client';
-    import { Provider } from 'react-redux';
-    import { SettingsDialog } from './src/window/screens/settings';
-    import { i18nService } from './src/window/services/i18n';
-    import { store } from './src/window/state/store';
-    i18nService.setLanguage('en');
-    const root = createRoot(document.body.appendChild(document.createElement('div')));
-    const close = () => root.render(null);
-    root.render(<Provider store={store}><SettingsDialog initialTab="model" onClose={close} /></Provider>);`;
-  const { outputFiles } = await build({
-    stdin: { contents, resolveDir: process.cwd(), loader: 'tsx' },
-    ...{ bundle: true, write: false, format: 'iife', jsx: 'automatic', target: 'chrome120', logLevel: 'error' },
-  });
-  await workbench.page.evaluate(outputFiles[0]!.text);
-  await workbench.page.locator('[role="dialog"]').wait();
+  await workbench.page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
+  await workbench.page.reload();
+  await press('Set up a model');
 }
 
 const press = (name: string) => workbench.page.locator(`::-p-aria(${name}[role="button"])`).click();
