@@ -28,6 +28,8 @@ export function migrateFromLegacySettingsFile(
     })();
     console.info(`[Storage] Imported ${entries.length} settings from config.json`);
   } catch (error) {
-    console.warn('[Storage] Failed to import the settings of config.json:', error);
+    // The parser's message quotes the file, which holds keys.
+    const reason = error instanceof SyntaxError ? 'it is no JSON' : error;
+    console.warn('[Storage] Failed to import the settings of config.json:', reason);
   }
 }

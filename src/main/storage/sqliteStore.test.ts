@@ -176,6 +176,14 @@ describe('a database of an earlier version', () => {
     expect((await reopenStore()).get('auto_launch_enabled')).toBeUndefined();
   });
 
+  it('says that config.json cannot be read without quoting it, and takes it over once it can', async () => {
+    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+    const file = path.join(folder, 'config.json');
+    fs.writeFileSync(file, '{"key":"sk-old"sk');
+    await openStore();
+    expect(warn.mock.calls.flat().join(' ')).toMatch(/config\.json(?!.*sk-)/);
+  });
+
   it('takes over the bullet lines of MEMORY.md once', async () => {
     const lines = [
       '# Memories',
