@@ -10,6 +10,7 @@ describe('isPlanImplementationApproval', () => {
     '落实上述计划',
     '计划没问题，开始吧',
     '计划可以，别着急，开始吧',
+    '计划通过，开始执行',
     'implement  the\nplan',
     'Please implement it.',
     'proceed with the implementation',
@@ -28,6 +29,7 @@ describe('isPlanImplementationApproval', () => {
     '先不要执行计划',
     '不要继续按计划执行',
     '计划可以，先别开始',
+    '计划可以，但先不要开始做',
   ])('does not approve: %s', prompt => {
     expect(isPlanImplementationApproval(prompt)).toBe(false);
   });

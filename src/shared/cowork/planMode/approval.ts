@@ -20,7 +20,9 @@ const REFUSED_REQUEST = new RegExp(
   `(?:不要|不|别|勿)(?:${CHINESE_REQUESTS})|\\b(?:not|don['’]t|never) (?:${ENGLISH_REQUESTS})`,
   'gi',
 );
-const PLAN_IS_FINE_GO_ON = /计划(?:没问题|可以|通过|确认|批准).*(?<!不要|不|别|勿)(?:实现|执行|开始|开发|编码|落地|做)/;
+const GO_ON = '实现|执行|开始|开发|编码|落地|做';
+/** Verbs in a row are one: "不要开始做" refuses both. */
+const PLAN_IS_FINE_GO_ON = new RegExp(`计划(?:没问题|可以|通过|确认|批准).*(?<!不要|不|别|勿|${GO_ON})(?:${GO_ON})`);
 
 /** Whether the user's message approves the proposed plan. "Do not implement the plan yet" does not. */
 export function isPlanImplementationApproval(prompt: string): boolean {
