@@ -1,4 +1,6 @@
-import { COWORK_RAIL_PREVIEW_MAX_LENGTH } from './constants';
+import { DefaultAgentProfile } from '../agents/constants';
+import { COWORK_RAIL_PREVIEW_MAX_LENGTH, COWORK_RAIL_TOOLTIP_PREVIEW_MAX_LENGTH } from './constants';
+import type { CoworkMessageRailItem } from './records';
 import { collapseWhitespace } from './text';
 
 const PLAN_SECTION_LABEL =
@@ -33,4 +35,10 @@ export function getCoworkRailPreview(
   maxLength = COWORK_RAIL_PREVIEW_MAX_LENGTH,
 ): string {
   return stripCoworkRailPreviewMarkdown(content).slice(0, maxLength) || fallback;
+}
+
+/** What the rail says of a turn. One without any plain words goes by its number, counted from 1, or by its speaker. */
+export function previewRailTurn(type: CoworkMessageRailItem['type'], content: string, number: number): string {
+  const fallback = type === 'user' ? `Turn ${number}` : DefaultAgentProfile.Name;
+  return getCoworkRailPreview(content, fallback, COWORK_RAIL_TOOLTIP_PREVIEW_MAX_LENGTH);
 }

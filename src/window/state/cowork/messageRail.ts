@@ -1,6 +1,5 @@
 import type { PayloadAction } from '@reduxjs/toolkit';
-import { COWORK_RAIL_TOOLTIP_PREVIEW_MAX_LENGTH } from '@shared/cowork/constants';
-import { getCoworkRailPreview } from '@shared/cowork/railPreview';
+import { previewRailTurn } from '@shared/cowork/railPreview';
 import type { CoworkMessage, CoworkMessageRailItem } from '@shared/cowork/records';
 import { plainList, upToDateList } from './plainList';
 import type { CoworkState } from './state';
@@ -29,12 +28,11 @@ export function upsertRailItem(state: CoworkState, sessionId: string, message: C
   }
   const number = (position >= 0 ? position : items.length) + 1;
   const type = message.type as CoworkMessageRailItem['type'];
-  const fallback = type === 'user' ? `Turn ${number}` : 'Kelvra Vorlo Code';
   const fields = {
     messageId: message.id,
     type,
     timestamp: message.timestamp,
-    preview: getCoworkRailPreview(message.content, fallback, COWORK_RAIL_TOOLTIP_PREVIEW_MAX_LENGTH),
+    preview: previewRailTurn(type, message.content, number),
     contentLen: message.content.length,
   };
   if (position >= 0) Object.assign(items[position]!, fields);

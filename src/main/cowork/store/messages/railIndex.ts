@@ -1,6 +1,4 @@
-import { APP_NAME } from '@main/app/constants';
-import { COWORK_RAIL_TOOLTIP_PREVIEW_MAX_LENGTH } from '@shared/cowork/constants';
-import { getCoworkRailPreview } from '@shared/cowork/railPreview';
+import { previewRailTurn } from '@shared/cowork/railPreview';
 import type { CoworkMessageRailItem } from '@shared/cowork/records';
 import type { StoreContext } from '../context';
 import { DISPLAY_ORDER } from './messages';
@@ -39,11 +37,7 @@ export function getSessionMessageRailIndex(store: StoreContext, sessionId: strin
       sequence: row.sequence,
       messageOffset,
       timestamp: row.created_at,
-      preview: getCoworkRailPreview(
-        row.head!,
-        row.type === 'user' ? `Turn ${index + 1}` : APP_NAME,
-        COWORK_RAIL_TOOLTIP_PREVIEW_MAX_LENGTH,
-      ),
+      preview: previewRailTurn(row.type, row.head!, index + 1),
       contentLen: row.content_length,
     }));
 }
