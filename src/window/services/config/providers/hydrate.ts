@@ -95,13 +95,13 @@ function migrateModels(
   if (added) {
     const isDone =
       (versions[key] ?? 0) >= ADDED_PROVIDER_MODELS_MIGRATION_VERSION ||
-      missingFrom(models, added).length < added.models.length;
-    if (!isDone) models = add(models, added);
+      missingFrom(models, added).length < added.modelIds.length;
+    if (!isDone) models = add(models, added, defaults);
     raise(versions, key, ADDED_PROVIDER_MODELS_MIGRATION_VERSION);
   }
   const recent = RECENT_PROVIDER_MODEL_MIGRATIONS[key];
   if (recent && (versions[key] ?? 0) < recent.version) {
-    models = add(models, recent);
+    models = add(models, recent, defaults);
     raise(versions, key, recent.version);
   }
   models = models.map(model => withContextWindow(key, model));
@@ -123,13 +123,14 @@ export function migrateProviderDefaultApiFormat(
   return { ...entry, baseUrl: move.toBaseUrl, apiFormat: move.toApiFormat };
 }
 
-function missingFrom(models: ProviderModel[], addition: ModelAddition): ProviderModel[] {
+function missingFrom(models: ProviderModel[], addition: ModelAddition): string[] {
   const present = new Set(models.map(({ id }) => normalizeModelIdForComparison(id)));
-  return addition.models.filter(({ id }) => !present.has(normalizeModelIdForComparison(id)));
+  return addition.modelIds.filter(id => !present.has(normalizeModelIdForComparison(id)));
 }
 
-function add(models: ProviderModel[], addition: ModelAddition): ProviderModel[] {
-  const missing = missingFrom(models, addition).map(model => ({ ...model }));
+function add(models: ProviderModel[], addition: ModelAddition, offered: ProviderModel[]): ProviderModel[] {
+  const ids = missingFrom(models, addition);
+  const missing = ids.flatMap(id => offered.filter(model => model.id === id).map(model => ({ ...model })));
   return addition.position === 'start' ? [...missing, ...models] : [...models, ...missing];
 }
 
