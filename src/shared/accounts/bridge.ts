@@ -1,6 +1,7 @@
 import { event, keyedEvent, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
-import { AuthIpcChannel, CodingPlanAccountIpc } from './channels';
+import { CodingPlanAccountIpc } from '../codingPlanAccount/constants';
+import { AuthIpcChannel } from './channels';
 
 type Answer = IpcResult<Record<string, any>>;
 

@@ -18,11 +18,3 @@ export const AuthIpcChannel = {
   RefreshToken: 'auth:refreshToken',
   SessionChanged: 'auth:sessionChanged',
 } as const;
-
-export const CodingPlanAccountIpc = {
-  Configure: 'coding-plan-account:configure',
-  GetAccount: 'coding-plan-account:getAccount',
-  GetOverview: 'coding-plan-account:getOverview',
-  Login: 'coding-plan-account:login',
-  Logout: 'coding-plan-account:logout',
-} as const;

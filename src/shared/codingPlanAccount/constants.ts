@@ -1,5 +1,13 @@
 import type { ValueOf } from '../valueOf';
 
+export const CodingPlanAccountIpc = {
+  Configure: 'coding-plan-account:configure',
+  GetAccount: 'coding-plan-account:getAccount',
+  GetOverview: 'coding-plan-account:getOverview',
+  Login: 'coding-plan-account:login',
+  Logout: 'coding-plan-account:logout',
+} as const;
+
 export const CodingPlanAccountErrorCode = {
   InvalidCredentials: 'invalid_credentials',
   InvalidRequest: 'invalid_request',

@@ -1,3 +1,4 @@
+import type { AgentLegacyIdentityCleanupResult } from '../agents/constants';
 import { event, request } from '../bridge/define';
 import type { IpcFailure, IpcResult } from '../bridge/result';
 import type { OpenClawEngineStatus } from '../openclawEngine/records';
@@ -30,12 +31,6 @@ import type {
 /** A turn that could not start because the runtime is not running says so, with the engine's state. */
 export type TurnResult<Payload extends object = {}> =
   ({ success: true } & Payload) | (IpcFailure & { engineStatus?: OpenClawEngineStatus });
-
-export interface AgentIdentityCleanup {
-  status: string;
-  error?: string;
-  [field: string]: unknown;
-}
 
 /** What the image export of a conversation asks of the window's own page. */
 type ImageExport = Record<string, unknown>;
@@ -246,11 +241,14 @@ export const agents = {
     web: true,
     receive: answer => answer?.deleted,
   }),
-  cleanupLegacyIdentityBlock: request<[id: string], AgentIdentityCleanup>(AgentIpcChannel.CleanupLegacyIdentityBlock, {
-    web: true,
-    receive: answer =>
-      answer?.result ?? { status: 'failed', error: answer?.error || 'Failed to clean legacy identity block' },
-  }),
+  cleanupLegacyIdentityBlock: request<[id: string], AgentLegacyIdentityCleanupResult>(
+    AgentIpcChannel.CleanupLegacyIdentityBlock,
+    {
+      web: true,
+      receive: answer =>
+        answer?.result ?? { status: 'failed', error: answer?.error || 'Failed to clean legacy identity block' },
+    },
+  ),
   presets: request<[], PresetAgentTemplate[] | undefined>(AgentIpcChannel.Presets, {
     web: true,
     receive: answer => answer?.presets,

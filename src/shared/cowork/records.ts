@@ -256,41 +256,23 @@ export interface CoworkAgent {
   updatedAt: number;
 }
 
-export type CreateAgentRequest = Pick<CoworkAgent, 'name'> &
-  Partial<
-    Pick<
-      CoworkAgent,
-      | 'id'
-      | 'description'
-      | 'systemPrompt'
-      | 'identity'
-      | 'model'
-      | 'workingDirectory'
-      | 'icon'
-      | 'skillIds'
-      | 'subagentAllowAgentIds'
-      | 'source'
-      | 'presetId'
-    >
-  >;
-
-export type UpdateAgentRequest = Partial<
-  Pick<
-    CoworkAgent,
-    | 'name'
-    | 'description'
-    | 'systemPrompt'
-    | 'identity'
-    | 'model'
-    | 'workingDirectory'
-    | 'icon'
-    | 'skillIds'
-    | 'subagentAllowAgentIds'
-    | 'enabled'
-    | 'pinned'
-    | 'sortOrder'
-  >
+type AgentSettings = Pick<
+  CoworkAgent,
+  | 'name'
+  | 'description'
+  | 'systemPrompt'
+  | 'identity'
+  | 'model'
+  | 'workingDirectory'
+  | 'icon'
+  | 'skillIds'
+  | 'subagentAllowAgentIds'
 >;
+
+export type CreateAgentRequest = Pick<CoworkAgent, 'name'> &
+  Partial<AgentSettings & Pick<CoworkAgent, 'id' | 'source' | 'presetId'>>;
+
+export type UpdateAgentRequest = Partial<AgentSettings & Pick<CoworkAgent, 'enabled' | 'pinned' | 'sortOrder'>>;
 
 export interface PresetAgentTemplate {
   id: string;

@@ -1,8 +1,10 @@
+import { AgentId } from '../agents/constants';
+
 /**
  * Every conversation of the agent runtime has a session key, segments joined by colons. These are the keys whose
  * sessions the program starts itself and those of the runtime's own sessions; for IM conversations see `channelKeys`.
  */
-export const DEFAULT_MANAGED_AGENT_ID = 'main';
+export const DEFAULT_MANAGED_AGENT_ID = AgentId.Main;
 
 /** Managed keys of earlier versions began with it. */
 export const CRUBELAI_SESSION_PREFIX = 'crubelai:';

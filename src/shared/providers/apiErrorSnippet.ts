@@ -1,4 +1,4 @@
-import { hasText } from '../cowork/text';
+import { collapseWhitespace, hasText } from '../cowork/text';
 import { isRecord, parseJson } from '../json';
 
 export const API_ERROR_SNIPPET_MAX_CHARS = 240;
@@ -6,7 +6,7 @@ export const API_ERROR_SNIPPET_MAX_CHARS = 240;
 /** A short text for people out of what a provider answered to a failed request. */
 export function extractApiErrorSnippet(answer: string): string {
   const text = answer.trim();
-  return (messageIn(parseJson(text)) ?? text.replace(/\s+/g, ' ')).slice(0, API_ERROR_SNIPPET_MAX_CHARS);
+  return (messageIn(parseJson(text)) ?? collapseWhitespace(text)).slice(0, API_ERROR_SNIPPET_MAX_CHARS);
 }
 
 function messageIn(answer: unknown): string | undefined {

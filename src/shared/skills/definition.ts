@@ -1,3 +1,4 @@
+import { collapseWhitespace } from '../cowork/text';
 import { isRecord } from '../json';
 import { parseFrontmatter } from './frontmatter';
 
@@ -33,5 +34,5 @@ export function readSkillVersion(frontmatter: Record<string, unknown>): string {
 
 function firstParagraph(markdown: string): string {
   const withoutHeadings = markdown.replace(/^#.*$/gm, '').trim();
-  return withoutHeadings.split(/\n\s*\n/, 1)[0]!.replace(/\s+/g, ' ');
+  return collapseWhitespace(withoutHeadings.split(/\n\s*\n/, 1)[0]!);
 }

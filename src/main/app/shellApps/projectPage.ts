@@ -1,11 +1,19 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { COWORK_TEMP_DIR_NAME } from '@shared/cowork/constants';
 import { HTML_EXTENSIONS } from './curate';
 
 const HTML_PROBE_MAX_ENTRIES = 2000;
 const HTML_PROBE_MAX_DEPTH = 3;
 const PREFERRED_HTML_PROBE_NAMES = new Set(['index.html', 'index.htm', 'main.html', 'home.html']);
-const HTML_PROBE_EXCLUDED_DIRECTORIES = new Set(['node_modules', '.git', '.virari-dazi', '.venv', 'vendor', 'target']);
+const HTML_PROBE_EXCLUDED_DIRECTORIES = new Set([
+  'node_modules',
+  '.git',
+  COWORK_TEMP_DIR_NAME,
+  '.venv',
+  'vendor',
+  'target',
+]);
 
 const isPreferred = (name: string) => PREFERRED_HTML_PROBE_NAMES.has(name.toLowerCase());
 

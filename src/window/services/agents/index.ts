@@ -1,5 +1,8 @@
-import { AgentId, AgentLegacyIdentityCleanupStatus } from '@shared/agents/constants';
-import type { AgentIdentityCleanup } from '@shared/cowork/bridge';
+import {
+  AgentId,
+  type AgentLegacyIdentityCleanupResult,
+  AgentLegacyIdentityCleanupStatus,
+} from '@shared/agents/constants';
 import type { CoworkAgent, CreateAgentRequest, PresetAgentTemplate, UpdateAgentRequest } from '@shared/cowork/records';
 import { type AgentSummary, agentSlice } from '@window/state/agentSlice';
 import { coworkSlice } from '@window/state/cowork';
@@ -79,7 +82,7 @@ export const agentService = {
   },
 
   /** Earlier versions wrote the identity of an agent into a file of its workspace. */
-  async cleanupLegacyIdentityBlock(agentId: string): Promise<AgentIdentityCleanup> {
+  async cleanupLegacyIdentityBlock(agentId: string): Promise<AgentLegacyIdentityCleanupResult> {
     const { cleanupLegacyIdentityBlock: cleanUp } = window.desktopBridge.agents as Partial<
       typeof window.desktopBridge.agents
     >;
