@@ -10,14 +10,12 @@ export {
 } from './history/gatewayHistory';
 export { reachesQuestion } from './history/lastAnswer';
 export {
-  getCoworkParentSessionId,
   isCoworkSessionBoundToIm,
-  MAX_PARENT_LOOKUP_DEPTH,
   resolveCoworkSessionIdByOpenClawSessionKey,
   resolveLocalDesktopCoworkSessionIdByOpenClawSessionKey,
 } from './localSessionResolver';
 export { buildOpenClawLocalTimeContextPrompt } from './localTimeContext';
-export { createSessionHistorySync } from './sessionHistorySync';
+export { createSessionHistorySync, type SessionHistorySync } from './sessionHistorySync';
 export { SubagentMessageStore } from './subagents/subagentMessageStore';
 export { SubagentRunStore } from './subagents/subagentRunStore';
 export {

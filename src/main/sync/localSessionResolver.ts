@@ -1,8 +1,6 @@
+import { getCoworkParentSessionId, MAX_PARENT_LOOKUP_DEPTH } from '@main/cowork';
 import { parseManagedSessionKey } from '@shared/cowork/sessionKeys';
 import type Database from 'better-sqlite3';
-
-/** How many sessions of a chain of parents are looked at, the first one included. */
-export const MAX_PARENT_LOOKUP_DEPTH = 16;
 
 /** The local session behind a key of the runtime: the one that has it stored, else the one that it names. */
 export function resolveCoworkSessionIdByOpenClawSessionKey(
@@ -14,11 +12,6 @@ export function resolveCoworkSessionIdByOpenClawSessionKey(
   const stored = findText(db, 'SELECT id FROM cowork_sessions WHERE claude_session_id = ? LIMIT 1', key);
   const named = stored ? null : parseManagedSessionKey(key)?.sessionId;
   return named ? findText(db, 'SELECT id FROM cowork_sessions WHERE id = ?', named) : stored;
-}
-
-export function getCoworkParentSessionId(db: Database.Database, sessionId?: string | null): string | null {
-  const id = sessionId?.trim();
-  return id ? findText(db, 'SELECT parent_session_id FROM cowork_sessions WHERE id = ?', id) : null;
 }
 
 /** Whether a session, or one that it was forked or spawned from, serves an IM conversation. */

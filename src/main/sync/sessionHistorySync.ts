@@ -1,7 +1,23 @@
 import type { CoworkStore } from '@main/cowork';
-import type { HistorySyncAccess, SessionHistorySync } from '@main/turns';
+import type { CoworkRuntimeEvents } from '@shared/cowork/records';
 import { isManagedSessionKey } from '@shared/cowork/sessionKeys';
+import type { GatewayClientLike } from '@shared/runtime';
 import { findMissingAnswer } from './history/lastAnswer';
+
+/** The stored conversation in step with the runtime's own record. */
+export interface SessionHistorySync {
+  syncSessionHistoryFromGateway(sessionId: string, sessionKey: string): Promise<void>;
+  /** Deletes the runtime's sessions with their transcripts. Never fails. */
+  deleteGatewaySessionTranscripts(sessionKeys: string[]): Promise<void>;
+}
+
+/** What the sync works with. */
+export interface HistorySyncAccess {
+  getGatewayClient(): GatewayClientLike | null;
+  isSessionActive(sessionId: string): boolean;
+  emitMessage(...args: CoworkRuntimeEvents['message']): void;
+  emitMessageUpdate(...args: CoworkRuntimeEvents['messageUpdate']): void;
+}
 
 const GATEWAY_SESSION_DELETE_TIMEOUT_MS = 5_000;
 const HISTORY_TIMEOUT_MS = 10_000;

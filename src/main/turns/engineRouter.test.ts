@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events';
+import type { CoworkRuntime } from '@main/cowork';
 import { expect, it, vi } from 'vitest';
-import { CoworkEngineRouter, type RoutedRuntime } from './engineRouter';
+import { CoworkEngineRouter } from './engineRouter';
 
 /** A runtime that does nothing by itself and lacks what it may lack. */
 function createRouter() {
@@ -16,7 +17,7 @@ function createRouter() {
     isSessionActive: (id: string) => active.has(id),
     getSessionConfirmationMode: () => undefined,
   });
-  const openclawRuntime = runtime as unknown as RoutedRuntime;
+  const openclawRuntime = runtime as unknown as CoworkRuntime;
   const router = new CoworkEngineRouter({ getCurrentEngine: () => 'openclaw', openclawRuntime });
   return { router, runtime };
 }

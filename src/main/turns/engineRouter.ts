@@ -1,30 +1,21 @@
 import { EventEmitter } from 'node:events';
+import type { CoworkContinueOptions, CoworkRouter, CoworkRuntime, CoworkTurnOptions } from '@main/cowork';
 import type {
-  CoworkForkCompactionSummary,
-  CoworkGoal,
   CoworkPermissionResult,
   CoworkRuntimeEvent,
   CoworkRuntimeEvents,
   OpenClawSessionPatch,
 } from '@shared/cowork/records';
 import { emit } from './turns';
-import { type CoworkContinueOptions, type CoworkRuntime, type CoworkTurnOptions, ENGINE_SWITCHED_CODE } from './types';
 
 export type CoworkEngineId = 'openclaw';
 
-/** A runtime may lack some of what can be asked for. */
-export interface RoutedRuntime extends CoworkRuntime {
-  submitBtw?(sessionId: string, question: string, runId: string): Promise<object>;
-  abortBtw?(sessionId: string, runId: string): Promise<object>;
-  runGoalCommand?(sessionId: string, command: string): Promise<CoworkGoal | null>;
-  compactContext?(sessionId: string): Promise<object>;
-  getForkCompactionSummary?(sessionId: string, beforeCreatedAt?: number): Promise<CoworkForkCompactionSummary | null>;
-  deleteSubagentSession?(parentSessionId: string, runId: string): Promise<boolean>;
-}
+/** Sent as the error of a session whose turn was stopped because another engine was chosen. */
+const ENGINE_SWITCHED_CODE = 'ENGINE_SWITCHED';
 
 interface RouterDeps {
   getCurrentEngine(): CoworkEngineId;
-  openclawRuntime: RoutedRuntime;
+  openclawRuntime: CoworkRuntime;
 }
 
 /** By these a session shows that it is at work. */
@@ -37,8 +28,8 @@ const EVENTS_OF_WORK: CoworkRuntimeEvent[] = [
 ];
 
 /** The one way to the work of sessions: it knows which engine serves each, and passes on what happens there. */
-export class CoworkEngineRouter extends EventEmitter<CoworkRuntimeEvents> {
-  private readonly runtime: RoutedRuntime;
+export class CoworkEngineRouter extends EventEmitter<CoworkRuntimeEvents> implements CoworkRouter {
+  private readonly runtime: CoworkRuntime;
   private readonly sessionEngine = new Map<string, CoworkEngineId>();
   /** The session of each open permission request. */
   private readonly requestSession = new Map<string, string>();
@@ -160,14 +151,14 @@ export class CoworkEngineRouter extends EventEmitter<CoworkRuntimeEvents> {
   }
 
   /** The runtime's operation, or one that fails because there is none. */
-  private ask<Name extends keyof RoutedRuntime>(name: Name, what: string, sessionId: string) {
+  private ask<Name extends keyof CoworkRuntime>(name: Name, what: string, sessionId: string) {
     this.currentEngine = this.deps.getCurrentEngine();
     this.record(sessionId);
     const operation = this.runtime[name];
     const missing = async () => {
       throw new Error(`${what} not supported by engine: ${this.currentEngine}`);
     };
-    return (operation?.bind(this.runtime) ?? missing) as NonNullable<RoutedRuntime[Name]>;
+    return (operation?.bind(this.runtime) ?? missing) as NonNullable<CoworkRuntime[Name]>;
   }
 
   private passOn<Name extends CoworkRuntimeEvent>(

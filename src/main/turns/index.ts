@@ -1,4 +1,3 @@
 export { type CoworkEngineId, CoworkEngineRouter } from './engineRouter';
 export { OpenClawRuntimeAdapter } from './runtimeAdapter';
 export type { TurnServices } from './turns';
-export * from './types';

@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import type { CoworkStore } from '@main/cowork';
+import type { CoworkContinueOptions, CoworkRuntime, CoworkStore, CoworkTurnOptions } from '@main/cowork';
 import { createSessionHistorySync } from '@main/sync';
 import type { CoworkPermissionResult, CoworkRuntimeEvents, OpenClawSessionPatch } from '@shared/cowork/records';
 import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
@@ -7,6 +7,7 @@ import { Approvals } from './approvals/approvals';
 import { createContinuityContext } from './context';
 import { createContextWindows, getContextUsage } from './contextUsage';
 import { deleteSession } from './deleteSession';
+import { dispatchAgentEvent } from './events/agent';
 import { handleGatewayEvent } from './events/dispatch';
 import { EventOrder } from './events/eventOrder';
 import { GatewayLink } from './link/gatewayLink';
@@ -19,11 +20,10 @@ import { ClosedRuns } from './run/closedRuns';
 import { stopAllSessions, stopSession } from './run/endTurn';
 import { Lines } from './run/line';
 import { runTurn } from './run/runTurn';
-import { isManualStopSuppressed, isSessionInStopCooldown } from './run/runTurns';
+import { isManualStopSuppressed, isSessionInStopCooldown } from './run/turnOfEvent';
 import { getSessionKeysForSession, resolveSessionIdBySessionKey } from './sessions/sessionKeys';
 import { submitSteer } from './steer';
 import { emit, type TurnEngine, type TurnServices, type Turns } from './turns';
-import type { CoworkContinueOptions, CoworkRuntime, CoworkTurnOptions } from './types';
 
 /** Runs the turns of all sessions in the agent runtime. What it does lies in the modules beside it. */
 export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> implements CoworkRuntime {
@@ -174,7 +174,7 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
         emitMessageUpdate: tell('messageUpdate'),
       }),
       closedRuns: new ClosedRuns(),
-      eventOrder: new EventOrder(),
+      eventOrder: new EventOrder((turn, event) => dispatchAgentEvent(turns, turn, event)),
       contextWindows: createContextWindows(),
       activeTurns: new Map(),
       sessions: new Map(),

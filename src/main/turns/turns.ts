@@ -1,9 +1,11 @@
 import type { EventEmitter } from 'node:events';
 import type { MainBridge } from '@main/bridge';
-import type { CoworkStore } from '@main/cowork';
+import type { ConfirmationMode, CoworkStore } from '@main/cowork';
 import type { OpenClawEngineManager } from '@main/engine/gateway/manager';
+import type { SessionHistorySync } from '@main/sync';
 import type { CoworkContextUsage, CoworkRuntimeEvents } from '@shared/cowork/records';
 import type { Approvals } from './approvals/approvals';
+import type { ContinuityContext } from './context';
 import type { ContextWindows } from './contextUsage';
 import type { ErrorDetailOptions } from './errors/errorDetail';
 import type { EventOrder } from './events/eventOrder';
@@ -14,7 +16,6 @@ import type { SessionModelPatchState } from './model/modelSync';
 import type { ActiveTurn } from './run/activeTurn';
 import type { ClosedRuns } from './run/closedRuns';
 import type { Lines } from './run/line';
-import type { ConfirmationMode, ContinuityContext, SessionHistorySync } from './types';
 
 /** What turns need of the agent runtime's supervisor. */
 export type TurnEngine = Pick<

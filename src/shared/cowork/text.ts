@@ -14,3 +14,6 @@ export function truncateText(value: string, maxChars: number): string {
 }
 
 export const hasText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
+
+/** Empty for what is no text. */
+export const trimmedText = (value: unknown) => (typeof value === 'string' ? value.trim() : '');

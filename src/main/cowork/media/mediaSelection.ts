@@ -1,8 +1,8 @@
-import { getCoworkParentSessionId, MAX_PARENT_LOOKUP_DEPTH } from '@main/sync';
 import { MediaSelectionMode } from '@shared/cowork/enums';
 import type { CoworkMediaReference, CoworkMediaSelection } from '@shared/cowork/records';
 import { canonicalizeMediaModelId, mediaModelDisplayName } from '@shared/mediaModelAliases';
 import type Database from 'better-sqlite3';
+import { getCoworkParentSessionId, MAX_PARENT_LOOKUP_DEPTH } from '../store/sessions/parentSession';
 
 /** What the user chose and mentioned for the turn that runs in each session. It ends with the run. */
 export const mediaSelectionBySession = new Map<string, CoworkMediaSelection>();

@@ -3,13 +3,13 @@ import type { Engine, GatewayRpcClient } from '@main/engine';
 import type { AskUserAnswer } from '@main/mcp';
 import type { RuntimeModelRefs } from '@main/runtimeConfig';
 import type { SqliteStore } from '@main/storage';
-import type { CoworkEngineRouter } from '@main/turns';
 import type { CoworkAccess } from '../coworkAccess';
+import type { CoworkRouter } from '../runtime';
 import type { WaitingPermissions } from './waitingPermissions';
 
 export interface CoworkHandlerDeps extends CoworkAccess {
   bridge: MainBridge;
-  router: CoworkEngineRouter;
+  router: CoworkRouter;
   permissions: WaitingPermissions;
   settings: Pick<SqliteStore, 'get' | 'set'>;
   engine: Pick<Engine, 'ensureOpenClawRunningForCowork' | 'syncOpenClawConfig' | 'getOpenClawEngineManager'>;

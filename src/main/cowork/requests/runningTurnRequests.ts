@@ -5,12 +5,12 @@ import { COWORK_BTW_IDENTIFIER_MAX_CHARS } from '@shared/cowork/btw/limits';
 import { normalizeCoworkBtwQuestion } from '@shared/cowork/btw/question';
 import { CoworkIpcChannel } from '@shared/cowork/channels';
 import { CoworkSteerRejectReason, CoworkSteerStatus } from '@shared/cowork/enums';
+import { trimmedText } from '@shared/cowork/text';
 import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
 import type { Answering } from './answering';
 import type { CoworkHandlerDeps } from './deps';
 import { ensureEngine, getEngineNotReadyResponse } from './engineReady';
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 const isTooLong = (id: string) => id.length > COWORK_BTW_IDENTIFIER_MAX_CHARS;
 const shorten = (id: string) => id.slice(0, COWORK_BTW_IDENTIFIER_MAX_CHARS);
 
@@ -27,8 +27,8 @@ export function registerRunningTurnRequests(
   handle(CoworkIpcChannel.GoalCommand, 'Failed to run goal command', async request => {
     const notReady = await ensureEngine(deps);
     if (notReady) return notReady;
-    const sessionId = textOf(request?.sessionId);
-    const command = textOf(request?.command);
+    const sessionId = trimmedText(request?.sessionId);
+    const command = trimmedText(request?.command);
     if (!sessionId || !command) throw new Error('Session id and goal command are required.');
     console.log(`[CoworkGoal] Session ${sessionId}: ${command.split(/\s+/)[1] ?? 'status'}.`);
     return { goal: await deps.router.runGoalCommand(sessionId, command) };
@@ -36,10 +36,10 @@ export function registerRunningTurnRequests(
 }
 
 async function submitSteer({ engine, router }: CoworkHandlerDeps, request: any): Promise<object> {
-  const clientSteerId = textOf(request?.clientSteerId) || `steer-${Date.now()}`;
+  const clientSteerId = trimmedText(request?.clientSteerId) || `steer-${Date.now()}`;
   const rejected = { success: false, status: CoworkSteerStatus.Rejected, clientSteerId };
-  const sessionId = textOf(request?.sessionId);
-  const text = textOf(request?.text);
+  const sessionId = trimmedText(request?.sessionId);
+  const text = trimmedText(request?.text);
   if (!sessionId || !text) {
     return {
       ...rejected,
@@ -70,8 +70,8 @@ async function submitSteer({ engine, router }: CoworkHandlerDeps, request: any):
 }
 
 async function submitBtw(deps: CoworkHandlerDeps, request: any): Promise<object> {
-  const sessionId = textOf(request?.sessionId);
-  const runId = textOf(request?.runId);
+  const sessionId = trimmedText(request?.sessionId);
+  const runId = trimmedText(request?.runId);
   const question = normalizeCoworkBtwQuestion(typeof request?.question === 'string' ? request.question : '');
   const refused = (key: string) => ({ success: false, runId: shorten(runId), error: t(key) });
   if (!sessionId || !runId || !question) return refused('coworkBtwRequestRequired');
@@ -87,8 +87,8 @@ async function submitBtw(deps: CoworkHandlerDeps, request: any): Promise<object>
 }
 
 async function abortBtw({ router }: CoworkHandlerDeps, request: any): Promise<object> {
-  const sessionId = textOf(request?.sessionId);
-  const runId = textOf(request?.runId);
+  const sessionId = trimmedText(request?.sessionId);
+  const runId = trimmedText(request?.runId);
   const refused = (key: string) => ({ success: false, aborted: false, runId: shorten(runId), error: t(key) });
   if (!sessionId || !runId || isTooLong(sessionId) || isTooLong(runId)) return refused('coworkBtwInvalidIdentifier');
   try {

@@ -1,5 +1,4 @@
 import { t } from '@main/app/i18n';
-import type { CoworkTurnOptions } from '@main/turns';
 import { formatCoworkImageAttachmentLimit, validateCoworkImageAttachmentSize } from '@shared/cowork/attachments/images';
 import {
   type CoworkSelectedTextValidationError,
@@ -13,6 +12,7 @@ import {
   mediaSelectionBySession,
   normalizeMediaSelectionState,
 } from '../media/mediaSelection';
+import type { CoworkTurnOptions } from '../runtime';
 
 type TurnRequest = CoworkTurnSelections & { prompt: string };
 

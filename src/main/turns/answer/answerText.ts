@@ -1,4 +1,5 @@
 import { extractGatewayMessageText } from '@main/sync';
+import { isHeartbeatAckText, isSilentReplyPrefixText, isSilentReplyText } from '@shared/cowork/internalTraffic';
 import { extractTextBlocksAndSignals, isDroppedBoundaryTextBlockSubset } from '../history';
 import type { ActiveTurn, AnswerState } from '../run/activeTurn';
 import { logThinkingDiagnostic, summarizeThinkingMessageForDiagnostics } from '../thinking/diagnostics';
@@ -9,6 +10,10 @@ const ASSISTANT_STREAM_RESET_RATIO = 0.5;
 const ASSISTANT_STREAM_SETTLED_CHARS = 5;
 
 type TextStreamMode = AnswerState['textStreamMode'];
+
+/** Nothing for the user: an acknowledgement of the runtime, or the beginning of one that is still being written. */
+export const isSilentText = (text: string) =>
+  isHeartbeatAckText(text) || isSilentReplyText(text) || isSilentReplyPrefixText(text);
 
 /** Whether the assistant stream has begun anew: the model was called again within the run. */
 export function isSignificantAssistantStreamReset(previousLength: number, nextLength: number): boolean {

@@ -1,7 +1,7 @@
 import { parseChannelSessionKey } from '@shared/cowork/channelKeys';
 import { getCommandDangerLevel, isDeleteCommand } from '@shared/cowork/commandDanger';
 import type { CoworkPermissionRequest, CoworkPermissionResult } from '@shared/cowork/records';
-import { hasText } from '@shared/cowork/text';
+import { hasText, trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 import type { OpenClawApprovalDecision } from '@shared/runtime';
 
@@ -24,8 +24,6 @@ export interface PluginApproval extends ParsedRequest {
 
 const DECISIONS: unknown[] = ['allow-once', 'allow-always', 'deny'] satisfies OpenClawApprovalDecision[];
 
-const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
-
 /** Only commands that delete reach the user, and not from chats, where nobody sits at the machine. */
 export function parseExecApprovalRequestedPayload(payload: unknown): ExecApproval | null {
   const parsed = parseRequest(payload);
@@ -45,13 +43,14 @@ export function parsePluginApprovalRequestedPayload(payload: unknown): PluginApp
   return { ...parsed, ...(known.length > 0 && { allowedDecisions: [...new Set(known)] }) };
 }
 
-export const parseApprovalResolvedPayload = (payload: unknown) => (isRecord(payload) && trimmed(payload.id)) || null;
+export const parseApprovalResolvedPayload = (payload: unknown) =>
+  (isRecord(payload) && trimmedText(payload.id)) || null;
 
 function parseRequest(payload: unknown): ParsedRequest | null {
   if (!isRecord(payload) || !isRecord(payload.request)) return null;
-  const requestId = trimmed(payload.id);
+  const requestId = trimmedText(payload.id);
   if (!requestId) return null;
-  return { requestId, request: payload.request, sessionKey: trimmed(payload.request.sessionKey) };
+  return { requestId, request: payload.request, sessionKey: trimmedText(payload.request.sessionKey) };
 }
 
 export function buildExecApprovalPermissionRequest({ requestId, request, command }: ExecApproval) {
@@ -73,7 +72,7 @@ export function buildPluginApprovalPermissionRequest({ requestId, request, allow
   const named = ['title', 'description', 'severity', 'pluginId', 'toolName', 'toolCallId', 'sessionKey', 'agentId'];
   return {
     requestId,
-    toolName: trimmed(request.toolName) || trimmed(request.pluginId) || 'PluginApproval',
+    toolName: trimmedText(request.toolName) || trimmedText(request.pluginId) || 'PluginApproval',
     toolInput: { approvalKind: 'plugin', ...orNull(request, named), allowedDecisions: allowedDecisions ?? null },
     toolUseId: hasText(request.toolCallId) ? request.toolCallId : requestId,
   } satisfies CoworkPermissionRequest;

@@ -1,9 +1,28 @@
 import type { CoworkStore } from '@main/cowork';
 import { ContinuityCapsuleSource } from '@shared/cowork/enums';
-import type { ContinuityContext, PromptBridge } from '../types';
 import { buildCoworkContinuityCapsule } from './capsule/capsule';
 import { formatCoworkContinuityCapsuleBridge, formatCoworkMiniContinuityCapsuleBridge } from './capsule/capsuleBridge';
 import { buildCoworkWorkspaceRehydrationBridge } from './workspaceBridge';
+
+/** A section of the outbound prompt that is due once: it counts as told only when the message has arrived. */
+export interface PromptBridge {
+  /** Empty when nothing is due. */
+  text: string;
+  /** Called when the gateway has acknowledged the message. */
+  delivered(): void;
+}
+
+/** The memory of a session that outlives a compaction. */
+export interface ContinuityContext {
+  refreshContinuityCapsule(
+    sessionId: string,
+    source: ContinuityCapsuleSource,
+    options?: { sourceMessageId?: string; compactedAt?: number },
+  ): void;
+  buildContinuityCapsuleBridge(sessionId: string): PromptBridge;
+  buildWorkspaceRehydrationBridge(sessionId: string): Promise<PromptBridge>;
+  forgetSession(sessionId: string): void;
+}
 
 const NOTHING_DUE: PromptBridge = { text: '', delivered() {} };
 

@@ -1,1 +1,1 @@
-export { createContinuityContext } from './continuityContext';
+export { type ContinuityContext, createContinuityContext } from './continuityContext';

@@ -1,11 +1,12 @@
+import { trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
-import { enterModelCall } from '../answer/assistantStream';
-import { handleAgentCompactionEvent } from '../compaction';
+import { enterModelCall } from '../answer/segments';
 import type { ActiveTurn } from '../run/activeTurn';
-import { reopenRecentlyClosedRunForRetry, resolveTurnForEvent, textOf } from '../run/runTurns';
+import { reopenRecentlyClosedRunForRetry, resolveTurnForEvent } from '../run/turnOfEvent';
 import { resolveSessionIdBySessionKey } from '../sessions/sessionKeys';
 import { handleThinkingStream } from '../thinking/thinking';
 import type { Turns } from '../turns';
+import { handleAgentCompactionEvent } from './compaction';
 import { isToolShaped } from './eventOrder';
 import { handleAgentLifecycleEvent, phaseOf } from './lifecycle';
 import { handleAgentToolEvent } from './tool';
@@ -14,8 +15,8 @@ type Payload = Record<string, unknown>;
 
 /** What a run does besides writing its answer. */
 export function handleAgentEvent(turns: Turns, payload: Payload, seq: unknown): void {
-  const runId = textOf(payload.runId);
-  const sessionKey = textOf(payload.sessionKey);
+  const runId = trimmedText(payload.runId);
+  const sessionKey = trimmedText(payload.sessionKey);
   // A run that begins once more is the same run, taken up again after its end.
   const beginsAgain = turns.closedRuns.isRecentlyClosedRunId(runId) && phaseOf(payload) === 'start';
   if (beginsAgain && !reopenRecentlyClosedRunForRetry(turns, sessionKey, runId)) return;
@@ -30,7 +31,7 @@ export function handleAgentEvent(turns: Turns, payload: Payload, seq: unknown): 
 
 export function dispatchAgentEvent(turns: Turns, turn: ActiveTurn, payload: Payload): void {
   const { data } = payload;
-  const runId = textOf(payload.runId);
+  const runId = trimmedText(payload.runId);
   const stream = isToolShaped(payload) ? 'tool' : payload.stream;
   switch (stream) {
     case 'tool':
@@ -47,7 +48,7 @@ export function dispatchAgentEvent(turns: Turns, turn: ActiveTurn, payload: Payl
       handleAgentLifecycleEvent(turns, turn, data, runId);
       break;
     case 'compaction': {
-      const phase = (isRecord(data) && textOf(data.phase)) || 'unknown';
+      const phase = (isRecord(data) && trimmedText(data.phase)) || 'unknown';
       console.log(
         `[OpenClawRuntime] received a compaction stream event for session ${turn.sessionId}, run ${runId || 'unknown'}, phase ${phase}.`,
       );

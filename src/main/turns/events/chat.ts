@@ -1,26 +1,28 @@
 import { extractGatewayMessageText } from '@main/sync';
 import { stripTrailingSilentReplyTail } from '@shared/cowork/internalTraffic';
+import { trimmedText } from '@shared/cowork/text';
 import { SERVICE_RESTART_REASON } from '@shared/runtime';
-import { resolveAssistantSegmentText, updateTurnTextState } from '../answer/answerText';
-import { hideAnswer, isSilentText, messageTime, openAssistantSegment } from '../answer/assistantStream';
-import { clearContextMaintenanceState } from '../compaction';
+import { isSilentText, resolveAssistantSegmentText, updateTurnTextState } from '../answer/answerText';
+import { hideAnswer, openAssistantSegment } from '../answer/segments';
 import { summarizeGatewayMessageShape } from '../errors/messageShape';
 import { endAbortedTurn } from '../run/abortedTurn';
 import type { ActiveTurn } from '../run/activeTurn';
 import { endInAnyCase, failTurn } from '../run/endTurn';
 import { describeOwnFailure, describeRunFailure } from '../run/runFailure';
-import { resolveTurnForEvent, textOf } from '../run/runTurns';
 import { syncHistoryInBackground } from '../run/syncHistory';
 import { logFirstResponseTiming } from '../run/timing';
+import { resolveTurnForEvent } from '../run/turnOfEvent';
 import {
   cancelLifecycleEndFallback,
   completeDeferredFinalOnStaleChatError,
   postponeChatFinalCompletion,
 } from '../settlement/completion';
 import { handleChatFinal } from '../settlement/final';
+import { clearContextMaintenanceState } from '../settlement/maintenance';
 import { logThinkingDiagnostic, summarizeThinkingMessageForDiagnostics, tail } from '../thinking/diagnostics';
 import { syncThinking } from '../thinking/thinking';
 import type { Turns } from '../turns';
+import { messageTime } from './assistant';
 
 type Payload = Record<string, unknown>;
 
@@ -31,7 +33,7 @@ const INTERRUPTED = 'interrupted';
 export function handleChatEvent(turns: Turns, payload: Payload, seq: unknown): void {
   const { state, message, stopReason } = payload;
   if (!state) return;
-  const runId = textOf(payload.runId);
+  const runId = trimmedText(payload.runId);
   logThinkingDiagnostic('chat-event', { seq, state, run: tail(runId), stopReason }, () =>
     summarizeThinkingMessageForDiagnostics(message),
   );

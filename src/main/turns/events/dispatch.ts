@@ -1,9 +1,9 @@
 import { isRecord } from '@shared/json';
 import type { EventFrame } from '@shared/runtime';
-import { processAgentAssistantText } from '../answer/assistantStream';
 import { logThinkingDiagnostic, summarizeAgentEventForThinkingDiagnostics } from '../thinking/diagnostics';
 import { guarded, type Turns } from '../turns';
 import { handleAgentEvent } from './agent';
+import { processAgentAssistantText } from './assistant';
 import { handleChatEvent } from './chat';
 
 /** One event of the gateway. What is malformed or unknown changes nothing. */

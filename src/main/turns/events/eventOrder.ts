@@ -1,4 +1,5 @@
 import { isRecord } from '@shared/json';
+import type { ActiveTurn } from '../run/activeTurn';
 
 const EVENTS_PER_RUN = 240;
 const RUNS = 400;
@@ -15,6 +16,8 @@ export class EventOrder {
   private readonly lastChatSeqByRunId = new Map<string, number>();
   private readonly lastAgentSeqByRunId = new Map<string, number>();
   private readonly pendingAgentEventsByRunId = new Map<string, Payload[]>();
+
+  constructor(private readonly dispatch: (turn: ActiveTurn, payload: Payload) => void) {}
 
   /** False for an event that has been seen, or that a newer one has overtaken. */
   accepts(kind: 'chat' | 'agent', runId: string, seq: unknown): boolean {
@@ -38,10 +41,11 @@ export class EventOrder {
     }
   }
 
-  takePendingAgentEvents(runId: string): Payload[] {
+  /** The run has found its turn. */
+  flushPendingAgentEvents(turn: ActiveTurn, runId: string): void {
     const events = this.pendingAgentEventsByRunId.get(runId) ?? [];
     this.pendingAgentEventsByRunId.delete(runId);
-    return events;
+    for (const event of events) this.dispatch(turn, event);
   }
 
   forgetRun(runId: string): void {

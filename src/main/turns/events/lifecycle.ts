@@ -1,8 +1,8 @@
+import { trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 import type { ActiveTurn } from '../run/activeTurn';
 import { abortRun, endInAnyCase, failTurn } from '../run/endTurn';
 import { describeRunFailure } from '../run/runFailure';
-import { textOf } from '../run/runTurns';
 import { showRunning } from '../run/status';
 import { syncHistoryInBackground } from '../run/syncHistory';
 import { logLifecycleStart } from '../run/timing';
@@ -13,18 +13,20 @@ import {
   TOOL_USE_FINAL_LIFECYCLE_END_GRACE_MS,
 } from '../settlement/waiting';
 import { laterInTurn, type Turns } from '../turns';
-import { AgentLifecyclePhase } from '../types';
+
+/** Phases of a run's life cycle that say something here. */
+const AgentLifecyclePhase = { Start: 'start', End: 'end', Error: 'error' } as const;
 
 const LIFECYCLE_ERROR_FALLBACK_DELAY_MS = 2_000;
 
 export const phaseOf = ({ stream, data }: Record<string, unknown>) =>
-  stream === 'lifecycle' && isRecord(data) ? textOf(data.phase).toLowerCase() : undefined;
+  stream === 'lifecycle' && isRecord(data) ? trimmedText(data.phase).toLowerCase() : undefined;
 
 /** A run begins, ends or breaks. */
 export function handleAgentLifecycleEvent(turns: Turns, turn: ActiveTurn, data: unknown, eventRunId: string): void {
   if (!isRecord(data)) return;
-  const runId = eventRunId || turn.runId || textOf(data.runId);
-  switch (textOf(data.phase).toLowerCase()) {
+  const runId = eventRunId || turn.runId || trimmedText(data.runId);
+  switch (trimmedText(data.phase).toLowerCase()) {
     case AgentLifecyclePhase.Start:
       showRunning(turns, turn.sessionId);
       logLifecycleStart(turn, runId);

@@ -1,11 +1,11 @@
 import { CoworkMessageType } from '@shared/cowork/enums';
 import type { CoworkMessageMetadata } from '@shared/cowork/records';
+import { trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
-import { enterModelCall, splitAssistantSegmentBeforeTool } from '../answer/assistantStream';
+import { enterModelCall, splitAssistantSegmentBeforeTool } from '../answer/segments';
 import { extractToolText, isContextMaintenanceToolEvent, resolveMediaStatusToolDetails } from '../history';
 import { addRow, FINAL, finishRow, STREAMING } from '../messages/rows';
 import type { ActiveTurn } from '../run/activeTurn';
-import { textOf } from '../run/runTurns';
 import type { Turns } from '../turns';
 import { probeBrowserControlService } from './browserProbe';
 
@@ -40,13 +40,13 @@ export function handleAgentToolEvent(turns: Turns, turn: ActiveTurn, data: unkno
 
 function readToolEvent(data: unknown): ToolEvent | undefined {
   if (!isRecord(data)) return undefined;
-  const toolCallId = textOf(data.toolCallId);
-  const phase = textOf(data.phase).toLowerCase();
+  const toolCallId = trimmedText(data.toolCallId);
+  const phase = trimmedText(data.phase).toLowerCase();
   if (!toolCallId || !['start', 'update', 'result'].includes(phase)) return undefined;
   return {
     toolCallId,
     phase,
-    name: textOf(data.name) || 'tool',
+    name: trimmedText(data.name) || 'tool',
     args: isRecord(data.args) ? data.args : {},
     result: data.result ?? data.partialResult,
     isError: data.isError === true,

@@ -10,6 +10,6 @@ export {
   inspectCurrentTurnToolWork,
   type ToolWork,
 } from './currentTurn';
-export { getMediaStatusToolArgs, resolveMediaStatusToolDetails } from './mediaStatus';
+export { getMediaStatusToolArgs, type MediaPollState, resolveMediaStatusToolDetails } from './mediaStatus';
 export { extractTextBlocksAndSignals, isDroppedBoundaryTextBlockSubset, type TextBlocksAndSignals } from './textBlocks';
 export { extractToolDetails, extractToolText } from './toolText';

@@ -1,8 +1,14 @@
 import { hasText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 import { RuntimeTool } from '@shared/runtime';
-import type { MediaPollState } from '../types';
 import { extractToolDetails } from './toolText';
+
+/** Counts of a media task's status polls, kept in the running turn. */
+export interface MediaPollState {
+  mediaStatusPollCountByToolCallId: Map<string, number>;
+  mediaStatusPollCountByTaskId: Map<string, number>;
+  mediaStatusPollBaseByToolCallId: Map<string, number>;
+}
 
 export interface MediaStatusToolArgs {
   taskId: string;

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
+import type { MediaPollState } from '../history';
 import { createOpenClawThinkingTurnState, type OpenClawThinkingTurnState } from '../thinking/state';
-import type { MediaPollState } from '../types';
 import { createFirstResponseTiming, type FirstResponseTiming } from './timing';
 
 /**

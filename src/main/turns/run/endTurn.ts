@@ -1,6 +1,6 @@
 import { ContinuityCapsuleSource, CoworkMessageType, CoworkSessionStatus } from '@shared/cowork/enums';
 import type { CoworkErrorDetail } from '@shared/cowork/records';
-import { failOpenCompaction } from '../compaction';
+import { failOpenCompaction } from '../messages/compactionRow';
 import { addRow, finalizeStreamingMessages } from '../messages/rows';
 import { rememberSessionKey, toSessionKey } from '../sessions/sessionKeys';
 import { isWaitingForRecoverableFollowup } from '../settlement/waiting';

@@ -1,9 +1,9 @@
+import type { CoworkTurnOptions } from '@main/cowork';
 import { CoworkSystemMessageKind } from '@shared/cowork/enums';
 import { ScriptedGateway } from '@support/scriptedGateway';
 import { benchWithGateway, type TurnBench } from '@support/turns';
 import { until } from '@support/until';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import type { CoworkTurnOptions } from '../types';
 
 let gateway: ScriptedGateway;
 let bench: TurnBench;

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { stat } from 'node:fs/promises';
 import path from 'node:path';
-import { validateCoworkImageAttachmentsForRuntime } from '@main/cowork';
+import { type CoworkTurnOptions, validateCoworkImageAttachmentsForRuntime } from '@main/cowork';
 import { stripDataUrlPrefix } from '@shared/cowork/attachments/images';
 import { CoworkMessageType } from '@shared/cowork/enums';
 import { containsPlanModePrompt } from '@shared/cowork/planMode/markers';
@@ -15,14 +15,13 @@ import { assertOpenClawChatSendPayloadWithinLimit, assertTranscriptSafeForRun } 
 import { buildOutboundPrompt } from '../prompt/outboundPrompt';
 import { rememberSessionKey, toSessionKey } from '../sessions/sessionKeys';
 import { memoryOf, type Turns } from '../turns';
-import type { CoworkTurnOptions } from '../types';
 import { createActiveTurn } from './activeTurn';
 import { abortRun, failTurn, toError } from './endTurn';
 import type { Place } from './line';
 import { describeOwnFailure } from './runFailure';
-import { bindRunIdToTurn, nextTurnToken } from './runTurns';
 import { showRunning } from './status';
 import { createFirstResponseTiming, type FirstResponseTiming } from './timing';
+import { bindRunIdToTurn, nextTurnToken } from './turnOfEvent';
 import { buildUserMessageMetadata } from './userMessage';
 import { startTurnTimeoutWatchdog } from './watchdog';
 

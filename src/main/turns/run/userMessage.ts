@@ -1,6 +1,6 @@
+import type { CoworkTurnOptions } from '@main/cowork';
 import { buildCoworkImageAttachmentPreviews } from '@shared/cowork/attachments/images';
 import type { CoworkMessageMetadata } from '@shared/cowork/records';
-import type { CoworkTurnOptions } from '../types';
 
 /** What the user chose along with the prompt, as the message shows it. */
 export function buildUserMessageMetadata(options: CoworkTurnOptions): CoworkMessageMetadata | undefined {

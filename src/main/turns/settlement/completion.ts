@@ -3,7 +3,6 @@ import { CoworkMessageType, CoworkSessionStatus } from '@shared/cowork/enums';
 import { isManagedSessionKey } from '@shared/cowork/sessionKeys';
 import { isRecord } from '@shared/json';
 import { t } from '../../app/i18n';
-import { clearContextMaintenanceState } from '../compaction';
 import { addRow, resolveAssistantMessageIdForUsage } from '../messages/rows';
 import type { ActiveTurn } from '../run/activeTurn';
 import { endInAnyCase, endTurn } from '../run/endTurn';
@@ -11,6 +10,7 @@ import { showRunning } from '../run/status';
 import { emit, isCurrentTurn, laterInTurn, type Turns } from '../turns';
 import { syncUsageMetadata } from '../usage';
 import { syncFinalAssistantWithHistory } from './finalHistory';
+import { clearContextMaintenanceState } from './maintenance';
 import {
   CHAT_FINAL_COMPLETION_GRACE_MS,
   hasTurnToolWork,

@@ -1,8 +1,9 @@
 import { extractGatewayMessageText } from '@main/sync';
 import { isHeartbeatAckText, isSilentReplyText, stripTrailingSilentReplyToken } from '@shared/cowork/internalTraffic';
+import { trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 import { resolveAssistantSegmentText, resolveFinalTurnText } from '../answer/answerText';
-import { closeAssistantSegment, hideAnswer, openAssistantSegment } from '../answer/assistantStream';
+import { closeAssistantSegment, hideAnswer, openAssistantSegment } from '../answer/segments';
 import { toolCallsOf } from '../history/currentTurn';
 import { pickPersistedAssistantSegment } from '../messages/reconciliation';
 import {
@@ -11,7 +12,6 @@ import {
   reuseAssistantMessage,
 } from '../messages/rows';
 import type { ActiveTurn } from '../run/activeTurn';
-import { textOf } from '../run/runTurns';
 import { finalizeThinking } from '../thinking/thinking';
 import { isCurrentTurn, type Turns } from '../turns';
 import { applyUsageMetadataFromFinal, readAnswerCost } from '../usage';
@@ -27,7 +27,7 @@ import {
 
 /** The run has given its answer. */
 export async function handleChatFinal(turns: Turns, turn: ActiveTurn, payload: Record<string, unknown>): Promise<void> {
-  const runId = textOf(payload.runId) || turn.runId;
+  const runId = trimmedText(payload.runId) || turn.runId;
   if (turn.answer.call !== undefined) settleCountedFinal(turns, turn, payload.message, runId);
   else await settleGuessedFinal(turns, turn, payload.message, runId);
 }

@@ -1,6 +1,6 @@
 import { extractGatewayHistoryEntries, reachesQuestion } from '@main/sync';
 import { CoworkMessageType } from '@shared/cowork/enums';
-import { closeAssistantSegment, openAssistantSegment } from '../answer/assistantStream';
+import { closeAssistantSegment, openAssistantSegment } from '../answer/segments';
 import { extractLastAssistantSegmentInTurn, inspectCurrentTurnToolWork } from '../history';
 import type { ActiveTurn } from '../run/activeTurn';
 import { isCurrentTurn, type Turns } from '../turns';

@@ -2,7 +2,7 @@ import { isRecord } from '../../json';
 import type { ValueOf } from '../../valueOf';
 import { CoworkSelectedTextSource } from '../enums';
 import type { CoworkSelectedTextSnippet } from '../records';
-import { stripNullChars } from '../text';
+import { stripNullChars, trimmedText } from '../text';
 
 export const COWORK_SELECTED_TEXT_MAX_SNIPPETS = 8;
 export const COWORK_SELECTED_TEXT_MAX_CHARS_PER_SNIPPET = 4_000;
@@ -127,8 +127,6 @@ function describeSource(snippet: CoworkSelectedTextSnippet): string {
 function refused(error: keyof typeof CoworkSelectedTextValidationError): SelectedTextResult {
   return { success: false, error: CoworkSelectedTextValidationError[error] };
 }
-
-const trimmedText = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 
 const boundedText = (value: unknown, maxChars: number) =>
   typeof value === 'string' ? stripNullChars(value).trim().slice(0, maxChars) : '';

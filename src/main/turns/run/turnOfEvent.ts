@@ -1,6 +1,5 @@
 import { isManagedSessionKey } from '@shared/cowork/sessionKeys';
-import { hasText } from '@shared/cowork/text';
-import { dispatchAgentEvent } from '../events/agent';
+import { trimmedText } from '@shared/cowork/text';
 import { resolveCurrentModelForSession } from '../model/modelSync';
 import { resolveSessionIdBySessionKey } from '../sessions/sessionKeys';
 import { memoryOf, type Turns } from '../turns';
@@ -12,18 +11,16 @@ import { startTurnTimeoutWatchdog } from './watchdog';
 
 const STOP_COOLDOWN_MS = 10_000;
 
-export const textOf = (value: unknown) => (hasText(value) ? value.trim() : '');
-
 /** The turn of an event. A run that nobody here has asked for gets one of its own. */
 export function resolveTurnForEvent(turns: Turns, payload: Record<string, unknown>): ActiveTurn | undefined {
-  const runId = textOf(payload.runId);
+  const runId = trimmedText(payload.runId);
   if (turns.closedRuns.isRecentlyClosedRunId(runId)) {
     console.debug('[OpenClawRuntime] dropped a late event for a closed run.');
     return undefined;
   }
   const known = turns.sessionIdByRunId.get(runId);
   if (known) return turns.activeTurns.get(known);
-  const sessionKey = textOf(payload.sessionKey);
+  const sessionKey = trimmedText(payload.sessionKey);
   const sessionId = resolveSessionIdBySessionKey(turns, sessionKey);
   if (!sessionId) return undefined;
   ensureActiveTurn(turns, sessionId, sessionKey, runId);
@@ -79,7 +76,7 @@ export function bindRunIdToTurn(turns: Turns, sessionId: string, runId: string):
   if (!turn) return;
   turn.knownRunIds.add(id);
   turns.sessionIdByRunId.set(id, sessionId);
-  for (const event of turns.eventOrder.takePendingAgentEvents(id)) dispatchAgentEvent(turns, turn, event);
+  turns.eventOrder.flushPendingAgentEvents(turn, id);
 }
 
 /** Takes a closed run back that tries again. */

@@ -1,7 +1,9 @@
 import type { EventEmitter } from 'node:events';
-import type { ContinuityCapsuleSource, MediaSelectionMode } from '@shared/cowork/enums';
+import type { MediaSelectionMode } from '@shared/cowork/enums';
 import type {
   CoworkContextUsage,
+  CoworkForkCompactionSummary,
+  CoworkGoal,
   CoworkImageAttachment,
   CoworkMediaReference,
   CoworkMediaSelection,
@@ -12,7 +14,6 @@ import type {
   CoworkSteerResult,
   OpenClawSessionPatch,
 } from '@shared/cowork/records';
-import type { GatewayClientLike } from '@shared/runtime';
 
 /** What a turn carries besides its prompt. */
 export interface CoworkTurnOptions {
@@ -41,7 +42,7 @@ export type CoworkContinueOptions = Omit<CoworkTurnOptions, 'confirmationMode' |
 
 export type ConfirmationMode = CoworkTurnOptions['confirmationMode'];
 
-/** The runtime behind the router. Its events are those of `CoworkRuntimeEvents`. */
+/** Whoever runs the turns of sessions. It may lack some of what can be asked for. */
 export interface CoworkRuntime extends Pick<EventEmitter<CoworkRuntimeEvents>, 'on' | 'off'> {
   /** Stores the prompt, sends it and settles when the turn has ended. The session is `running` when the call returns. */
   startSession(sessionId: string, prompt: string, options?: CoworkTurnOptions): Promise<void>;
@@ -60,53 +61,13 @@ export interface CoworkRuntime extends Pick<EventEmitter<CoworkRuntimeEvents>, '
   getSessionConfirmationMode(sessionId: string): ConfirmationMode;
   /** To be called when the rows are gone: forgets the session here and deletes it in the agent runtime. */
   onSessionDeleted?(sessionId: string): void;
+  submitBtw?(sessionId: string, question: string, runId: string): Promise<object>;
+  abortBtw?(sessionId: string, runId: string): Promise<object>;
+  runGoalCommand?(sessionId: string, command: string): Promise<CoworkGoal | null>;
+  compactContext?(sessionId: string): Promise<object>;
+  getForkCompactionSummary?(sessionId: string, beforeCreatedAt?: number): Promise<CoworkForkCompactionSummary | null>;
+  deleteSubagentSession?(parentSessionId: string, runId: string): Promise<boolean>;
 }
 
-/** A section of the outbound prompt that is due once: it counts as told only when the message has arrived. */
-export interface PromptBridge {
-  /** Empty when nothing is due. */
-  text: string;
-  /** Called when the gateway has acknowledged the message. */
-  delivered(): void;
-}
-
-/** What turns need of `turns/context`: the memory of a session that outlives a compaction. */
-export interface ContinuityContext {
-  refreshContinuityCapsule(
-    sessionId: string,
-    source: ContinuityCapsuleSource,
-    options?: { sourceMessageId?: string; compactedAt?: number },
-  ): void;
-  buildContinuityCapsuleBridge(sessionId: string): PromptBridge;
-  buildWorkspaceRehydrationBridge(sessionId: string): Promise<PromptBridge>;
-  forgetSession(sessionId: string): void;
-}
-
-/** What turns need of `sync`: the stored conversation in step with the runtime's own record. */
-export interface SessionHistorySync {
-  syncSessionHistoryFromGateway(sessionId: string, sessionKey: string): Promise<void>;
-  /** Deletes the runtime's sessions with their transcripts. Never fails. */
-  deleteGatewaySessionTranscripts(sessionKeys: string[]): Promise<void>;
-}
-
-/** What `sync` is given to work with. */
-export interface HistorySyncAccess {
-  getGatewayClient(): GatewayClientLike | null;
-  isSessionActive(sessionId: string): boolean;
-  emitMessage(...args: CoworkRuntimeEvents['message']): void;
-  emitMessageUpdate(...args: CoworkRuntimeEvents['messageUpdate']): void;
-}
-
-/** Counts of a media task's status polls, kept in the running turn for `turns/history`. */
-export interface MediaPollState {
-  mediaStatusPollCountByToolCallId: Map<string, number>;
-  mediaStatusPollCountByTaskId: Map<string, number>;
-  mediaStatusPollBaseByToolCallId: Map<string, number>;
-}
-
-/** Sent as the error of a session whose turn was stopped because another engine was chosen. */
-export const ENGINE_SWITCHED_CODE = 'ENGINE_SWITCHED';
-
-/** Phases of a run's life cycle. */
-export const AgentLifecyclePhase = { Start: 'start', End: 'end', Error: 'error', Fallback: 'fallback' } as const;
-export type AgentLifecyclePhase = (typeof AgentLifecyclePhase)[keyof typeof AgentLifecyclePhase];
+/** The one way to the runtimes. It takes every request, and says so when nobody can serve it. */
+export type CoworkRouter = Required<CoworkRuntime>;
