@@ -19,7 +19,7 @@ import { useSteerInput } from './submit/useSteerInput';
 import { useSubmission } from './submit/useSubmission';
 import { PromptField } from './text/PromptField';
 import type { ComposerProps } from './types';
-import { useOutsideHand } from './useOutsideHand';
+import { useOutsideRequests } from './useOutsideRequests';
 
 const NO_ATTACHMENTS: CoworkDraftAttachment[] = [];
 
@@ -45,7 +45,7 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
     ...{ sessionId, isRunning, isSteering, isRemoteManaged },
     ...{ modelSupportsImage, codingOptimized, onSubmit },
   });
-  useOutsideHand({ ref, field, draftKey, onClear: intake.forgetUnseenImage });
+  useOutsideRequests({ ref, field, draftKey, onClear: intake.forgetUnseenImage });
 
   const canSend = !disabled && !taskModel.isSwitching;
   const send = taskModel.isUsable ? submit : onSetUpModel;

@@ -16,7 +16,7 @@ interface ReachableComposer {
 }
 
 /** What others do to the draft and its field: the screen around it, shortcuts, buttons elsewhere. */
-export function useOutsideHand({ ref, field, draftKey, onClear }: ReachableComposer): void {
+export function useOutsideRequests({ ref, field, draftKey, onClear }: ReachableComposer): void {
   const latestOnClear = useRef(onClear);
   latestOnClear.current = onClear;
 

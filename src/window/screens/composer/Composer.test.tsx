@@ -1,0 +1,145 @@
+// @vitest-environment happy-dom
+import { installTestBridge } from '@support/windowBridge';
+import { CoworkUiEvent, onWindowEvent, raiseWindowEvent } from '@window/services/windowEvents';
+import {
+  COWORK_STEER_QUEUE_LIMIT,
+  type CoworkDraftAttachment,
+  coworkSlice,
+  HOME_DRAFT_KEY,
+} from '@window/state/cowork';
+import { modelSlice } from '@window/state/modelSlice';
+import { store } from '@window/state/store';
+import { act } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { Provider } from 'react-redux';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Composer } from '.';
+import { readDraft } from './draft/draft';
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+
+const { actions } = coworkSlice;
+const { dispatch } = store;
+const model = { id: 'm', name: 'M', providerKey: 'openai', supportsImage: true };
+let root: Root;
+let container: HTMLElement;
+let toasts: string[];
+let removeListener: () => void;
+
+beforeEach(() => {
+  installTestBridge({ 'log:fromRenderer': () => undefined });
+  localStorage.clear();
+  localStorage.setItem('crubel-language', 'en');
+  toasts = [];
+  removeListener = onWindowEvent('app:showToast', toast =>
+    toasts.push(typeof toast === 'string' ? toast : toast.error),
+  );
+  dispatch(modelSlice.actions.setAvailableModels([model]));
+  container = document.body.appendChild(document.createElement('div'));
+  root = createRoot(container);
+});
+afterEach(async () => {
+  await act(async () => root.unmount());
+  container.remove();
+  removeListener();
+  dispatch(actions.setDraftPrompt({ sessionId: HOME_DRAFT_KEY, draft: '' }));
+  dispatch(actions.clearDraftAttachments(HOME_DRAFT_KEY));
+});
+
+const draw = async (props: Partial<Parameters<typeof Composer>[0]> = {}) => {
+  const [onSubmit, onSetUpModel] = [vi.fn(async () => true), vi.fn()];
+  await act(async () =>
+    root.render(
+      <Provider store={store}>
+        <Composer onSubmit={onSubmit} onSetUpModel={onSetUpModel} {...props} />
+      </Provider>,
+    ),
+  );
+  return { onSubmit, onSetUpModel };
+};
+const write = (draft: string, sessionId = HOME_DRAFT_KEY) =>
+  act(async () => void dispatch(actions.setDraftPrompt({ sessionId, draft })));
+const attach = (attachment: CoworkDraftAttachment) =>
+  act(async () => void dispatch(actions.addDraftAttachment({ draftKey: HOME_DRAFT_KEY, attachment })));
+const enter = () =>
+  act(async () => {
+    const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
+    container.querySelector('textarea')!.dispatchEvent(event);
+  });
+const draft = () => readDraft(HOME_DRAFT_KEY);
+
+test('what was sent leaves the draft once it is accepted, and what came meanwhile stays', async () => {
+  const answers: ((accepted: boolean) => void)[] = [];
+  const onSubmit = vi.fn(() => new Promise<boolean>(resolve => answers.push(resolve)));
+  await draw({ onSubmit });
+  await attach({ path: '/a.txt', name: 'a.txt' });
+  await write('first');
+  await enter();
+  await enter();
+  expect(onSubmit).toHaveBeenCalledTimes(1);
+  expect(draft().text).toBe('first');
+  await write('first, second');
+  await attach({ path: '/b.txt', name: 'b.txt' });
+  await act(async () => answers[0]!(false));
+  expect(draft()).toMatchObject({ text: 'first, second', attachments: [{ name: 'a.txt' }, { name: 'b.txt' }] });
+
+  await enter();
+  await write('first, second and third');
+  await act(async () => answers[1]!(true));
+  expect(draft()).toMatchObject({ text: ' and third', attachments: [] });
+});
+
+test('a failure of the link is told, and nothing typed is lost', async () => {
+  await draw({ onSubmit: () => Promise.reject(new Error('The connection was lost.')) });
+  await write('keep me');
+  await enter();
+  expect(toasts).toEqual(['Your message could not be sent: The connection was lost.']);
+  expect(draft().text).toBe('keep me');
+});
+
+test('a picture that is too large keeps the message back', async () => {
+  const { onSubmit } = await draw();
+  const dataUrl = `data:image/png;base64,${'A'.repeat(40_000_004)}`;
+  await attach({ path: '/huge.png', name: 'huge.png', isImage: true, dataUrl });
+  await write('look');
+  await enter();
+  expect(toasts).toEqual(['The image "huge.png" is too large: the limit is 30MB']);
+  expect(onSubmit).not.toHaveBeenCalled();
+  expect(draft()).toMatchObject({ text: 'look', attachments: [{ name: 'huge.png' }] });
+});
+
+test('without a model, sending leads to where one is set up', async () => {
+  dispatch(modelSlice.actions.setAvailableModels([]));
+  const { onSubmit, onSetUpModel } = await draw();
+  await write('hello');
+  await enter();
+  expect([onSubmit.mock.calls.length, onSetUpModel.mock.calls.length, draft().text]).toEqual([0, 1, 'hello']);
+});
+
+test('a full queue takes no more, and the draft stays', async () => {
+  const sessionId = 'busy';
+  const session = { id: sessionId, messages: [], cwd: '/w', status: 'running' };
+  dispatch(actions.setCurrentSession(session as never));
+  dispatch(actions.setStreaming(true));
+  await draw({ sessionId });
+  for (let number = 0; number <= COWORK_STEER_QUEUE_LIMIT; number += 1) {
+    await write(`message ${number}`, sessionId);
+    await enter();
+  }
+  expect(store.getState().cowork.pendingSteers[sessionId]).toHaveLength(COWORK_STEER_QUEUE_LIMIT);
+  expect(readDraft(sessionId).text).toBe('message 20');
+  expect(toasts).toEqual(['No more than 20 messages can wait']);
+});
+
+test.each([
+  [undefined, '', 0],
+  [{ clear: false }, 'typed', 1],
+  [{ text: '' }, '', 0],
+  [{ text: 'asked' }, 'asked', 0],
+])('a request for the focus with %j leaves "%s" and %i files', async (request, text, files) => {
+  await draw();
+  await write('typed');
+  await attach({ path: '/a.txt', name: 'a.txt' });
+  await act(async () => raiseWindowEvent(CoworkUiEvent.FocusInput, request));
+  expect([draft().text, draft().attachments.length]).toEqual([text, files]);
+});
