@@ -40,7 +40,7 @@ export function usePlanConfirmation(session: CoworkSession, onContinue: SubmitPr
     () => ({
       planConfirmationMessageId: isAwaiting ? confirmation.messageId : undefined,
       onConfirmPlan: messageId => confirmPlan(messageId, onContinue),
-      onAdjustPlan: () => raiseWindowEvent(CoworkUiEvent.FocusInput),
+      onAdjustPlan: () => raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false }),
     }),
     [isAwaiting, confirmation?.messageId, onContinue],
   );
