@@ -1,5 +1,5 @@
 import { classifyErrorKey } from '@shared/cowork/errors/classify';
-import { CoworkErrorI18nKey } from '@shared/cowork/errors/keys';
+import { COWORK_ERROR_KEY_BY_OPENCLAW_FAILOVER_REASON, CoworkErrorI18nKey } from '@shared/cowork/errors/keys';
 import {
   classifyOpenClawSafeRuntimeErrorMetadata,
   isCrubelAILoginExpiredMetadata,
@@ -23,20 +23,26 @@ export function resolveOpenClawRuntimeErrorMessage(
 ): string {
   const message = normalizeOpenClawRuntimeErrorMessage(error);
   const loginExpired = isCrubelAILoginExpiredMetadata(metadata);
-  const key = classifyErrorKey(message);
-  if (key) {
-    const isSignIn = key === CoworkErrorI18nKey.AuthInvalid || key === CoworkErrorI18nKey.OAuthInvalid;
-    if (loginExpired && isSignIn) return t(CoworkErrorI18nKey.CrubelAILoginExpired);
-    if (key === CoworkErrorI18nKey.QuotaExhausted) consumeRecentQuotaError();
-    return t(key);
+  if (isOpenClawGenericLlmRequestFailed(message)) {
+    const quotaRefused = consumeRecentQuotaError();
+    if (loginExpired) return t(CoworkErrorI18nKey.CrubelAILoginExpired);
+    const metadataKey = classifyOpenClawSafeRuntimeErrorMetadata(metadata);
+    if (metadataKey) return t(metadataKey);
+    return quotaRefused ? t(CoworkErrorI18nKey.QuotaExhausted) : message;
   }
-  if (!isOpenClawGenericLlmRequestFailed(message)) return message;
+  const key = classifyProviderWords(message, metadata);
+  if (!key) return message;
+  const isSignIn = key === CoworkErrorI18nKey.AuthInvalid || key === CoworkErrorI18nKey.OAuthInvalid;
+  if (loginExpired && isSignIn) return t(CoworkErrorI18nKey.CrubelAILoginExpired);
+  if (key === CoworkErrorI18nKey.QuotaExhausted) consumeRecentQuotaError();
+  return t(key);
+}
 
-  const quotaRefused = consumeRecentQuotaError();
-  if (loginExpired) return t(CoworkErrorI18nKey.CrubelAILoginExpired);
-  const metadataKey = classifyOpenClawSafeRuntimeErrorMetadata(metadata);
-  if (metadataKey) return t(metadataKey);
-  return quotaRefused ? t(CoworkErrorI18nKey.QuotaExhausted) : message;
+/** A used-up balance is refused as "429" too, and some words match no rule: there the runtime's reason says more. */
+function classifyProviderWords(message: string, metadata: RuntimeErrorMetadata = {}): string | null {
+  const key = classifyErrorKey(message);
+  if (key && key !== CoworkErrorI18nKey.RateLimit) return key;
+  return COWORK_ERROR_KEY_BY_OPENCLAW_FAILOVER_REASON[metadata.failoverReason?.trim() ?? ''] ?? key;
 }
 
 function normalizeOpenClawRuntimeErrorMessage(error: string): string {

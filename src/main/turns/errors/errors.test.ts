@@ -16,7 +16,10 @@ describe('what the user reads', () => {
     [GENERIC, { ...account, httpCode: '403' }, true, 'coworkErrorModelAccessDenied'],
     [GENERIC, undefined, true, 'coworkErrorQuotaExhausted'],
     [GENERIC, undefined, false, undefined],
-    ['The provider sneezed', { failoverReason: 'auth' }, true, undefined],
+    ['The provider sneezed', { failoverReason: 'bad_request' }, true, undefined],
+    ['400 The input token count exceeds it', { failoverReason: 'context_overflow' }, false, 'coworkErrorInputTooLong'],
+    ['429 You have no quota left', { failoverReason: 'billing' }, false, 'coworkErrorInsufficientBalance'],
+    ['429 Slower, please', { failoverReason: 'rate_limit' }, false, 'coworkErrorRateLimit'],
   ] as const)('%s, %j, quota refused: %s gives %s', (error, metadata, quota, key) => {
     const message = resolveOpenClawRuntimeErrorMessage(error, metadata, () => quota);
     expect(key ? coworkErrorTexts[key] : [error]).toContain(message);
