@@ -60,6 +60,23 @@ test('a question that nobody answers is denied and leaves the screen', async () 
   expect(sendToWindows).toHaveBeenLastCalledWith('cowork:stream:permissionDismiss', { requestId: request.requestId });
 });
 
+test('a question whose agent is gone leaves the screen', async () => {
+  const agent = new AbortController();
+  const asked = fetch(runtime.getAskUserCallbackUrl()!, {
+    method: 'POST',
+    headers: { 'x-ask-user-secret': runtime.getBridgeSecret() },
+    body: JSON.stringify({ questions }),
+    signal: agent.signal,
+  }).catch(error => error.name);
+  await vi.waitFor(() => expect(sendToWindows).toHaveBeenCalledOnce());
+  const { requestId } = sendToWindows.mock.calls[0]![1].request;
+  agent.abort();
+  expect(await asked).toBe('AbortError');
+  await vi.waitFor(() =>
+    expect(sendToWindows).toHaveBeenLastCalledWith('cowork:stream:permissionDismiss', { requestId }),
+  );
+});
+
 test('refusals reach the caller, whatever it sends', async () => {
   const url = runtime.getAskUserCallbackUrl()!;
   const get = await fetch(url, { headers: { 'x-ask-user-secret': runtime.getBridgeSecret() } });

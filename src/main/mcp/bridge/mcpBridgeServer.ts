@@ -89,7 +89,7 @@ export class McpBridgeServer {
   }
 
   onAskUserDismiss(callback: (requestId: string) => void): void {
-    this.questions.onTimedOut = callback;
+    this.questions.onWithdrawn = callback;
   }
 
   onMediaGeneration(callback: MediaGenerationHandler): void {
@@ -102,7 +102,7 @@ export class McpBridgeServer {
 
   /** A question of the main process itself. */
   askUserInternal(questions: unknown[], timeoutMs?: number, options: { sessionKey?: string } = {}) {
-    return this.questions.ask(questions, options.sessionKey?.trim(), timeoutMs);
+    return this.questions.ask(questions, { sessionKey: options.sessionKey?.trim(), timeoutMs });
   }
 
   private urlOf(path: string): string | null {
@@ -135,7 +135,10 @@ export class McpBridgeServer {
       log('INFO', `AskUser request received, questions=${count}`);
       if (count === 0) return answerJson(request, response, 400, { error: 'Missing or empty "questions" field' });
       const key = typeof sessionKey === 'string' ? sessionKey.trim() : undefined;
-      answerJson(request, response, 200, await this.questions.ask(questions, key));
+      const gone = new AbortController();
+      response.on('close', () => gone.abort());
+      const answer = await this.questions.ask(questions, { sessionKey: key, abandoned: gone.signal });
+      answerJson(request, response, 200, answer);
     } catch (error) {
       log('ERROR', `AskUser request error: ${errorText(error)}`);
       answerJson(request, response, 500, { behavior: 'deny' });

@@ -8,18 +8,28 @@ interface PendingQuestion {
   timer: NodeJS.Timeout;
 }
 
-/** Questions that wait for the user. Each is settled once: by an answer, or by its time running out. */
+interface AskOptions {
+  sessionKey?: string;
+  timeoutMs?: number;
+  /** Whoever asked is gone, and nobody would hear the answer. */
+  abandoned?: AbortSignal;
+}
+
+/** Questions that wait for the user. Each is settled once: by an answer, or when nobody waits for one any more. */
 export class PendingQuestions {
   /** Shows a question. Without it every question is denied at once. */
   onAsked: ((request: AskUserRequest) => void) | null = null;
   /** Takes a question off the screen that nobody answered. */
-  onTimedOut: ((requestId: string) => void) | null = null;
+  onWithdrawn: ((requestId: string) => void) | null = null;
 
   private readonly pending = new Map<string, PendingQuestion>();
 
   constructor(private readonly log: (level: 'INFO' | 'WARN', message: string) => void) {}
 
-  async ask(questions: unknown[], sessionKey?: string, timeoutMs = ASK_USER_TIMEOUT_MS): Promise<AskUserAnswer> {
+  async ask(
+    questions: unknown[],
+    { sessionKey, timeoutMs = ASK_USER_TIMEOUT_MS, abandoned }: AskOptions = {},
+  ): Promise<AskUserAnswer> {
     const requestId = randomUUID();
     if (!this.onAsked) {
       this.log('WARN', 'AskUser callback not registered, denying');
@@ -28,9 +38,10 @@ export class PendingQuestions {
     this.log('INFO', `AskUser waiting for user response, requestId=${requestId}`);
     // Entered before anybody hears of it: whoever shows the question may refuse it at once.
     const answered = new Promise<AskUserAnswer>(settle => {
-      const timer = setTimeout(() => this.timeOut(requestId), timeoutMs);
+      const timer = setTimeout(() => this.withdraw(requestId, 'timeout'), timeoutMs);
       this.pending.set(requestId, { settle, timer });
     });
+    abandoned?.addEventListener('abort', () => this.withdraw(requestId, 'abandoned'));
     this.onAsked({ requestId, ...(sessionKey && { sessionKey }), questions });
     const answer = await answered;
     this.log('INFO', `AskUser resolved, requestId=${requestId} behavior=${answer.behavior}`);
@@ -46,9 +57,10 @@ export class PendingQuestions {
     question.settle(answer);
   }
 
-  private timeOut(requestId: string): void {
-    this.log('INFO', `AskUser timeout, requestId=${requestId}`);
+  private withdraw(requestId: string, reason: 'timeout' | 'abandoned'): void {
+    if (!this.pending.has(requestId)) return;
+    this.log('INFO', `AskUser ${reason}, requestId=${requestId}`);
     this.resolve(requestId, { behavior: 'deny' });
-    this.onTimedOut?.(requestId);
+    this.onWithdrawn?.(requestId);
   }
 }
