@@ -1,16 +1,19 @@
+import http from 'node:http';
 import net from 'node:net';
 
 const PROBE_TIMEOUT_MS = 1500;
 const PROBE_PATHS = ['/health', '/healthz', '/ready', '/'];
 
-export async function fetchWithTimeout(url: string, timeoutMs: number): Promise<Response> {
-  const abort = new AbortController();
-  const timer = setTimeout(() => abort.abort(), timeoutMs);
-  try {
-    return await fetch(url, { cache: 'no-store', signal: abort.signal });
-  } finally {
-    clearTimeout(timer);
-  }
+/** The status of whatever answers. `fetch` would do, but its parser stays in memory with ten megabytes. */
+function fetchWithTimeout(url: string, timeoutMs: number): Promise<number> {
+  return new Promise((resolve, reject) => {
+    const signal = AbortSignal.timeout(timeoutMs);
+    const request = http.get(url, { agent: false, signal, headers: { 'Cache-Control': 'no-cache' } }, response => {
+      response.destroy();
+      resolve(response.statusCode!);
+    });
+    request.once('error', reject);
+  });
 }
 
 export function isPortReachable(host: string, port: number, timeoutMs = 1200): Promise<boolean> {
@@ -42,9 +45,8 @@ export async function isGatewayHealthy(port: number, verbose = false): Promise<b
 
 async function probe(url: string) {
   try {
-    const response = await fetchWithTimeout(url, PROBE_TIMEOUT_MS);
-    await response.body?.cancel();
-    return { url, healthy: response.status < 500, detail: String(response.status) };
+    const status = await fetchWithTimeout(url, PROBE_TIMEOUT_MS);
+    return { url, healthy: status < 500, detail: `${status}` };
   } catch (error) {
     return { url, healthy: false, detail: error instanceof Error ? error.message : String(error) };
   }
