@@ -83,8 +83,11 @@ it('gives a message with damaged metadata without it', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { id } = add('assistant', 'text');
   add('assistant', 'next', { model: 'm' });
-  db.prepare("UPDATE cowork_messages SET metadata = '{' WHERE id = ?").run(id);
-  expect(store.getSessionMessages(session).map(message => message.metadata)).toEqual([undefined, { model: 'm' }]);
+  const damage = db.prepare('UPDATE cowork_messages SET metadata = ? WHERE id = ?');
+  for (const metadata of ['null', '{']) {
+    damage.run(metadata, id);
+    expect(store.getSessionMessages(session).map(message => message.metadata)).toEqual([undefined, { model: 'm' }]);
+  }
   expect(warn.mock.calls[0]?.[0]).toMatch(/^\[CoworkStore\] corrupt metadata detected for message/);
   expect(store.getSessionMessageRailIndex(session)).toHaveLength(2);
 });

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { CoworkMessageType } from '@shared/cowork/enums';
 import type { CoworkMessage, CoworkMessageMetadata } from '@shared/cowork/records';
 import { collapseWhitespace, truncateText } from '@shared/cowork/text';
+import { isRecord, parseJson } from '@shared/json';
 import type { StoreContext } from '../context';
 
 export const SNIPPET_MAX_CHARS = 280;
@@ -233,10 +234,8 @@ function toMessages(rows: MessageRow[]): CoworkMessage[] {
 
 function parseMetadata({ id, session_id, metadata }: MessageRow): CoworkMessageMetadata | undefined {
   if (!metadata) return undefined;
-  try {
-    return JSON.parse(metadata);
-  } catch {
-    console.warn(`[CoworkStore] corrupt metadata detected for message ${id} of session ${session_id}, ignoring it.`);
-    return undefined;
-  }
+  const record = parseJson(metadata);
+  if (isRecord(record)) return record;
+  console.warn(`[CoworkStore] corrupt metadata detected for message ${id} of session ${session_id}, ignoring it.`);
+  return undefined;
 }
