@@ -1,5 +1,5 @@
 import type { KitReference } from '@shared/kits/records';
-import type { SkillRecord } from '@window/state/skillSlice';
+import type { SkillRecord } from '@shared/skills/records';
 import { Blocks, Sparkles } from 'lucide-react';
 import type { ReactNode } from 'react';
 

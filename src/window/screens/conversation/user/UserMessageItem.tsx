@@ -1,8 +1,8 @@
 import type { CoworkMessage } from '@shared/cowork/records';
+import type { SkillRecord } from '@shared/skills/records';
 import { splitAttachmentLines } from '@window/services/cowork/payload';
 import { parseUserMessageForDisplay } from '@window/services/cowork/turns';
 import { t } from '@window/services/i18n';
-import type { SkillRecord } from '@window/state/skillSlice';
 import { EditIcon, IconButton } from '@window/widgets';
 import { MessageCopyButton } from '@window/widgets/text';
 import { memo, useMemo } from 'react';
