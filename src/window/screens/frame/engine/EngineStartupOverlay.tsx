@@ -9,6 +9,7 @@ import { useEngineStatus } from './useEngineStatus';
 
 const TIP_ROTATE_MS = 5_000;
 const SLOW_HINT_AFTER_MS = 15_000;
+const PATIENCE_MS = 300;
 
 // They outlive the overlay: it goes on where it, or the page's own start-up screen, left off.
 let rememberedTip: number | undefined;
@@ -17,11 +18,27 @@ let wasVisible = true;
 /** Covers the window while the application or the agent runtime starts. The focus stays where it is. */
 export function EngineStartupOverlay({ bootstrapping = false }: { bootstrapping?: boolean }) {
   const status = useEngineStatus();
-  const isVisible = bootstrapping || status?.phase === OpenClawEnginePhase.Starting;
+  const isStarting = status?.phase === OpenClawEnginePhase.Starting;
+  // A runtime that only takes over new settings is back before anybody would have to know.
+  const isLong = useLastsFor(isStarting, PATIENCE_MS);
+  const isVisible = bootstrapping || (isStarting && (isLong || wasVisible));
   useEffect(() => {
     wasVisible = isVisible;
   });
   return isVisible && <StartupScreen status={status} />;
+}
+
+function useLastsFor(isSo: boolean, ms: number): boolean {
+  const [hasLasted, setHasLasted] = useState(false);
+  useEffect(() => {
+    if (!isSo) return;
+    const timer = setTimeout(() => setHasLasted(true), ms);
+    return () => {
+      clearTimeout(timer);
+      setHasLasted(false);
+    };
+  }, [isSo, ms]);
+  return hasLasted;
 }
 
 /** Wears the classes of the start-up screen in the page, so that the two are one to the eye. */
