@@ -1,4 +1,4 @@
-import { buildCoworkErrorDetail } from '@shared/cowork/errorDetail';
+import { buildCoworkErrorDetail } from '@shared/cowork/errors/errorDetail';
 import type { CoworkErrorDetail } from '@shared/cowork/records';
 import type { RuntimeErrorMetadata } from '@shared/runtime';
 

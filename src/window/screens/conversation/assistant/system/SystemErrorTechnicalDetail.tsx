@@ -1,4 +1,4 @@
-import { formatCoworkErrorDetailText } from '@shared/cowork/errorDetail';
+import { formatCoworkErrorDetailText } from '@shared/cowork/errors/errorDetail';
 import type { CoworkErrorDetail } from '@shared/cowork/records';
 import { t } from '@window/services/i18n';
 import { ChevronRightIcon, classNames } from '@window/widgets';

@@ -1,5 +1,5 @@
 import { ContextCompactionStatus } from '@shared/cowork/enums';
-import { parseCoworkErrorDetail } from '@shared/cowork/errorDetail';
+import { parseCoworkErrorDetail } from '@shared/cowork/errors/errorDetail';
 import type { CoworkMessage } from '@shared/cowork/records';
 import { hasText } from '@shared/cowork/text';
 import { getContextCompactionMessageLabel, isContextCompactionMessage } from '@window/services/cowork/turns';

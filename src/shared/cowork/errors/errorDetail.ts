@@ -1,7 +1,7 @@
-import { isRecord } from '../json';
-import { isValueOf } from '../valueOf';
-import { CoworkErrorModelSource } from './enums';
-import type { CoworkErrorDetail } from './records';
+import { isRecord } from '../../json';
+import { isValueOf } from '../../valueOf';
+import { CoworkErrorModelSource } from '../enums';
+import type { CoworkErrorDetail } from '../records';
 
 type Field = keyof CoworkErrorDetail;
 
