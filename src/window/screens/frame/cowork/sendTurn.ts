@@ -1,3 +1,4 @@
+import type { CoworkImageAttachment } from '@shared/cowork/records';
 import { buildCoworkContinuationSystemPrompt, coworkService } from '@window/services/cowork';
 import { t } from '@window/services/i18n';
 import { showToast } from '@window/services/windowEvents';
@@ -30,6 +31,15 @@ const guarded =
 const runtimeSkillsOf = (mode: CoworkCollaborationMode) =>
   mode === CoworkCollaborationMode.Plan ? { runtimeSkillIds: [] } : {};
 
+function logAttachments(images: CoworkImageAttachment[] = []): void {
+  console.log('[CoworkView] handleContinueSession called', {
+    hasImageAttachments: images.length > 0,
+    imageAttachmentsCount: images.length,
+    imageAttachmentsNames: images.map(({ name }) => name),
+    imageAttachmentsBase64Lengths: images.map(({ base64Data }) => base64Data.length),
+  });
+}
+
 /** Sends the next turn of the session on screen. */
 export const continueTask = guarded(
   async (
@@ -45,6 +55,7 @@ export const continueTask = guarded(
   ) => {
     const { currentSession, config } = store.getState().cowork;
     if (!currentSession) return false;
+    logAttachments(imageAttachments);
     return coworkService.continueSession({
       sessionId: currentSession.id,
       prompt,

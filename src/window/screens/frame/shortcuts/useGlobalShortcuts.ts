@@ -7,7 +7,7 @@ import { FRAME_SHORTCUTS, type FrameCommands } from './actions';
 
 export interface FrameState {
   isSettingsOpen: boolean;
-  /** A dialog waits for an answer of the user. */
+  /** Something waits for an answer of the user. */
   isBlocked: boolean;
 }
 
@@ -23,7 +23,7 @@ export function useGlobalShortcuts(frame: FrameCommands, state: FrameState): voi
     const onKeyDown = (event: KeyboardEvent) => {
       const { frame, state } = latest.current;
       if (event.repeat || isRecordingShortcut() || isTextEditingActive()) return;
-      if (state.isBlocked && !state.isSettingsOpen) return;
+      if (!state.isSettingsOpen && (state.isBlocked || hasDialog())) return;
 
       // Read at each press, so that a changed binding counts at once.
       const bindings: Record<string, string> = { ...defaultShortcuts, ...configService.getConfig().shortcuts };
@@ -41,3 +41,5 @@ export function useGlobalShortcuts(frame: FrameCommands, state: FrameState): voi
 }
 
 const isRecordingShortcut = () => !!document.activeElement?.closest('[data-shortcut-input]');
+
+const hasDialog = () => !!document.querySelector('[aria-modal="true"]');

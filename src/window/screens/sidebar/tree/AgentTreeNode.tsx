@@ -27,7 +27,7 @@ export function AgentTreeNode({ agent, actions, children }: AgentTreeNodeProps) 
   const name = getAgentDisplayName(agent);
   return (
     <div className="group/agent">
-      <div className="group relative flex h-8 items-center rounded-md transition-colors hover:bg-surface-hover">
+      <div className="group relative flex h-8 items-center rounded-md transition-colors hover:bg-surface-hover has-data-[state=open]:bg-surface-hover">
         <button
           type="button"
           data-tree-row
@@ -44,7 +44,7 @@ export function AgentTreeNode({ agent, actions, children }: AgentTreeNodeProps) 
             )}
           />
         </button>
-        <span className="absolute right-0.5 flex bg-surface-hover opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 has-data-[state=open]:opacity-100">
+        <span className="absolute right-0.5 flex rounded-md bg-surface-hover opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 has-data-[state=open]:opacity-100">
           <Menu
             align="end"
             label={t('agentMenu', { name })}

@@ -51,7 +51,12 @@ export function TaskRow({ task, actions, selection }: TaskRowProps) {
 
   const age = formatAgentTaskRelativeTime(task.updatedAt || task.createdAt);
   return (
-    <li className={classNames(ROW, isSelected ? 'bg-surface-hover' : 'hover:bg-surface-hover')}>
+    <li
+      className={classNames(
+        ROW,
+        isSelected ? 'bg-surface-hover' : 'hover:bg-surface-hover has-data-[state=open]:bg-surface-hover',
+      )}
+    >
       <button
         type="button"
         data-tree-row
