@@ -1,5 +1,6 @@
 import { event, keyedEvent, notice, request } from '../bridge/define';
 import type { IpcFailure, IpcResult } from '../bridge/result';
+import type { AppSettingsAutoLaunchErrorCode } from './autoLaunch';
 import {
   AppIpcChannel,
   AppSettingsIpc,
@@ -9,6 +10,7 @@ import {
   ShellIpc,
   WebConsoleIpc,
 } from './channels';
+import type { ShellOpenFailureReason } from './shellOpen';
 
 export interface FileFilter {
   name: string;
@@ -26,8 +28,7 @@ export interface ShellAppInfo {
   icon?: string;
 }
 
-export type ShellOpenResult =
-  { success: true } | (IpcFailure & { reason: 'not_found' | 'permission_denied' | 'open_failed' | 'unknown' });
+export type ShellOpenResult = { success: true } | (IpcFailure & { reason: ShellOpenFailureReason });
 
 export interface WindowState {
   isMaximized: boolean;
@@ -47,7 +48,7 @@ export const autoLaunch = {
   get: request<[], IpcResult<{ enabled: boolean }>>(AppSettingsIpc.GetAutoLaunch),
   set: request<
     [enabled: boolean],
-    { success: boolean; enabled?: boolean; error?: string; errorCode?: 'requires_approval' | 'update_failed' }
+    { success: boolean; enabled?: boolean; error?: string; errorCode?: AppSettingsAutoLaunchErrorCode }
   >(AppSettingsIpc.SetAutoLaunch),
 };
 

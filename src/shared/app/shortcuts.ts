@@ -1,3 +1,5 @@
+import type { ValueOf } from '../valueOf';
+
 /** Actions that can have a keyboard shortcut. The values are stored, so they never change. */
 export const ShortcutAction = {
   NewChat: 'newChat',
@@ -39,7 +41,7 @@ export const ShortcutAction = {
   OpenSettingsShortcuts: 'openSettingsShortcuts',
   OpenSettingsAbout: 'openSettingsAbout',
 } as const;
-export type ShortcutAction = (typeof ShortcutAction)[keyof typeof ShortcutAction];
+export type ShortcutAction = ValueOf<typeof ShortcutAction>;
 
 const BOUND: Partial<Record<ShortcutAction, string>> = {
   newChat: 'CommandOrControl+N',
