@@ -1,6 +1,6 @@
 import { parseUrl } from '@shared/url';
 
-export const LOG_PREVIEW_MAX_CHARS = 400;
+const LOG_PREVIEW_MAX_CHARS = 400;
 const MAX_LOG_ARRAY_ITEMS = 10;
 const MAX_LOG_OBJECT_KEYS = 20;
 const MAX_LOG_DEPTH = 32;

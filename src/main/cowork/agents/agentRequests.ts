@@ -118,7 +118,7 @@ export function registerAgentHandlers(bridge: MainBridge, deps: AgentHandlerDeps
 }
 
 /** Removes an outdated description of the agent from its `AGENTS.md`, once the runtime's files are up to date. */
-export async function cleanupLegacyIdentityBlockForAgent(
+async function cleanupLegacyIdentityBlockForAgent(
   agentId: string,
   deps: AgentHandlerDeps,
 ): Promise<AgentLegacyIdentityCleanupResult> {

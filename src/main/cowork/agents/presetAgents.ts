@@ -1,7 +1,7 @@
 import { AgentAvatarSvg, encodeAgentAvatarIcon } from '@shared/agents/avatars';
 import type { PresetAgentTemplate } from '@shared/cowork/records';
 
-export const PresetAgentIcon = {
+const PresetAgentIcon = {
   StockExpert: encodeAgentAvatarIcon({ svg: AgentAvatarSvg.Data }),
   ContentWriter: encodeAgentAvatarIcon({ svg: AgentAvatarSvg.Creation }),
   LessonPlanner: encodeAgentAvatarIcon({ svg: AgentAvatarSvg.GraduationCap }),

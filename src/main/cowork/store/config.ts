@@ -8,8 +8,8 @@ import { isRecord, parseJson } from '@shared/json';
 import { isValueOf } from '@shared/valueOf';
 import type { StoreContext } from './context';
 
-export const MIN_MEMORY_USER_MEMORIES_MAX_ITEMS = 1;
-export const MAX_MEMORY_USER_MEMORIES_MAX_ITEMS = 60;
+const MIN_MEMORY_USER_MEMORIES_MAX_ITEMS = 1;
+const MAX_MEMORY_USER_MEMORIES_MAX_ITEMS = 60;
 const DEFAULT_MEMORY_USER_MEMORIES_MAX_ITEMS = 12;
 
 const EMBEDDING_KEY = 'embeddingRemoteApiKey';
@@ -99,14 +99,14 @@ export function getAppLanguage(store: StoreContext): 'en' | 'zh' {
   return isRecord(settings) && settings.language === 'en' ? 'en' : 'zh';
 }
 
-export function getDefaultWorkingDirectory(homeDirectory = os.homedir()): string {
+function getDefaultWorkingDirectory(homeDirectory = os.homedir()): string {
   return path.join(homeDirectory, 'crubelai', 'project');
 }
 
 const systemPrompts = new Map<string, string>();
 
 /** The standing instructions of every agent. The file is read once: a session never changes its rules half-way. */
-export function getDefaultSystemPrompt(file: string | undefined): string {
+function getDefaultSystemPrompt(file: string | undefined): string {
   if (!file) return '';
   let prompt = systemPrompts.get(file);
   if (prompt === undefined) {
@@ -116,14 +116,14 @@ export function getDefaultSystemPrompt(file: string | undefined): string {
   return prompt;
 }
 
-export function parseBooleanConfig(value: string | undefined, fallback: boolean): boolean {
+function parseBooleanConfig(value: string | undefined, fallback: boolean): boolean {
   const word = (value ?? '').trim().toLowerCase();
   if (['1', 'true', 'yes', 'on'].includes(word)) return true;
   if (['0', 'false', 'no', 'off'].includes(word)) return false;
   return fallback;
 }
 
-export function normalizeMemoryGuardLevel(value: unknown): CoworkMemoryGuardLevel {
+function normalizeMemoryGuardLevel(value: unknown): CoworkMemoryGuardLevel {
   return isValueOf(CoworkMemoryGuardLevel, value) ? value : CoworkMemoryGuardLevel.Strict;
 }
 
@@ -133,7 +133,7 @@ export function clampMemoryUserMemoriesMaxItems(value: string | number | undefin
   return Math.min(MAX_MEMORY_USER_MEMORIES_MAX_ITEMS, Math.max(MIN_MEMORY_USER_MEMORIES_MAX_ITEMS, Math.floor(count)));
 }
 
-export function parseEmbeddingVectorWeight(value: string | number | undefined): number {
+function parseEmbeddingVectorWeight(value: string | number | undefined): number {
   const weight = parseNumber(value);
   return weight === undefined ? 0.7 : Math.min(1, Math.max(0, weight));
 }

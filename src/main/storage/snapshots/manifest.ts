@@ -2,8 +2,8 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { SQLITE_BACKUP_FILE_NAME, type SqliteBackupPaths } from './paths';
 
-export const SQLITE_BACKUP_RETENTION_COUNT = 1;
-export const SQLITE_BACKUP_MANIFEST_VERSION = 1;
+const SQLITE_BACKUP_RETENTION_COUNT = 1;
+const SQLITE_BACKUP_MANIFEST_VERSION = 1;
 
 export type SqliteBackupTrigger = 'periodic' | 'manual';
 
@@ -26,7 +26,7 @@ export interface SqliteBackupManifest {
   updatedAt: number;
 }
 
-export function retainLatestSnapshots(snapshots: SqliteSnapshotRecord[]) {
+function retainLatestSnapshots(snapshots: SqliteSnapshotRecord[]) {
   const sorted = newestFirst(snapshots);
   return {
     retained: sorted.slice(0, SQLITE_BACKUP_RETENTION_COUNT),

@@ -1,10 +1,10 @@
 import path from 'node:path';
 import { DB_FILENAME } from '@main/app/constants';
 
-export const SQLITE_BACKUP_DIR_NAME = 'backups/sqlite';
-export const SQLITE_BACKUP_SNAPSHOTS_DIR_NAME = 'snapshots';
-export const SQLITE_BACKUP_QUARANTINE_DIR_NAME = 'quarantine';
-export const SQLITE_BACKUP_MANIFEST_FILE_NAME = 'manifest.json';
+const SQLITE_BACKUP_DIR_NAME = 'backups/sqlite';
+const SQLITE_BACKUP_SNAPSHOTS_DIR_NAME = 'snapshots';
+const SQLITE_BACKUP_QUARANTINE_DIR_NAME = 'quarantine';
+const SQLITE_BACKUP_MANIFEST_FILE_NAME = 'manifest.json';
 export const SQLITE_BACKUP_FILE_NAME = 'crubelai-latest.sqlite';
 
 export interface SqliteBackupPaths {

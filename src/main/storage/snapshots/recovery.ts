@@ -8,7 +8,7 @@ import { openDatabase, restrictToOwner } from './sqliteFile';
 const CORRUPTION_CODES = ['SQLITE_CORRUPT', 'SQLITE_NOTADB'];
 const CORRUPTION_TEXTS = ['database disk image is malformed', 'file is not a database', 'malformed'];
 
-export function isRecoverableSqliteStartupError(error: unknown): boolean {
+function isRecoverableSqliteStartupError(error: unknown): boolean {
   if (!(error instanceof Error)) return false;
   if (CORRUPTION_CODES.includes((error as { code?: string }).code ?? '')) return true;
   const message = error.message.toLowerCase();

@@ -13,9 +13,9 @@ import { buildSqliteBackupPaths, formatTimestampForLocalPath, SQLITE_BACKUP_FILE
 import { publishBackupFile, resolveBackupRestorePath } from './publish';
 import { companionFiles, databaseFiles, restrictToOwner, runCheck, SQLITE_BACKUP_HEALTH_OK } from './sqliteFile';
 
-export const SQLITE_BACKUP_INTERVAL_MS = 259_200_000;
-export const SQLITE_BACKUP_ALWAYS_ON_STARTUP_ENV = 'CRUBELAI_SQLITE_BACKUP_ALWAYS_ON_STARTUP';
-export const SQLITE_BACKUP_PROGRESS_PAGE_RATE = 100;
+const SQLITE_BACKUP_INTERVAL_MS = 259_200_000;
+const SQLITE_BACKUP_ALWAYS_ON_STARTUP_ENV = 'CRUBELAI_SQLITE_BACKUP_ALWAYS_ON_STARTUP';
+const SQLITE_BACKUP_PROGRESS_PAGE_RATE = 100;
 
 export type DatabaseHealth = { ok: true } | { ok: false; reason: string };
 export type RestoreResult = { restored: true; snapshotFileName: string } | { restored: false };

@@ -20,7 +20,7 @@ const PROCEDURE = [
 ];
 
 /** Whether a text asks something rather than telling a fact. */
-export function isQuestionLikeMemoryText(text: string): boolean {
+function isQuestionLikeMemoryText(text: string): boolean {
   const plain = collapseWhitespace(text)
     .replace(/[。！!]+$/, '')
     .trim();

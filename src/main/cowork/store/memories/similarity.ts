@@ -1,7 +1,7 @@
 import { normalizeMemoryMatchKey } from '@main/storage';
 import { collapseWhitespace, truncateText } from '@shared/cowork/text';
 
-export const MEMORY_TEXT_MAX_CHARS = 360;
+const MEMORY_TEXT_MAX_CHARS = 360;
 export const MEMORY_NEAR_DUPLICATE_MIN_SCORE = 0.82;
 
 const ENGLISH_SUBJECTS = /^(?:the user|user|i am|i m|i|my|me)\s+/;

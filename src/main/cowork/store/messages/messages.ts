@@ -5,7 +5,7 @@ import { collapseWhitespace, truncateText } from '@shared/cowork/text';
 import { isRecord, parseJson } from '@shared/json';
 import type { StoreContext } from '../context';
 
-export const SNIPPET_MAX_CHARS = 280;
+const SNIPPET_MAX_CHARS = 280;
 
 export interface MessageRow {
   id: string;

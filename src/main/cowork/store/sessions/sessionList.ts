@@ -7,7 +7,7 @@ import type { CoworkSessionSummary } from '@shared/cowork/records';
 import type { StoreContext } from '../context';
 import { parseGoalJson, SESSION_AGENT, type SessionRow } from './sessions';
 
-export const TASK_WORKSPACE_CONTAINER_DIR = '.crubelai-tasks';
+const TASK_WORKSPACE_CONTAINER_DIR = '.crubelai-tasks';
 
 export interface SessionSearch {
   query: string;
