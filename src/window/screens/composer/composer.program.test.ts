@@ -17,7 +17,9 @@ beforeAll(async () => {
   await page.evaluate(async () => {
     const { store } = window.desktopBridge;
     const config = (await store.get('app_config')) as { providers: { custom_0: { models: object[] } } };
-    Object.assign(config.providers.custom_0.models[0]!, { supportsImage: true });
+    const { models } = config.providers.custom_0;
+    Object.assign(models[0]!, { supportsImage: true });
+    models.push({ id: 'other', name: 'Other', supportsThinking: true });
     await store.set('app_config', config);
     await store.set('privacy_agreed', true);
   });
@@ -27,6 +29,15 @@ afterAll(() => room.close());
 const field = () => page.$eval('textarea', area => area.value);
 const hasFocus = () => page.$eval('textarea', area => area === document.activeElement);
 const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+async function choose(role: string, name: string): Promise<void> {
+  const find = async () => {
+    for (const item of await page.$$(`[role="${role}"]`)) {
+      if (await item.evaluate((element, text) => element.textContent.includes(text), name)) return item;
+    }
+    return undefined;
+  };
+  await (await until(find, `the choice "${name}"`)).click();
+}
 const waiting = () => page.$$eval('[aria-label^="Waiting: "]', rows => rows.map(row => row.ariaLabel!.slice(9)));
 const waits = (...texts: string[]) =>
   until(async () => (await waiting()).join() === texts.join(), `"${texts}" to wait`);
@@ -163,6 +174,50 @@ test('a running turn is stopped by its button; what waited for it is taken back 
   await press('Edit');
   await waits();
   expect([await field(), await hasFocus()]).toEqual(['later', true]);
+});
+
+test('model, thinking level, folder and plan mode chosen at home hold for the task, and after a reload', async () => {
+  const folder = path.join(room.folder, 'chosen');
+  fs.mkdirSync(folder);
+  await page.evaluate(
+    recent => localStorage.setItem('crubel-home-folders', JSON.stringify({ byAgent: {}, recent: [recent] })),
+    folder,
+  );
+  await openHome();
+  await press('Choose a model: Model');
+  await choose('option', 'Other');
+  await until(() => page.$('::-p-aria([name="Choose a model: Other"])'), 'the chosen model');
+  await press('Thinking level: Medium');
+  await choose('menuitemradio', 'High');
+  await page.locator('[aria-label^="Working folder: "]').click();
+  await page.locator(`[title="${folder}"]`).click();
+  await press('Add');
+  await choose('menuitemcheckbox', 'Plan mode');
+
+  const before = room.model.requests.length;
+  room.model.play('<proposed_plan>\n## Summary\nNothing to do.\n</proposed_plan>');
+  await page.locator('textarea').click();
+  await page.keyboard.type('plan it');
+  await page.keyboard.press('Enter');
+  const { body, model } = await room.model.requested(before + 1);
+  expect([model, body.reasoning_effort]).toEqual(['other', 'high']);
+  expect(JSON.stringify(body.messages)).toContain('# Plan Mode');
+  const session = await room.ended(await currentSession());
+  expect(session.cwd).toBe(folder);
+
+  const chosen = ['Choose a model: Other', 'Thinking level: High', 'Leave plan mode'];
+  for (const name of chosen) await until(() => page.$(`::-p-aria([name="${name}"])`), name);
+  await openHome();
+  await page.locator(`::-p-text(${session.title})`).click();
+  await until(() => page.$('::-p-aria([name="Thinking level: High"])'), 'the level of the task');
+  await press('Choose a model: Other');
+  await choose('option', 'Model');
+  await until(() => page.$('::-p-aria([name="Choose a model: Model"]):not(:disabled)'), 'the other model');
+  room.model.play('Here.');
+  await page.locator('textarea').click();
+  await page.keyboard.type('and now');
+  await page.keyboard.press('Enter');
+  expect((await room.model.requested(before + 2)).model).toBe('model');
 });
 
 test('files come by drop and by paste, once each, and go with the message', async () => {
