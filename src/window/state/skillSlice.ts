@@ -1,17 +1,5 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
-
-export interface SkillRecord {
-  id: string;
-  name: string;
-  description: string;
-  enabled: boolean;
-  isOfficial: boolean;
-  isBuiltIn: boolean;
-  updatedAt: number;
-  prompt: string;
-  skillPath: string;
-  version?: string;
-}
+import type { SkillRecord } from '@shared/skills/records';
 
 export interface SkillState {
   skills: SkillRecord[];

@@ -1,7 +1,7 @@
 import type { CoworkMessage } from '@shared/cowork/records';
+import type { SkillRecord } from '@shared/skills/records';
 import type { Artifact } from '@window/services/artifacts';
 import { type ConversationTurn, getTurnMessageIds } from '@window/services/cowork/turns';
-import type { SkillRecord } from '@window/state/skillSlice';
 import { memo, type ReactNode, useMemo } from 'react';
 import { AssistantTurnBlock, type AssistantTurnBlockProps, getVisibleItems } from '../assistant/AssistantTurnBlock';
 import { UserMessageItem } from '../user/UserMessageItem';
