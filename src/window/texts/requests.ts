@@ -25,8 +25,8 @@ export const requestTexts = {
   requestOtherAnswerHint: ['输入你自己的回答', 'Type an answer of your own'],
   requestSeveral: ['可选择多项', 'Choose one or more'],
   requestNotDelivered: ['回答未能送达，请重试', 'Your answer did not arrive. Please try again.'],
-  requestWaitsForApproval: ['智能体在等待你的批准', 'The agent waits for your approval'],
-  requestWaitsForAnswer: ['智能体在等待你的回答', 'The agent waits for your answer'],
+  requestShowApproval: ['查看请求', 'Look at the request'],
+  requestShowQuestion: ['回答问题', 'Answer the question'],
 
   dangerSafe: ['普通命令', 'Ordinary command'],
   dangerCaution: ['请留意', 'Take care'],

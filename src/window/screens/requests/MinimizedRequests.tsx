@@ -23,7 +23,7 @@ export function MinimizedRequests({ requests, sessionId }: { requests: OpenReque
             icon={<Icon size={14} className="text-warning" />}
             onClick={() => requests.restore(request.requestId)}
           >
-            {t(isQuestion ? 'requestWaitsForAnswer' : 'requestWaitsForApproval')}
+            {t(isQuestion ? 'requestShowQuestion' : 'requestShowApproval')}
           </Button>
         );
       })}

@@ -100,7 +100,7 @@ test('what was put aside keeps its choices and lets the next request through', a
       result: { behavior: 'allow', updatedInput: { questions: [questions[0]], answers: { 'One?': 'B' } } },
     },
   ]);
-  await click('waits for your answer');
+  await click('Answer the question');
   await wait(400);
   await press('1');
   await click('Answer');
