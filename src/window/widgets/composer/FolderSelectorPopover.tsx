@@ -1,3 +1,4 @@
+import { getCompactFolderName } from '@window/services/folderNames';
 import { t } from '@window/services/i18n';
 import { showErrorToast } from '@window/services/windowEvents';
 import { Folder, FolderPlus } from 'lucide-react';
@@ -66,7 +67,7 @@ export function FolderSelectorPopover(props: FolderSelectorPopoverProps) {
               }}
             >
               <Folder size={15} className="shrink-0 text-text-muted" />
-              <span className="shrink-0 truncate">{path.split(/[\\/]/).findLast(Boolean) ?? path}</span>
+              <span className="shrink-0 truncate">{getCompactFolderName(path)}</span>
               <span className="min-w-0 truncate text-small text-text-muted" dir="rtl">
                 <bdi>{path}</bdi>
               </span>

@@ -1,3 +1,4 @@
+import { getCompactFolderName } from '@window/services/folderNames';
 import { t } from '@window/services/i18n';
 import { openLocalPathWithToast } from '@window/services/localFileActions';
 import { useAppSelector } from '@window/state/store';
@@ -66,9 +67,7 @@ function FolderButton({ folder, children, ...rest }: { folder: string } & Compon
       {...rest}
     >
       <Folder size={15} className="shrink-0" />
-      <span className="max-w-32 truncate">
-        {folder.split(/[\\/]/).findLast(Boolean) ?? (folder || t('noFolderSelected'))}
-      </span>
+      <span className="max-w-32 truncate">{getCompactFolderName(folder) || t('noFolderSelected')}</span>
       {children}
     </button>
   );

@@ -3,6 +3,7 @@ import { t } from '@window/services/i18n';
 import { classNames } from '@window/widgets';
 import { Lightbulb } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { WindowTitleBar } from '../titleBar/WindowTitleBar';
 import { resolveEngineStatusText } from './engineStatus';
 import { readSplashTipIndex, TIP_KEYS } from './startupTips';
 import { useEngineStatus } from './useEngineStatus';
@@ -52,19 +53,22 @@ function StartupScreen({ status }: { status: OpenClawEngineStatus | null }) {
   const percent = progressOf(status);
 
   return (
-    <div role="status" className={classNames('splash z-[10020]', fadesIn && 'animate-appear')}>
-      <img src="./logo.png" alt="Kelvra Vorlo Code" draggable={false} className="animate-glow" />
-      <h1>{t('engineStartingTitle')}</h1>
-      <p>{status ? resolveEngineStatusText(status) : t('engineStartingSubtitle')}</p>
-      <Progress percent={percent} />
-      <div className="flex h-10 w-[200px] items-start justify-between gap-2 pt-1 text-caption">
-        <span className={classNames('transition-opacity', !isSlow && 'opacity-0')}>
-          {isSlow && t('engineStartingSlowHint')}
-        </span>
-        {percent !== undefined && <span className="tabular-nums">{percent}%</span>}
+    <>
+      <WindowTitleBar isOverlayActive />
+      <div role="status" className={classNames('splash z-[10020]', fadesIn && 'animate-appear')}>
+        <img src="./logo.png" alt="Kelvra Vorlo Code" draggable={false} className="animate-glow" />
+        <h1>{t('engineStartingTitle')}</h1>
+        <p>{status ? resolveEngineStatusText(status) : t('engineStartingSubtitle')}</p>
+        <Progress percent={percent} />
+        <div className="flex h-10 w-[200px] items-start justify-between gap-2 pt-1 text-caption">
+          <span className={classNames('transition-opacity', !isSlow && 'opacity-0')}>
+            {isSlow && t('engineStartingSlowHint')}
+          </span>
+          {percent !== undefined && <span className="tabular-nums">{percent}%</span>}
+        </div>
+        <Tips />
       </div>
-      <Tips />
-    </div>
+    </>
   );
 }
 
