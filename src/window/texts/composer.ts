@@ -10,6 +10,7 @@ export const composerTexts = {
   composerStop: ['停止', 'Stop'],
   composerSteerOpen: ['补充到当前任务', 'Add to this run'],
   composerSteerClose: ['不再补充到当前任务', 'Stop adding to this run'],
+  composerSteerTextOnly: ['当前任务只能补充文字', 'Only text can be added to this run'],
   composerQueueFull: ['最多可以有 {limit} 条消息等待发送', 'No more than {limit} messages can wait'],
   composerDropFiles: ['松开即可添加文件', 'Drop to add the files'],
   composerImageUnseen: [

@@ -3,13 +3,13 @@ import { computeMediaLabels } from '@window/services/cowork/payload';
 import { t } from '@window/services/i18n';
 import { CoworkCollaborationMode, type CoworkDraftAttachment, HOME_DRAFT_KEY } from '@window/state/cowork';
 import { useAppSelector } from '@window/state/store';
-import { classNames, PlanModeIcon } from '@window/widgets';
-import { CornerDownRight } from 'lucide-react';
-import { useMemo, useRef, useState } from 'react';
+import { classNames } from '@window/widgets';
+import { useMemo, useRef } from 'react';
 import { AddMenu } from './controls/AddMenu';
-import { ModeChip } from './controls/ModeChip';
+import { PlanModeChip, SteerInputChip } from './controls/ModeChips';
 import { SendControls } from './controls/SendControls';
 import { TaskControls } from './controls/TaskControls';
+import { useCodingOptimization } from './controls/useCodingOptimization';
 import { useTaskModel } from './controls/useTaskModel';
 import { togglePlanMode } from './draft/planMode';
 import { AttachmentStrip } from './files/AttachmentStrip';
@@ -40,7 +40,7 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
   const [codingOptimized, changeCodingOptimized] = useCodingOptimization(sessionId);
   const steerInput = useSteerInput(sessionId, isRunning);
   const { isSteering } = steerInput;
-  const intake = useFileIntake({ sessionId, disabled, modelSupportsImage });
+  const intake = useFileIntake({ sessionId, disabled, isSteering, modelSupportsImage });
   const { isSending, submit } = useSubmission({
     ...{ sessionId, isRunning, isSteering, isRemoteManaged },
     ...{ modelSupportsImage, codingOptimized, onSubmit },
@@ -49,15 +49,6 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
 
   const canSend = !disabled && !taskModel.isSwitching;
   const send = taskModel.isUsable ? submit : onSetUpModel;
-  const placeholder = t(
-    isSteering
-      ? 'composerPlaceholderSteer'
-      : isRunning
-        ? 'composerPlaceholderRunning'
-        : sessionId
-          ? 'composerPlaceholder'
-          : 'composerPlaceholderHome',
-  );
 
   return (
     <div {...intake.dropTarget}>
@@ -75,18 +66,15 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
           intake.isDraggedOver ? 'border-primary' : 'focus-within:border-text-muted',
         )}
       >
-        <AttachmentStrip draftKey={draftKey} attachments={attachments} labels={labels} />
-        {intake.hasUnseenImage && attachments.length > 0 && (
-          <p role="status" className="px-3 pt-2 text-small text-text-muted">
-            {t('composerImageUnseen')}
-          </p>
+        {!isSteering && (
+          <AttachmentStrip {...{ draftKey, attachments, labels }} hasUnseenImage={intake.hasUnseenImage} />
         )}
         <PromptField
           ref={field}
           draftKey={draftKey}
           isSteering={isSteering}
           labels={labels}
-          placeholder={placeholder}
+          placeholder={t(choosePlaceholder({ sessionId, isRunning, isSteering }))}
           disabled={disabled}
           canSend={canSend}
           onSend={() => send('keyboard')}
@@ -95,8 +83,9 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
           className={sessionId ? 'max-h-[40vh] min-h-10' : 'max-h-[40vh] min-h-20'}
         />
         <div className="flex items-center gap-1 p-2">
-          {!isRemoteManaged && (
+          {!isRemoteManaged && !isSteering && (
             <AddMenu
+              field={field}
               canAddFiles={!disabled && !intake.isPicking}
               onAddFile={intake.handleAddFile}
               isPlanning={isPlanning}
@@ -104,24 +93,9 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
               onTogglePlanMode={() => togglePlanMode(draftKey)}
             />
           )}
-          {isPlanning && (
-            <ModeChip
-              icon={<PlanModeIcon className="size-4 shrink-0" />}
-              closeLabel={t('composerPlanModeOff')}
-              disabled={disabled || isRunning}
-              onClose={() => togglePlanMode(draftKey)}
-            >
-              {t('coworkPlanMode')}
-            </ModeChip>
-          )}
-          {isSteering && (
-            <ModeChip
-              icon={<CornerDownRight size={14} className="shrink-0" />}
-              closeLabel={t('composerSteerClose')}
-              onClose={steerInput.close}
-            >
-              {t('composerSteerOpen')}
-            </ModeChip>
+          {isSteering && <SteerInputChip onClose={steerInput.close} />}
+          {isPlanning && !isSteering && (
+            <PlanModeChip disabled={disabled || isRunning} onClose={() => togglePlanMode(draftKey)} />
           )}
           <div className="ml-auto flex items-center gap-2">
             <SendControls
@@ -151,14 +125,8 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
   );
 }
 
-/** A session keeps its own choice; a new task begins with that of the settings. */
-function useCodingOptimization(sessionId?: string) {
-  const [ofNewTask, setOfNewTask] = useState<boolean>();
-  const isEnabled = useAppSelector(({ cowork }) => {
-    const bySettings = cowork.config.codingOptimizationEnabled ?? true;
-    return sessionId ? (cowork.currentSession?.codingOptimized ?? bySettings) : (ofNewTask ?? bySettings);
-  });
-  const change = (enabled: boolean) =>
-    sessionId ? coworkService.updateSessionCodingOptimization(sessionId, enabled) : setOfNewTask(enabled);
-  return [isEnabled, change] as const;
+function choosePlaceholder(now: { sessionId?: string; isRunning: boolean; isSteering: boolean }) {
+  if (!now.sessionId) return 'composerPlaceholderHome';
+  if (now.isSteering) return 'composerPlaceholderSteer';
+  return now.isRunning ? 'composerPlaceholderRunning' : 'composerPlaceholder';
 }

@@ -176,50 +176,6 @@ test('a running turn is stopped by its button; what waited for it is taken back 
   expect([await field(), await hasFocus()]).toEqual(['later', true]);
 });
 
-test('model, thinking level, folder and plan mode chosen at home hold for the task, and after a reload', async () => {
-  const folder = path.join(room.folder, 'chosen');
-  fs.mkdirSync(folder);
-  await page.evaluate(
-    recent => localStorage.setItem('crubel-home-folders', JSON.stringify({ byAgent: {}, recent: [recent] })),
-    folder,
-  );
-  await openHome();
-  await press('Choose a model: Model');
-  await choose('option', 'Other');
-  await until(() => page.$('::-p-aria([name="Choose a model: Other"])'), 'the chosen model');
-  await press('Thinking level: Medium');
-  await choose('menuitemradio', 'High');
-  await page.locator('[aria-label^="Working folder: "]').click();
-  await page.locator(`[title="${folder}"]`).click();
-  await press('Add');
-  await choose('menuitemcheckbox', 'Plan mode');
-
-  const before = room.model.requests.length;
-  room.model.play('<proposed_plan>\n## Summary\nNothing to do.\n</proposed_plan>');
-  await page.locator('textarea').click();
-  await page.keyboard.type('plan it');
-  await page.keyboard.press('Enter');
-  const { body, model } = await room.model.requested(before + 1);
-  expect([model, body.reasoning_effort]).toEqual(['other', 'high']);
-  expect(JSON.stringify(body.messages)).toContain('# Plan Mode');
-  const session = await room.ended(await currentSession());
-  expect(session.cwd).toBe(folder);
-
-  const chosen = ['Choose a model: Other', 'Thinking level: High', 'Leave plan mode'];
-  for (const name of chosen) await until(() => page.$(`::-p-aria([name="${name}"])`), name);
-  await openHome();
-  await page.locator(`::-p-text(${session.title})`).click();
-  await until(() => page.$('::-p-aria([name="Thinking level: High"])'), 'the level of the task');
-  await press('Choose a model: Other');
-  await choose('option', 'Model');
-  await until(() => page.$('::-p-aria([name="Choose a model: Model"]):not(:disabled)'), 'the other model');
-  room.model.play('Here.');
-  await page.locator('textarea').click();
-  await page.keyboard.type('and now');
-  await page.keyboard.press('Enter');
-  expect((await room.model.requested(before + 2)).model).toBe('model');
-});
-
 test('files come by drop and by paste, once each, and go with the message', async () => {
   await openHome();
   const file = (name: string) => path.join(room.folder, name);
@@ -277,4 +233,48 @@ test('an input method keeps its Enter; after it lost the focus, Enter sends', as
   await page.keyboard.press('Enter');
   expect(lastWords(await room.model.requested(before + 1))).toContain('你好');
   await client.detach();
+});
+
+test('model, thinking level, folder and plan mode chosen at home hold for the task, and after a reload', async () => {
+  const folder = path.join(room.folder, 'chosen');
+  fs.mkdirSync(folder);
+  await page.evaluate(
+    recent => localStorage.setItem('crubel-home-folders', JSON.stringify({ byAgent: {}, recent: [recent] })),
+    folder,
+  );
+  await openHome();
+  await press('Choose a model: Model');
+  await choose('option', 'Other');
+  await until(() => page.$('::-p-aria([name="Choose a model: Other"])'), 'the chosen model');
+  await press('Thinking level: Medium');
+  await choose('menuitemradio', 'High');
+  await page.locator('[aria-label^="Working folder: "]').click();
+  await page.locator(`[title="${folder}"]`).click();
+  await press('Add');
+  await choose('menuitemcheckbox', 'Plan mode');
+
+  const before = room.model.requests.length;
+  room.model.play('<proposed_plan>\n## Summary\nNothing to do.\n</proposed_plan>');
+  await page.locator('textarea').click();
+  await page.keyboard.type('plan it');
+  await page.keyboard.press('Enter');
+  const { body, model } = await room.model.requested(before + 1);
+  expect([model, body.reasoning_effort]).toEqual(['other', 'high']);
+  expect(JSON.stringify(body.messages)).toContain('# Plan Mode');
+  const session = await room.ended(await currentSession());
+  expect(session.cwd).toBe(folder);
+
+  const chosen = ['Choose a model: Other', 'Thinking level: High', 'Leave plan mode'];
+  for (const name of chosen) await until(() => page.$(`::-p-aria([name="${name}"])`), name);
+  await openHome();
+  await page.locator(`::-p-text(${session.title})`).click();
+  await until(() => page.$('::-p-aria([name="Thinking level: High"])'), 'the level of the task');
+  await press('Choose a model: Other');
+  await choose('option', 'Model');
+  await until(() => page.$('::-p-aria([name="Choose a model: Model"]):not(:disabled)'), 'the other model');
+  room.model.play('Here.');
+  await page.locator('textarea').click();
+  await page.keyboard.type('and now');
+  await page.keyboard.press('Enter');
+  expect((await room.model.requested(before + 2)).model).toBe('model');
 });

@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react';
 import { DropdownMenu } from 'radix-ui';
-import type { ReactElement, ReactNode } from 'react';
+import type { ReactElement, ReactNode, RefObject } from 'react';
 import { classNames } from '../classNames';
 import { FLOATING_ITEM, FLOATING_PANEL } from './looks';
 
@@ -11,11 +11,14 @@ interface MenuProps {
   align?: 'start' | 'center' | 'end';
   label?: string;
   onOpenChange?(isOpen: boolean): void;
+  /** Has the focus once the menu is closed; the trigger by default. */
+  returnFocusTo?: RefObject<HTMLElement | null>;
   children: ReactNode;
 }
 
 /** Hangs from its trigger; arrow keys, letters and Escape work. */
-export function Menu({ trigger, side = 'bottom', align = 'start', label, onOpenChange, children }: MenuProps) {
+export function Menu(props: MenuProps) {
+  const { trigger, side = 'bottom', align = 'start', label, onOpenChange, returnFocusTo, children } = props;
   return (
     <DropdownMenu.Root onOpenChange={onOpenChange}>
       <DropdownMenu.Trigger asChild>{trigger}</DropdownMenu.Trigger>
@@ -26,6 +29,11 @@ export function Menu({ trigger, side = 'bottom', align = 'start', label, onOpenC
           sideOffset={4}
           collisionPadding={8}
           aria-label={label}
+          onCloseAutoFocus={event => {
+            if (!returnFocusTo?.current) return;
+            event.preventDefault();
+            returnFocusTo.current.focus();
+          }}
           className={classNames(
             FLOATING_PANEL,
             'max-h-(--radix-dropdown-menu-content-available-height) min-w-44 overflow-y-auto',

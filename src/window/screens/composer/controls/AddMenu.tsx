@@ -1,7 +1,10 @@
 import { t } from '@window/services/i18n';
 import { Menu, MenuItem, MenuToggle, PaperClipIcon, PlanModeIcon, PromptAddIcon } from '@window/widgets';
+import type { RefObject } from 'react';
 
 interface AddMenuProps {
+  /** Where one goes on writing. */
+  field: RefObject<HTMLElement | null>;
   canAddFiles: boolean;
   onAddFile(): void;
   isPlanning: boolean;
@@ -9,11 +12,12 @@ interface AddMenuProps {
   onTogglePlanMode(): void;
 }
 
-export function AddMenu({ canAddFiles, onAddFile, isPlanning, canPlan, onTogglePlanMode }: AddMenuProps) {
+export function AddMenu({ field, canAddFiles, onAddFile, isPlanning, canPlan, onTogglePlanMode }: AddMenuProps) {
   return (
     <Menu
       side="top"
       label={t('add')}
+      returnFocusTo={field}
       trigger={
         <button
           type="button"

@@ -1,4 +1,5 @@
 import type { MediaMentionLabel } from '@window/services/cowork/payload';
+import { t } from '@window/services/i18n';
 import { type CoworkDraftAttachment, coworkSlice } from '@window/state/cowork';
 import { useAppDispatch, useAppSelector } from '@window/state/store';
 import { AttachmentCard } from '@window/widgets';
@@ -7,10 +8,12 @@ interface AttachmentStripProps {
   draftKey: string;
   attachments: CoworkDraftAttachment[];
   labels: readonly MediaMentionLabel[];
+  /** The model cannot look at one of the pictures. */
+  hasUnseenImage: boolean;
 }
 
 /** What goes with the message. Whoever types an "@" sees by which names the text can mean it. */
-export function AttachmentStrip({ draftKey, attachments, labels }: AttachmentStripProps) {
+export function AttachmentStrip({ draftKey, attachments, labels, hasUnseenImage }: AttachmentStripProps) {
   const dispatch = useAppDispatch();
   const isMentioning = useAppSelector(({ cowork }) => !!cowork.draftPrompts[draftKey]?.includes('@'));
   if (attachments.length === 0) return null;
@@ -20,15 +23,22 @@ export function AttachmentStrip({ draftKey, attachments, labels }: AttachmentStr
     dispatch(coworkSlice.actions.setDraftAttachments({ draftKey, attachments: rest }));
   };
   return (
-    <div className="flex max-h-44 flex-wrap items-center gap-2 overflow-y-auto px-3 pt-3">
-      {attachments.map(attachment => (
-        <AttachmentCard
-          key={attachment.path}
-          attachment={attachment}
-          label={isMentioning ? labels.find(label => label.attachment === attachment)?.label : undefined}
-          onRemove={remove}
-        />
-      ))}
-    </div>
+    <>
+      <div className="flex max-h-44 flex-wrap items-center gap-2 overflow-y-auto px-3 pt-3">
+        {attachments.map(attachment => (
+          <AttachmentCard
+            key={attachment.path}
+            attachment={attachment}
+            label={isMentioning ? labels.find(label => label.attachment === attachment)?.label : undefined}
+            onRemove={remove}
+          />
+        ))}
+      </div>
+      {hasUnseenImage && (
+        <p role="status" className="px-3 pt-2 text-small text-text-muted">
+          {t('composerImageUnseen')}
+        </p>
+      )}
+    </>
   );
 }

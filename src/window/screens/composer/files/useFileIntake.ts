@@ -1,4 +1,5 @@
 import { t } from '@window/services/i18n';
+import { showToast } from '@window/services/windowEvents';
 import { coworkSlice, HOME_DRAFT_KEY } from '@window/state/cowork';
 import { store } from '@window/state/store';
 import { getClipboardAttachmentFiles } from '@window/widgets';
@@ -10,11 +11,13 @@ import { type Intake, isImagePath, takeFiles, takePath } from './intake';
 interface IntakeContext {
   sessionId?: string;
   disabled: boolean;
+  /** What goes into a running turn is text alone. */
+  isSteering: boolean;
   modelSupportsImage: boolean;
 }
 
 /** Files by picker, by drag and by paste. */
-export function useFileIntake({ sessionId, disabled, modelSupportsImage }: IntakeContext) {
+export function useFileIntake({ sessionId, disabled, isSteering, modelSupportsImage }: IntakeContext) {
   const draftKey = sessionId ?? HOME_DRAFT_KEY;
   const [isPicking, setIsPicking] = useState(false);
   const [isDraggedOver, setIsDraggedOver] = useState(false);
@@ -36,6 +39,7 @@ export function useFileIntake({ sessionId, disabled, modelSupportsImage }: Intak
   const handleIncomingFiles = async (files: File[], source: 'drop' | 'paste') => {
     if (disabled) return reportPromptControl('attachment_add_blocked', { source, blockedReason: 'disabled' });
     if (files.length === 0) return;
+    if (isSteering) return showToast(t('composerSteerTextOnly'));
     await takeFiles(files, intake());
     reportTaken(
       source,

@@ -10,7 +10,7 @@ interface PromptTextAreaProps extends ComponentProps<'textarea'> {
 
 // The layer below has to break its lines exactly as the text area does.
 const TEXT =
-  'col-start-1 row-start-1 w-full px-3 pt-3 pb-1 whitespace-pre-wrap [overflow-wrap:anywhere] [scrollbar-gutter:stable]';
+  'col-start-1 row-start-1 w-full px-3 whitespace-pre-wrap [overflow-wrap:anywhere] [scrollbar-gutter:stable]';
 
 /** A text area that grows with its text, over a layer that marks the mentioned pictures and recordings. */
 export function PromptTextArea({ ref, value, labels, className, ...rest }: PromptTextAreaProps) {
@@ -24,7 +24,7 @@ export function PromptTextArea({ ref, value, labels, className, ...rest }: Promp
   useLayoutEffect(followScroll);
 
   return (
-    <div className="grid">
+    <div className="grid pt-3">
       {hasMentions && (
         <div
           ref={layer}

@@ -1,0 +1,50 @@
+import { t } from '@window/services/i18n';
+import { PlanModeIcon } from '@window/widgets';
+import { CornerDownRight, X } from 'lucide-react';
+import type { ReactNode } from 'react';
+
+interface ChipProps {
+  disabled?: boolean;
+  onClose(): void;
+}
+
+export function PlanModeChip(props: ChipProps) {
+  return (
+    <ModeChip {...props} icon={<PlanModeIcon className="size-4 shrink-0" />} closeLabel={t('composerPlanModeOff')}>
+      {t('coworkPlanMode')}
+    </ModeChip>
+  );
+}
+
+export function SteerInputChip(props: ChipProps) {
+  return (
+    <ModeChip {...props} icon={<CornerDownRight size={14} className="shrink-0" />} closeLabel={t('composerSteerClose')}>
+      {t('composerSteerOpen')}
+    </ModeChip>
+  );
+}
+
+interface ModeChipProps extends ChipProps {
+  icon: ReactNode;
+  /** Names what a press does. */
+  closeLabel: string;
+  children: ReactNode;
+}
+
+/** Says that the next message will be taken in a special way. A press ends that. */
+function ModeChip({ icon, closeLabel, disabled, onClose, children }: ModeChipProps) {
+  return (
+    <button
+      type="button"
+      title={closeLabel}
+      aria-label={closeLabel}
+      disabled={disabled}
+      onClick={onClose}
+      className="inline-flex h-7 min-w-0 items-center gap-1.5 rounded-full bg-primary/12 px-2.5 text-small text-primary transition-opacity hover:opacity-80 disabled:pointer-events-none"
+    >
+      {icon}
+      <span className="truncate">{children}</span>
+      <X size={12} className="shrink-0" />
+    </button>
+  );
+}
