@@ -1,3 +1,4 @@
+import { focusedName } from '@support/keyboard';
 import { type ScriptedModel, startScriptedModel } from '@support/scriptedModel';
 import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
@@ -27,6 +28,7 @@ const fill = (name: string, text: string) => workbench.page.locator(`::-p-aria($
 test('a key that was entered and tested answers the next task', async () => {
   await openSettings();
   await press('Add your own provider');
+  await until(async () => (await focusedName(workbench.page)) === 'Name', 'the fields of the new provider');
   await fill('API key', 'sk-of-the-user');
   await fill('Address', model.url);
   await press('Add model');
