@@ -30,6 +30,7 @@ export const composerTexts = {
   coworkSteerInterruptTooltip: ['停止正在进行的工作，改做这件事', 'Stops what is running and does this instead'],
 
   coworkModelSwitchFailed: ['模型未能切换', 'The model could not be changed'],
+  coworkCurrentAgent: ['当前智能体', 'Agent'],
   coworkOpenFolder: ['打开工作文件夹', 'Open the working folder'],
   noFolderSelected: ['未选择文件夹', 'No folder chosen'],
 } satisfies Texts;

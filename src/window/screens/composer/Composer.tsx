@@ -80,7 +80,7 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
           onSend={() => send('keyboard')}
           onCloseSteerInput={steerInput.close}
           onPaste={intake.handlePaste}
-          className={sessionId ? 'max-h-[40vh] min-h-10' : 'max-h-[40vh] min-h-20'}
+          className={sessionId ? 'max-h-[40vh] min-h-7' : 'max-h-[40vh] min-h-17'}
         />
         <div className="flex items-center gap-1 p-2">
           {!isRemoteManaged && !isSteering && (

@@ -6,6 +6,7 @@ import { useAppDispatch, useAppSelector } from '@window/state/store';
 import { CodingOptimizationControl, ThinkingModeControl } from '@window/widgets';
 import { ModelSelector } from '../../models';
 import { recallThinkingLevel, rememberThinkingLevel } from '../draft/thinkingLevels';
+import { AgentControl } from './AgentControl';
 import { HomeFolderControl, TaskFolderControl } from './FolderControl';
 import type { TaskModel } from './useTaskModel';
 
@@ -26,8 +27,9 @@ export function TaskControls(props: TaskControlsProps) {
   const draftLevel = useAppSelector(({ cowork }) => cowork.draftThinkingLevels[draftKey]);
 
   return (
-    <div className="flex min-w-0 items-center gap-1 px-1 pt-1">
+    <div className="@container flex min-w-0 items-center gap-1 px-1 pt-1">
       {sessionId ? <TaskFolderControl /> : <HomeFolderControl disabled={disabled} />}
+      <AgentControl isFixed={sessionId !== undefined} disabled={disabled} />
       <ModelSelector
         value={taskModel.model}
         disabled={disabled || taskModel.isSwitching}
