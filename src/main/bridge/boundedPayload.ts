@@ -18,17 +18,32 @@ export function sanitizeIpcPayload(value: unknown, depth = 0, visited = new Set<
   if (typeof value !== 'object') return String(value);
   if (depth >= IPC_MAX_DEPTH) return '[truncated-depth]';
 
-  if (Array.isArray(value)) {
-    const items = value.slice(0, IPC_MAX_ITEMS).map(item => sanitizeIpcPayload(item, depth + 1, visited));
-    const dropped = value.length - items.length;
-    return dropped > 0 ? [...items, `[truncated-items:${dropped}]`] : items;
-  }
+  if (Array.isArray(value)) return sanitizeItems(value, depth, visited);
   if (visited.has(value)) return '[circular]';
   visited.add(value);
-  const members = Object.entries(value);
-  const kept = members.slice(0, IPC_MAX_KEYS).map(([key, item]) => [key, sanitizeIpcPayload(item, depth + 1, visited)]);
-  if (members.length > kept.length) kept.push(['__truncated_keys__', members.length - kept.length]);
-  return Object.fromEntries(kept);
+  return sanitizeMembers(value as Record<string, unknown>, depth, visited);
+}
+
+// Plain loops: every event on its way to the windows passes here, and lists of entries would double its time.
+function sanitizeItems(items: unknown[], depth: number, visited: Set<object>): unknown[] {
+  const kept = Math.min(items.length, IPC_MAX_ITEMS);
+  const copy: unknown[] = [];
+  for (let index = 0; index < kept; index++) copy.push(sanitizeIpcPayload(items[index], depth + 1, visited));
+  if (items.length > kept) copy.push(`[truncated-items:${items.length - kept}]`);
+  return copy;
+}
+
+function sanitizeMembers(record: Record<string, unknown>, depth: number, visited: Set<object>) {
+  const names = Object.keys(record);
+  const kept = Math.min(names.length, IPC_MAX_KEYS);
+  const copy: Record<string, unknown> = {};
+  for (let index = 0; index < kept; index++) {
+    const name = names[index]!;
+    // Set like the others, it would become the copy's prototype.
+    if (name !== '__proto__') copy[name] = sanitizeIpcPayload(record[name], depth + 1, visited);
+  }
+  if (names.length > kept) copy.__truncated_keys__ = names.length - kept;
+  return copy;
 }
 
 /** The copy of a cowork message that windows receive. The stored message is never changed. */
