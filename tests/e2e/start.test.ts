@@ -1,3 +1,5 @@
+import fs from 'node:fs';
+import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
@@ -19,4 +21,36 @@ test('the program keeps its page over a restart, and ends with success', async (
   await workbench.start();
   expect(workbench.page.url()).toBe(address);
   expect(await workbench.page.evaluate(() => localStorage.getItem('kept'))).toBe('yes');
+});
+
+/** Everything that was started with the user's data, the browser and the agent runtime too. */
+function countProcesses(): number {
+  const pids = fs.readdirSync('/proc').filter(name => /^\d+$/.test(name));
+  return pids.filter(pid => {
+    try {
+      const [command, environment] = ['cmdline', 'environ'].map(file =>
+        fs.readFileSync(`/proc/${pid}/${file}`, 'utf8'),
+      );
+      return `${command}${environment}`.includes(workbench.userData);
+    } catch {
+      return false;
+    }
+  }).length;
+}
+
+test('a killed program takes everything with it, and starts again', async () => {
+  const engineRuns = () =>
+    until(
+      () =>
+        workbench.page.evaluate(
+          async () => (await window.desktopBridge.openclaw.engine.getStatus()).status.phase === 'running',
+        ),
+      'the agent engine',
+    );
+  await engineRuns();
+  expect(countProcesses()).toBeGreaterThan(2);
+  await workbench.kill();
+  await until(() => countProcesses() === 0, 'the end of all processes', 2000);
+  await workbench.start();
+  await engineRuns();
 });

@@ -1,4 +1,5 @@
 import { gwDiagTs } from '@main/app/log/localTime';
+import { failure } from '@main/app/requests/failure';
 import type { MainBridge } from '@main/bridge';
 import { isRecord } from '@shared/json';
 import { BrowserIpc, OpenClawEngineIpc, OpenClawSessionPolicyIpc } from '@shared/openclawEngine/channels';
@@ -12,8 +13,6 @@ export interface Settings {
   get(key: string): unknown;
   set(key: string, value: unknown): void;
 }
-
-const describeError = (error: unknown, otherwise: string) => (error instanceof Error && error.message) || otherwise;
 
 /** A stopped gateway is no failure: it starts when there is work. */
 function answerStatus(status: OpenClawEngineStatus) {
@@ -36,13 +35,13 @@ export function registerEngineRequests(bridge: MainBridge, engine: Engine, setti
   bridge.registerHandler(OpenClawEngineIpc.RepairGatewayState, () => engine.repairOpenClawGatewayState());
 
   bridge.registerHandler(OpenClawEngineIpc.RestartGateway, async () => {
-    const what = restart.current ? 'restart already in progress, joining it' : 'manual restart requested';
-    console.log(`${gwDiagTs()} IPC ${OpenClawEngineIpc.RestartGateway}: ${what}`);
+    const log = (text: string) => console.log(`${gwDiagTs()} IPC ${OpenClawEngineIpc.RestartGateway}: ${text}`);
+    log('manual restart requested from renderer');
+    if (restart.current) log('restart already in progress, joining existing promise');
     try {
       return answerStatus(await restart.run(() => manager.restartGateway('ipc-manual')));
     } catch (error) {
-      const text = describeError(error, 'Failed to restart OpenClaw gateway');
-      return { success: false, status: manager.getStatus(), error: text };
+      return { ...failure(error, 'Failed to restart OpenClaw gateway'), status: manager.getStatus() };
     }
   });
 
@@ -61,7 +60,7 @@ export function registerEngineRequests(bridge: MainBridge, engine: Engine, setti
       void engine.syncOpenClawConfig({ reason: 'session-policy-change' });
       return { success: true, config };
     } catch (error) {
-      return { success: false, error: describeError(error, 'Failed to store the session policy') };
+      return failure(error, 'Failed to store the session policy');
     }
   });
 }
