@@ -16,6 +16,7 @@ import {
   parseWithReferences,
 } from './markdown/parse';
 import { toElements } from './markdown/toElements';
+import { useRuns } from './useRuns';
 
 interface MarkdownContentProps {
   content: string;
@@ -83,16 +84,43 @@ function MarkdownBlocks({
     () => createMarkdownComponents(resolveLocalFilePath, showRevealInFolderAction, onImageClick, spacing),
     [resolveLocalFilePath, showRevealInFolderAction, onImageClick, spacing],
   );
-  return blocks.map((block, index) => (
-    <Block
+  const runs = useRuns(blocks, RUN_LENGTH);
+  return runs.map((run, index) => (
+    <BlockRun
       // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
       key={index}
-      block={block}
+      blocks={run}
       components={components}
-      isOpen={isGrowing === true && index === blocks.length - 1}
+      isOpen={isGrowing === true && index === runs.length - 1}
     />
   ));
 }
+
+/** Neither React nor the browser goes through the blocks of an earlier run again. */
+const RUN_LENGTH = 16;
+
+interface BlockRunProps {
+  blocks: readonly MarkdownBlock[];
+  components: Partial<Components>;
+  /** The last block may still grow. */
+  isOpen: boolean;
+}
+
+const BlockRun = memo(function BlockRun({ blocks, components, isOpen }: BlockRunProps) {
+  return (
+    <div className="markdown-run">
+      {blocks.map((block, index) => (
+        <Block
+          // biome-ignore lint/suspicious/noArrayIndexKey: see above
+          key={index}
+          block={block}
+          components={components}
+          isOpen={isOpen && index === blocks.length - 1}
+        />
+      ))}
+    </div>
+  );
+});
 
 interface BlockProps {
   block: MarkdownBlock;

@@ -7,3 +7,4 @@ export type { ImageClickHandler } from './markdown/components';
 export { PlainText } from './PlainText';
 export { reportConversationBlockAction } from './reportBlockAction';
 export { useIsDark } from './useIsDark';
+export { keepIfSame, useRuns } from './useRuns';

@@ -19,14 +19,14 @@ export function getStreamingActivityStatusText(
 
 /** Of the current turn: a call of an earlier one that was stopped will never be answered. */
 function findUnansweredCall(messages: readonly CoworkMessage[]): CoworkMessage | undefined {
-  const turn = messages.slice(messages.findLastIndex(({ type }) => type === CoworkMessageType.User) + 1);
   const answered = new Set<unknown>();
-  for (const { type, metadata } of turn) {
+  for (let index = messages.length - 1; index >= 0; index -= 1) {
+    const message = messages[index]!;
+    const { toolUseId: id, isStreaming } = message.metadata ?? {};
+    if (message.type === CoworkMessageType.User) return undefined;
     // Output that still grows is no answer yet.
-    if (type === CoworkMessageType.ToolResult && !metadata?.isStreaming) answered.add(metadata?.toolUseId);
+    if (message.type === CoworkMessageType.ToolResult && !isStreaming) answered.add(id);
+    if (message.type === CoworkMessageType.ToolUse && (typeof id !== 'string' || !answered.has(id))) return message;
   }
-  return turn.findLast(({ type, metadata }) => {
-    const id = metadata?.toolUseId;
-    return type === CoworkMessageType.ToolUse && (typeof id !== 'string' || !answered.has(id));
-  });
+  return undefined;
 }

@@ -1,12 +1,12 @@
-import { CoworkMessageType } from '@shared/cowork/enums';
 import type { CoworkMessage } from '@shared/cowork/records';
 import type { Artifact } from '@window/services/artifacts';
 import {
   type AssistantItem,
   type ConversationTurn,
+  isContextCompactionMessage,
   isRenderableAssistantOrSystemMessage,
 } from '@window/services/cowork/turns';
-import type { LocalPathResolver } from '@window/widgets/text';
+import { type LocalPathResolver, useRuns } from '@window/widgets/text';
 import { memo } from 'react';
 import { ToolCallGroup } from '../tools/ToolCallGroup';
 import { AssistantMessageItem } from './AssistantMessageItem';
@@ -46,22 +46,27 @@ export const AssistantTurnBlock = memo(function AssistantTurnBlock({
   showCopyButtons = true,
   ...answerProps
 }: AssistantTurnBlockProps) {
-  const items = getVisibleItems(turn.assistantItems);
-  const lastCall = items.findLastIndex(item => item.type === 'tool_group');
+  const items = turn.assistantItems.filter(isVisibleItem);
+  const runs = useRuns(items, RUN_LENGTH);
+  const afterLastCall = items.findLastIndex(isCall) + 1;
   return (
     <>
-      {items.map((item, index) => (
-        <Item
-          key={keyOf(item)}
-          item={item}
-          isFirstInSequence={items[index - 1]?.type !== 'tool_group'}
-          isLastInSequence={items[index + 1]?.type !== 'tool_group'}
-          isTurnOpen={!showCopyButtons}
-          isFinalAnswer={showCopyButtons && index > lastCall}
-          artifacts={artifacts}
-          {...answerProps}
-        />
-      ))}
+      {runs.map((run, index) => {
+        const start = index * RUN_LENGTH;
+        return (
+          <ItemRun
+            // biome-ignore lint/suspicious/noArrayIndexKey: the agent only ever adds to its turn
+            key={index}
+            items={run}
+            followsCall={isCall(items[start - 1])}
+            isFollowedByCall={isCall(items[start + RUN_LENGTH])}
+            finalAnswersFrom={showCopyButtons ? Math.min(RUN_LENGTH, Math.max(0, afterLastCall - start)) : RUN_LENGTH}
+            isTurnOpen={!showCopyButtons}
+            artifacts={artifacts}
+            {...answerProps}
+          />
+        );
+      })}
       {showTypingIndicator && <TypingIndicator />}
       {artifacts.length > 0 && (
         <>
@@ -73,12 +78,51 @@ export const AssistantTurnBlock = memo(function AssistantTurnBlock({
   );
 });
 
+/** In a turn of a thousand calls, only the last few are gone through again. */
+const RUN_LENGTH = 32;
+
+const isCall = (item: AssistantItem | undefined) => item?.type === 'tool_group';
+
+interface ItemRunProps extends PlanDecision {
+  items: readonly AssistantItem[];
+  followsCall: boolean;
+  isFollowedByCall: boolean;
+  /** Answers from this position on are followed by nothing but answers. */
+  finalAnswersFrom: number;
+  isTurnOpen: boolean;
+  artifacts: readonly Artifact[];
+  resolveLocalFilePath?: LocalPathResolver;
+  onForkMessage?(message: CoworkMessage): void;
+}
+
+const ItemRun = memo(function ItemRun({
+  items,
+  followsCall,
+  isFollowedByCall,
+  finalAnswersFrom,
+  ...itemProps
+}: ItemRunProps) {
+  return (
+    <div>
+      {items.map((item, index) => (
+        <Item
+          key={keyOf(item)}
+          item={item}
+          isFirstInSequence={!(index > 0 ? isCall(items[index - 1]) : followsCall)}
+          isLastInSequence={!(index < items.length - 1 ? isCall(items[index + 1]) : isFollowedByCall)}
+          isFinalAnswer={index >= finalAnswersFrom}
+          {...itemProps}
+        />
+      ))}
+    </div>
+  );
+});
+
 interface ItemProps extends PlanDecision {
   item: AssistantItem;
   isFirstInSequence: boolean;
   isLastInSequence: boolean;
   isTurnOpen: boolean;
-  /** Nothing but answers follows. */
   isFinalAnswer: boolean;
   artifacts: readonly Artifact[];
   resolveLocalFilePath?: LocalPathResolver;
@@ -129,12 +173,7 @@ function ItemContent({
 const keyOf = (item: AssistantItem) => (item.type === 'tool_group' ? item.group.toolUse.id : item.message.id);
 
 /** Answers and notices without anything to show are left out. */
-export function getVisibleItems(items: readonly AssistantItem[]): AssistantItem[] {
-  return items.filter(item => {
-    if (item.type !== 'assistant' && item.type !== 'system') return true;
-    const isCompaction = item.message.type === CoworkMessageType.System && !!item.message.metadata?.kind;
-    return isRenderableAssistantOrSystemMessage(item.message) || (isCompaction && isCompactionNotice(item.message));
-  });
-}
-
-const isCompactionNotice = ({ metadata }: CoworkMessage) => metadata?.kind === 'context_compaction';
+export const isVisibleItem = (item: AssistantItem): boolean =>
+  (item.type !== 'assistant' && item.type !== 'system') ||
+  isRenderableAssistantOrSystemMessage(item.message) ||
+  isContextCompactionMessage(item.message);

@@ -2,8 +2,9 @@ import type { CoworkMessage } from '@shared/cowork/records';
 import type { SkillRecord } from '@shared/skills/records';
 import type { Artifact } from '@window/services/artifacts';
 import { type ConversationTurn, getTurnMessageIds } from '@window/services/cowork/turns';
-import { memo, type ReactNode, useMemo } from 'react';
-import { AssistantTurnBlock, type AssistantTurnBlockProps, getVisibleItems } from '../assistant/AssistantTurnBlock';
+import { keepIfSame } from '@window/widgets/text';
+import { memo, type ReactNode, useRef } from 'react';
+import { AssistantTurnBlock, type AssistantTurnBlockProps, isVisibleItem } from '../assistant/AssistantTurnBlock';
 import { UserMessageItem } from '../user/UserMessageItem';
 import { LazyRenderTurn } from './LazyRenderTurn';
 import { TurnErrorBoundary } from './TurnErrorBoundary';
@@ -95,11 +96,8 @@ const Turn = memo(function Turn({
   onReEdit,
   ...answerProps
 }: TurnProps): ReactNode {
-  const ownArtifacts = useMemo(() => {
-    const ids = getTurnMessageIds(turn);
-    return artifacts.filter(({ messageId }) => ids.has(messageId));
-  }, [turn, artifacts]);
-  const showTypingIndicator = isOpen && getVisibleItems(turn.assistantItems).length === 0;
+  const ownArtifacts = useArtifactsOf(turn, artifacts);
+  const showTypingIndicator = isOpen && !turn.assistantItems.some(isVisibleItem);
   const entrance = isLast ? 'animate-rise' : undefined;
   return (
     <TurnErrorBoundary turn={turn}>
@@ -122,3 +120,12 @@ const Turn = memo(function Turn({
     </TurnErrorBoundary>
   );
 });
+
+function useArtifactsOf(turn: ConversationTurn, artifacts: readonly Artifact[]): readonly Artifact[] {
+  const previous = useRef(NO_ARTIFACTS);
+  if (artifacts.length === 0) return NO_ARTIFACTS;
+  const ids = getTurnMessageIds(turn);
+  const own = artifacts.filter(({ messageId }) => ids.has(messageId));
+  previous.current = keepIfSame(previous.current, own);
+  return previous.current;
+}

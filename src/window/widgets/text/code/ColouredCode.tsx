@@ -23,11 +23,29 @@ function CodeOfLanguage({ code, lang }: { code: string; lang: string }) {
   const colours = useColours();
   const isTooLong = useContext(OpenBlock) && code.length > GROWING_CODE_LIMIT;
   const language = useLoadedSupport(colours?.findLanguage(lang))?.language;
-  const markup = useMemo(
+  const lines = useMemo(
     () => (isTooLong ? undefined : colours?.colourCode(code, language)),
     [colours, code, language, isTooLong],
   );
-  if (markup === undefined) return <code className={LOOK}>{code}</code>;
-  // biome-ignore lint/security/noDangerouslySetInnerHtml: every piece of the code is escaped
-  return <code className={LOOK} dangerouslySetInnerHTML={{ __html: markup }} />;
+  if (!lines) return <code className={LOOK}>{code}</code>;
+  return (
+    <code className={LOOK}>
+      {piecesOf(lines).map((markup, index) => (
+        <span
+          // biome-ignore lint/suspicious/noArrayIndexKey: code grows at its end
+          key={index}
+          // biome-ignore lint/security/noDangerouslySetInnerHtml: every piece of the code is escaped
+          dangerouslySetInnerHTML={{ __html: markup }}
+        />
+      ))}
+    </code>
+  );
 }
+
+/** While code grows, only its last piece changes on the page. */
+const PIECE_LENGTH = 8;
+
+const piecesOf = (lines: readonly string[]): string[] =>
+  Array.from({ length: Math.ceil(lines.length / PIECE_LENGTH) }, (_, index) =>
+    lines.slice(index * PIECE_LENGTH, (index + 1) * PIECE_LENGTH).join(''),
+  );

@@ -5,22 +5,26 @@ import { resolveLanguage } from './codeLanguages';
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' };
 const escapeMarkup = (text: string) => text.replace(/[&<>]/g, char => ENTITIES[char]!);
 
-/** Markup of the code in the editor's colours. Nothing while its language is not loaded, or unknown. */
-export function colourCode(code: string, language: Language | undefined): string | undefined {
+/** Markup of each line in the editor's colours. Nothing while the language is not loaded, or unknown. */
+export function colourCode(code: string, language: Language | undefined): string[] | undefined {
   if (!language) return undefined;
-  let markup = '';
+  const lines = [''];
+  const add = (markup: string) => {
+    lines[lines.length - 1] += markup;
+  };
   highlightCode(
     code,
     language.parser.parse(code),
     classHighlighter,
     (text, classes) => {
-      markup += classes ? `<span class="${classes}">${escapeMarkup(text)}</span>` : escapeMarkup(text);
+      add(classes ? `<span class="${classes}">${escapeMarkup(text)}</span>` : escapeMarkup(text));
     },
     () => {
-      markup += '\n';
+      add('\n');
+      lines.push('');
     },
   );
-  return markup;
+  return lines;
 }
 
 export const findLanguage = (name: string): LanguageDescription | undefined =>
