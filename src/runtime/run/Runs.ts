@@ -2,6 +2,7 @@ import { type ChatSendParams, SteerRejectReason } from '@shared/runtime';
 import { log, reasonOf } from '../log';
 import type { Services } from '../services';
 import { agentIdOf } from '../sessions/sessions';
+import { RunEvents } from './events';
 import { Run, StopCause } from './Run';
 import { sideQuestionIn } from './sideQuestionIn';
 
@@ -74,7 +75,10 @@ export class Runs {
   async stop(key: string, id?: string, cause: StopCause = StopCause.User): Promise<string[]> {
     const here = [...(this.queues.get(key) ?? []), ...[...this.aside].filter(run => run.sessionKey === key)];
     const meant = here.filter(run => run.state !== 'ended' && (id === undefined || run.id === id));
-    for (const run of meant) run.stop(cause);
+    for (const run of meant) {
+      run.stop(cause);
+      if (run.state === 'waiting' && run !== this.queues.get(key)?.[0] && !this.aside.has(run)) this.drop(run, cause);
+    }
     await Promise.all(meant.map(run => run.ended.promise));
     return meant.map(run => run.id);
   }
@@ -82,6 +86,18 @@ export class Runs {
   async stopAll(cause: StopCause): Promise<void> {
     const keys = new Set([...this.queues.keys(), ...[...this.aside].map(run => run.sessionKey)]);
     await Promise.all([...keys].map(key => this.stop(key, undefined, cause)));
+  }
+
+  /** Ends a run that waits behind another. Nothing of it has come into the conversation yet. */
+  private drop(run: Run, cause: StopCause): void {
+    const queue = this.queues.get(run.sessionKey)!;
+    queue.splice(queue.indexOf(run), 1);
+    run.state = 'ended';
+    run.begun.settle();
+    const events = new RunEvents(this.services.raise, run.id, run.sessionKey);
+    events.chat({ state: 'aborted', stopReason: cause });
+    events.lifecycle('end');
+    run.ended.settle();
   }
 
   private async answerAside(run: Run, question: string): Promise<void> {

@@ -96,11 +96,12 @@ it('lets the next message of a session wait, and a stop name it there', async ()
   const three = await runtime.send('Third.', { idempotencyKey: 'three' });
   expect(await runtime.send('Third.', { idempotencyKey: 'three' })).toBe(three);
   const stopping = runtime.request('chat.abort', { sessionKey, runId: 'two' });
+  expect(await stopping).toEqual({ aborted: true, runIds: ['two'] });
+  expect(await runtime.ended('two')).toMatchObject({ state: 'aborted' });
+  expect(await rowOf()).toMatchObject({ status: 'running', hasActiveRun: true });
   answerFirst();
 
-  expect(await stopping).toEqual({ aborted: true, runIds: ['two'] });
   expect(await runtime.ended(one)).toMatchObject({ state: 'final' });
-  expect(await runtime.ended('two')).toMatchObject({ state: 'aborted' });
   expect(await runtime.ended(three)).toMatchObject({ state: 'final' });
   const said = (await history()).map(({ content }) => (content[0] as { text: string }).text);
   expect(said).toEqual(['First.', 'One.', 'Third.', 'Three.']);

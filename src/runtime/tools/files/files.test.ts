@@ -49,6 +49,7 @@ describe('read', () => {
       input: {},
       text: /^x{50000}\n\[line 1 goes on for 10000 more characters\]$/,
     },
+    { name: 'a part counted from 0', content: 'a\nb\n', input: { offset: 0 }, text: 'a\nb' },
     { name: 'past the end', content: 'a\n', input: { offset: 5 }, text: 'There is no line 5; the file has 1.' },
     { name: 'chinese', content: chinese, input: {}, text: '中文\n[decoded from gb18030]' },
     {

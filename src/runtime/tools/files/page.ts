@@ -11,11 +11,10 @@ export interface Page {
   cut: number;
 }
 
-/** As many whole lines from `offset` on as fit; a single line that alone is too long is cut. */
-export function pageOf(text: string, offset = 1, limit = MAX_LINES): Page {
+/** As many whole lines from line `from` on as fit; a single line that alone is too long is cut. */
+export function pageOf(text: string, from = 1, limit = MAX_LINES): Page {
   const lines = text.split(/\r?\n/);
   if (lines.at(-1) === '') lines.pop();
-  const from = Math.max(1, offset);
   const last = Math.min(lines.length, from - 1 + Math.min(limit, MAX_LINES));
   let chars = 0;
   let to = from - 1;

@@ -36,7 +36,7 @@ export function createReadTool(seen: SeenFiles, maxImageBytes: number): Tool {
       type: 'object',
       properties: {
         path: { type: 'string' },
-        offset: { type: 'integer', minimum: 1, description: 'First line, from 1' },
+        offset: { type: 'integer', description: 'First line, from 1' },
         limit: { type: 'integer', minimum: 1, description: 'Number of lines' },
       },
       required: ['path'],
@@ -78,10 +78,11 @@ async function listDirectory(path: string, shown: string): Promise<ToolResult> {
 async function readContent(
   path: string,
   stats: Stats,
-  { offset = 1, limit }: ReadInput,
+  { offset: given = 1, limit }: ReadInput,
   { shown, maxImageBytes, context }: { shown: string; maxImageBytes: number; context: ToolContext },
 ): Promise<ToolResult> {
   const { stopped, seesImages } = context;
+  const offset = Math.max(1, given);
   const whole = stats.size <= WHOLE_FILE_BYTES;
   const start = whole ? await readWhole(path, stats.size, stopped) : await bytesFromLine(path, 1, PAGE_BYTES, stopped);
   const imageType = imageTypeOf(start);

@@ -47,7 +47,7 @@ export function createAskUserQuestionTool(callback: Callback): Tool {
     async run({ questions }: { questions: unknown[] }, { sessionKey, stopped }) {
       const body = { questions, sessionKey };
       const answer = await callWorkbench(callback, 'x-ask-user-secret', body, WAIT_MS, stopped).catch(error => {
-        if (stopped.aborted || error.name === 'TimeoutError') return undefined;
+        if (error.name === 'TimeoutError') return undefined;
         throw error;
       });
       const answers = answer?.behavior === 'allow' && isRecord(answer.answers) ? Object.entries(answer.answers) : [];

@@ -52,7 +52,7 @@ it('stops waiting for an answer when the run is stopped', async () => {
   const asked = run.call('AskUserQuestion', { questions });
   await expect.poll(() => requests.length).toBe(1);
   run.stop.abort();
-  expect((await asked).text).toContain('No answer');
+  expect((await asked).text).toBe('Stopped.');
 });
 
 it('hands media calls on and their results back', async () => {
