@@ -1,8 +1,8 @@
 /** A promise that somebody else settles. */
-class Signal<Value = void> {
-  settle!: (value: Value) => void;
+class Signal {
+  settle!: () => void;
   fail!: (error: Error) => void;
-  readonly promise = new Promise<Value>((resolve, reject) => {
+  readonly promise = new Promise<void>((resolve, reject) => {
     this.settle = resolve;
     this.fail = reject;
   });
@@ -15,8 +15,8 @@ class Signal<Value = void> {
 
 /** A turn's place in its session. */
 export interface Place {
-  /** True when the session is free for the turn, false when the turn was dropped while it waited. */
-  begun: Signal<boolean>;
+  /** Settled when the session is free for the turn, or the turn has been dropped. */
+  begun: Signal;
   ended: Signal;
 }
 
@@ -34,11 +34,11 @@ export class Lines {
 
   /** A free session is taken at once, before the caller waits for anything. */
   enter(sessionId: string): Place {
-    const place: Place = { begun: new Signal<boolean>(), ended: new Signal() };
+    const place: Place = { begun: new Signal(), ended: new Signal() };
     const line = this.lines.get(sessionId);
     if (line) line.push(place);
     else this.lines.set(sessionId, [place]);
-    if (!line) place.begun.settle(true);
+    if (!line) place.begun.settle();
     return place;
   }
 
@@ -54,13 +54,13 @@ export class Lines {
     if (line.length === 0) this.lines.delete(sessionId);
     if (error) place.ended.fail(error);
     else place.ended.settle();
-    line[0]?.begun.settle(true);
+    line[0]?.begun.settle();
   }
 
   /** Sends away those that wait. */
   dropWaiting(sessionId: string): void {
     for (const place of this.lines.get(sessionId)?.splice(1) ?? []) {
-      place.begun.settle(false);
+      place.begun.settle();
       place.ended.settle();
     }
   }

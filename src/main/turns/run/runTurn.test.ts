@@ -182,6 +182,17 @@ describe('a turn on its way', () => {
     expect(bench.adapter.isSessionActive(session)).toBe(false);
   });
 
+  it('is dropped without a word when its session is stopped and deleted', async () => {
+    const turns = ['One', 'Two'].map(prompt => bench.adapter.startSession(session, prompt));
+    await until(() => gateway.asked('chat.send')[0], 'the request');
+    bench.adapter.stopSession(session);
+    bench.store.deleteSession(session);
+    bench.adapter.onSessionDeleted(session);
+    await Promise.all(turns);
+    expect(bench.names()).not.toContain('error');
+    expect(bench.adapter.isSessionActive(session)).toBe(false);
+  });
+
   it('ends with an error when the database does not take its end', async () => {
     const { store } = bench;
     const turn = bench.adapter.startSession(session, 'One');

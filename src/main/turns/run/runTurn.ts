@@ -49,7 +49,11 @@ export async function runTurn(
 ): Promise<void> {
   const place = turns.lines.enter(sessionId);
   // No wait when the session is free: it is at work when the call returns.
-  if (!turns.lines.isAtWork(sessionId, place) && !(await place.begun.promise)) return;
+  if (!turns.lines.isAtWork(sessionId, place)) {
+    await place.begun.promise;
+    // Dropped while it waited, or stopped in the moment that made it next.
+    if (!turns.lines.isAtWork(sessionId, place)) return;
+  }
 
   const session = turns.store.getSession(sessionId, 0);
   if (!session) {
