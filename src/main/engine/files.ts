@@ -15,16 +15,22 @@ export const isDirectory = (candidate: string) =>
 
 export const findFirstExisting = (candidates: string[]) => candidates.find(candidate => fs.existsSync(candidate));
 
-/** Spares an unchanged file its time stamp; a replaced one is never seen half written. */
+/** Replaces a file as a whole: another program may read it at any moment. A failed write leaves nothing behind. */
+export function atomicWriteFile(file: string, text: string, mode?: number): void {
+  fs.mkdirSync(path.dirname(file), { recursive: true });
+  const temporary = `${file}.tmp-${Date.now()}`;
+  try {
+    fs.writeFileSync(temporary, text, { mode });
+    if (mode !== undefined) fs.chmodSync(temporary, mode);
+    fs.renameSync(temporary, file);
+  } catch (error) {
+    fs.rmSync(temporary, { force: true });
+    throw error;
+  }
+}
+
+/** Spares an unchanged file its time stamp. */
 export function writeFileIfChanged(file: string, content: string, mode = 0o644): void {
   if (fs.existsSync(file) && fs.readFileSync(file, 'utf8') === content) return;
-  fs.mkdirSync(path.dirname(file), { recursive: true });
-  const temporary = `${file}.${process.pid}.tmp`;
-  try {
-    fs.writeFileSync(temporary, content, { mode });
-    fs.chmodSync(temporary, mode);
-    fs.renameSync(temporary, file);
-  } finally {
-    fs.rmSync(temporary, { force: true });
-  }
+  atomicWriteFile(file, content, mode);
 }

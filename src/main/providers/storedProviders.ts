@@ -103,7 +103,7 @@ export function normalizeProviderModels({ name, config }: StoredProvider): Provi
     .map(model =>
       // Not spread: with several hundred models that takes twenty times as long.
       Object.assign({}, model, {
-        name: model.name || model.id,
+        name: text(model.name) || model.id,
         supportsImage: ProviderRegistry.resolveModelSupportsImage(name, model.id, model.supportsImage),
         supportsVideo:
           ProviderRegistry.resolveModelSupportsVideo(name, model.id, model.supportsVideo) || model.supportsVideo,

@@ -1,8 +1,9 @@
 import path from 'node:path';
+import { atomicWriteFile } from '@main/engine/files';
 import { AgentId } from '@shared/agents/constants';
 import { isRecord, parseJson } from '@shared/json';
 import { EXEC_APPROVALS_FILE } from '@shared/runtime';
-import { atomicWriteFile, readFileBeforeWrite, toConfigText } from './files';
+import { readFileBeforeWrite, toConfigText } from './files';
 
 /** The runtime holds no command of the main agent for approval: its standing instructions tell it when to ask. */
 export function ensureExecApprovalDefaults(baseDir: string) {

@@ -1,18 +1,4 @@
 import fs from 'node:fs';
-import path from 'node:path';
-
-/** Replaces a file as a whole: the runtime may read it at any moment. A failed write leaves nothing behind. */
-export function atomicWriteFile(file: string, text: string, mode?: number) {
-  fs.mkdirSync(path.dirname(file), { recursive: true });
-  const temporary = `${file}.tmp-${Date.now()}`;
-  try {
-    fs.writeFileSync(temporary, text, { mode });
-    fs.renameSync(temporary, file);
-  } catch (error) {
-    fs.rmSync(temporary, { force: true });
-    throw error;
-  }
-}
 
 /** Undefined for a missing file; any other failure is passed on. */
 export function readFileIfThere(file: string): string | undefined {

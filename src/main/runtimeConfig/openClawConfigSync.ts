@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { gwDiagTs } from '@main/app/log/localTime';
+import { atomicWriteFile } from '@main/engine/files';
 import { normalizeBrowserWebAccessConfig } from '@shared/browser';
 import type { CoworkAgent } from '@shared/cowork/records';
 import { isRecord, parseJson } from '@shared/json';
@@ -12,7 +13,7 @@ import { syncManagedSessionStore } from './agents/managedSessions';
 import { modelCompatConfigChangeRequiresRestart, resolveModelCompatibility } from './compatibility/ownership';
 import { describeChange, hasChanged, listChangedKeys, sectionOf } from './configChange';
 import { ensureExecApprovalDefaults } from './execApprovals';
-import { atomicWriteFile, readFileOrEmpty, toConfigText } from './files';
+import { readFileOrEmpty, toConfigText } from './files';
 import { buildMinimalConfig } from './minimalConfig';
 import { OpenClawModelCatalog } from './providers/modelCatalog';
 import { buildCompleteAgentModelDefaults } from './providers/modelDefaults';

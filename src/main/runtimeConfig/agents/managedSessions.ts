@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { atomicWriteFile } from '@main/engine/files';
 import { AgentId } from '@shared/agents/constants';
 import { parseChannelSessionKey } from '@shared/cowork/channelKeys';
 import type { CoworkAgent } from '@shared/cowork/records';
@@ -7,7 +8,7 @@ import { isManagedSessionKey } from '@shared/cowork/sessionKeys';
 import { isRecord, parseJson } from '@shared/json';
 import { OpenClawProviderId } from '@shared/providers';
 import { agentSessionsDir, SESSIONS_FILE } from '@shared/runtime';
-import { atomicWriteFile, toConfigText } from '../files';
+import { toConfigText } from '../files';
 import type { ProviderSelection } from '../providers/selection';
 import {
   type ProviderModelCatalog,

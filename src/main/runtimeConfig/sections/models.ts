@@ -1,3 +1,4 @@
+import { isRecord } from '@shared/json';
 import { ProviderName } from '@shared/providers';
 import type { OpenClawProviderConfig } from '@shared/runtime';
 import type { ProviderModelCatalog } from '../agents/agentModelRefs';
@@ -97,7 +98,10 @@ function addModel(models: RuntimeModels, source: WrittenModel, selection: Provid
   if (selection.compatibilityOwnerProfile) {
     models.compatibilityCandidates[primaryModel] = selection.compatibilityOwnerProfile;
   }
-  const { customParams, removedKeys } = sanitizeModelCustomParams(source.customParams ?? {}, selection.runtimeProfile);
+  const { customParams, removedKeys } = sanitizeModelCustomParams(
+    isRecord(source.customParams) ? source.customParams : {},
+    selection.runtimeProfile,
+  );
   if (removedKeys.length) models.notes.push(`left out parameters of ${primaryModel}: ${removedKeys.join(', ')}`);
   const cache = resolveExplicitContextCacheDefault(model.api, source.modelId, source.maker);
   if (cache) {

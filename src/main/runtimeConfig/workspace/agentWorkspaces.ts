@@ -1,8 +1,9 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { atomicWriteFile } from '@main/engine/files';
 import { AgentId } from '@shared/agents/constants';
 import type { CoworkAgent } from '@shared/cowork/records';
-import { atomicWriteFile, readFileBeforeWrite } from '../files';
+import { readFileBeforeWrite } from '../files';
 import { type AgentsMdSources, syncAgentsMd } from './agentsMd';
 import { repairHeartbeatFile } from './heartbeat';
 import { getAgentWorkspacePath, getMainAgentWorkspacePath, resolveMemoryFilePath } from './paths';

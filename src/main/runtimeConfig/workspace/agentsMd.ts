@@ -1,7 +1,8 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { atomicWriteFile, readFileBeforeWrite } from '../files';
+import { atomicWriteFile } from '@main/engine/files';
+import { readFileBeforeWrite } from '../files';
 import { stripProactiveHeartbeatSection } from './heartbeat';
 import { buildManagedPolicies } from './policies';
 

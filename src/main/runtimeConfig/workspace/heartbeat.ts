@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { atomicWriteFile, readFileIfThere } from '../files';
+import { atomicWriteFile } from '@main/engine/files';
+import { readFileIfThere } from '../files';
 
 /**
  * At each heartbeat the runtime reads HEARTBEAT.md and calls the model unless it holds nothing but comments and
