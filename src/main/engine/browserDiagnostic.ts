@@ -1,3 +1,9 @@
+import {
+  type BrowserDiagnosticRecord,
+  type BrowserDiagnosticResult,
+  BrowserDiagnosticStatus as Status,
+  BrowserDiagnosticStep as Step,
+} from '@shared/browser';
 import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
 import type { OpenClawEngineManager } from './gateway/manager';
 import { BROWSER_CONTROL_PORT_OFFSET } from './gateway/port';
@@ -5,20 +11,6 @@ import { BROWSER_CONTROL_PORT_OFFSET } from './gateway/port';
 const REQUEST_TIMEOUT_MS = 5000;
 const START_TIMEOUT_MS = 20_000;
 const TEST_PAGE = 'https://example.com/';
-
-export interface BrowserDiagnosticStep {
-  step: 'gateway-status' | 'profiles' | 'browser-status' | 'browser-start' | 'open-test-page';
-  status: 'success' | 'warning' | 'error';
-  /** Key of a text of the window. */
-  message: string;
-  details?: string;
-}
-
-export interface BrowserDiagnosticResult {
-  success: boolean;
-  steps: BrowserDiagnosticStep[];
-  error?: string;
-}
 
 type Call = (path: string, options?: RequestInit & { timeoutMs?: number }) => Promise<any>;
 type Engine = Pick<OpenClawEngineManager, 'getStatus' | 'getGatewayConnectionInfo'>;
@@ -48,7 +40,7 @@ function parseAnswer(text: string): any {
 }
 
 interface Check {
-  step: BrowserDiagnosticStep['step'];
+  step: Step;
   /** Names the texts of the window, which end in "Ready", "Warning" or "Failed". */
   text: string;
   run(): Promise<any>;
@@ -63,29 +55,29 @@ function listChecks(call: Call, profile?: string): Check[] {
   const page = { headers: { 'Content-Type': 'application/json' }, body: JSON.stringify({ url: TEST_PAGE }) };
   return [
     {
-      step: 'profiles',
+      step: Step.Profiles,
       text: 'browserDiagnosticProfiles',
       run: () => call('/profiles'),
       describe: answer => String(answer?.profiles?.length ?? 0),
     },
-    { step: 'browser-status', text: 'browserDiagnosticStatus', run: () => call(`/${query}`), isOptional: true },
-    { step: 'browser-start', text: 'browserDiagnosticStart', run: () => call(`/start${query}`, post) },
+    { step: Step.BrowserStatus, text: 'browserDiagnosticStatus', run: () => call(`/${query}`), isOptional: true },
+    { step: Step.BrowserStart, text: 'browserDiagnosticStart', run: () => call(`/start${query}`, post) },
     {
-      step: 'open-test-page',
+      step: Step.OpenTestPage,
       text: 'browserDiagnosticOpenPage',
       run: () => call(`/tabs/open${query}`, { ...post, ...page }),
     },
   ];
 }
 
-async function runCheck({ step, text, run, describe, isOptional }: Check): Promise<BrowserDiagnosticStep> {
+async function runCheck({ step, text, run, describe, isOptional }: Check): Promise<BrowserDiagnosticRecord> {
   try {
     const answer = await run();
-    return { step, status: 'success', message: `${text}Ready`, ...(describe && { details: describe(answer) }) };
+    return { step, status: Status.Success, message: `${text}Ready`, ...(describe && { details: describe(answer) }) };
   } catch (error) {
     const details = error instanceof Error ? error.message : String(error);
-    if (isOptional) return { step, status: 'warning', message: `${text}Warning`, details };
-    return { step, status: 'error', message: `${text}Failed`, details };
+    if (isOptional) return { step, status: Status.Warning, message: `${text}Warning`, details };
+    return { step, status: Status.Error, message: `${text}Failed`, details };
   }
 }
 
@@ -94,21 +86,21 @@ export async function testBrowser(engine: Engine, profile?: string): Promise<Bro
   const { phase, message: details } = engine.getStatus();
   if (phase !== OpenClawEnginePhase.Running) {
     const message = 'browserDiagnosticGatewayNotRunning';
-    const step: BrowserDiagnosticStep = {
-      step: 'gateway-status',
-      status: 'error',
+    const step: BrowserDiagnosticRecord = {
+      step: Step.GatewayStatus,
+      status: Status.Error,
       message,
       ...(details && { details }),
     };
     return { success: false, steps: [step], error: details || 'OpenClaw gateway is not running.' };
   }
-  const steps: BrowserDiagnosticStep[] = [
-    { step: 'gateway-status', status: 'success', message: 'browserDiagnosticGatewayReady' },
+  const steps: BrowserDiagnosticRecord[] = [
+    { step: Step.GatewayStatus, status: Status.Success, message: 'browserDiagnosticGatewayReady' },
   ];
   for (const check of listChecks(createBrowserControlClient(engine), profile)) {
     const step = await runCheck(check);
     steps.push(step);
-    if (step.status === 'error') return { success: false, steps, error: step.details };
+    if (step.status === Status.Error) return { success: false, steps, error: step.details };
   }
   return { success: true, steps };
 }

@@ -1,5 +1,6 @@
 import { event, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
+import type { BrowserDiagnosticResult } from '../browser';
 import { BrowserIpc, OpenClawEngineIpc, OpenClawSessionPolicyIpc } from './channels';
 import type { OpenClawEngineStatus, OpenClawGatewayRepairResult } from './records';
 
@@ -21,7 +22,7 @@ export const engine = {
 export const browser = {
   getStatus: request<[], IpcResult<Record<string, unknown>>>(BrowserIpc.GetStatus),
   listProfiles: request<[], IpcResult<Record<string, unknown>>>(BrowserIpc.ListProfiles),
-  test: request<[], IpcResult<Record<string, unknown>>>(BrowserIpc.Test),
+  test: request<[options?: { profile?: string }], BrowserDiagnosticResult>(BrowserIpc.Test),
   resetProfile: request<[], IpcResult<Record<string, unknown>>>(BrowserIpc.ResetProfile),
 };
 
