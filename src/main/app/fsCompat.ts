@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 
-export interface CopyOptions {
+interface CopyOptions {
   dereference?: boolean;
   force?: boolean;
 }

@@ -83,7 +83,7 @@ export function describeProxy(proxy: string | undefined): string {
   return `${kinds[protocol] ?? 'PROXY'} ${hostname}:${port || standard}`;
 }
 
-export function isLoopback(hostname: string): boolean {
+function isLoopback(hostname: string): boolean {
   return /^(localhost|.*\.localhost|127(\.\d+){3}|\[::1\]|::1)$/i.test(hostname);
 }
 

@@ -2,7 +2,7 @@
 const LETTERS = new Set(['n', 't', 'p', 'h', 'j', 'u', 'r', 'o', 's', 'f']);
 const DEVELOPER_LETTERS = new Set(['i', 'c']);
 
-export function isBrowserCommand(event: KeyboardEvent, platform: string): boolean {
+function isBrowserCommand(event: KeyboardEvent, platform: string): boolean {
   if (event.key === 'F5' || event.key === 'F12') return true;
   // On macOS, Ctrl and a letter moves the cursor.
   const commanding = platform === 'darwin' ? event.metaKey : event.ctrlKey;

@@ -1,7 +1,7 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
 
 /** A cookie that the browser refused only because its site is embedded, in the form in which it takes it. */
-export function embeddedCookie({
+function embeddedCookie({
   blockedReasons,
   cookie,
 }: Protocol.Network.BlockedSetCookieWithReason): Protocol.Network.SetCookieRequest | undefined {

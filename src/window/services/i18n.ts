@@ -6,7 +6,7 @@ import { pageStorage } from './pageStorage';
 export type Language = 'zh' | 'en';
 
 /** The page's start-up screen reads it before any script of the application runs. */
-export const LANGUAGE_HINT_STORAGE_KEY = 'crubel-language';
+const LANGUAGE_HINT_STORAGE_KEY = 'crubel-language';
 
 const isLanguage = (value: unknown): value is Language => value === 'zh' || value === 'en';
 

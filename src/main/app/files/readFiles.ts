@@ -4,7 +4,7 @@ import { mimeTypeOf } from './mimeTypes';
 
 const MIB = 1024 * 1024;
 /** Above the limit of an image attachment, so that an image just too large is still read and refused in its own words. */
-export const DATA_URL_READ_CAP = 64 * MIB;
+const DATA_URL_READ_CAP = 64 * MIB;
 export const TEXT_READ_CAP = 2 * MIB;
 
 export function tooLarge(cap: number) {

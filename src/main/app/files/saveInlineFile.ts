@@ -8,7 +8,7 @@ import { tooLarge } from './readFiles';
 
 const INLINE_ATTACHMENT_CAP = 64 * 1024 * 1024;
 
-export interface InlineFile {
+interface InlineFile {
   dataBase64?: unknown;
   fileName?: unknown;
   mimeType?: unknown;
@@ -33,7 +33,7 @@ export async function saveInlineFile({ dataBase64, fileName, mimeType, cwd }: In
   return file;
 }
 
-export function resolveInlineAttachmentDir(cwd: unknown): string {
+function resolveInlineAttachmentDir(cwd: unknown): string {
   const folder = typeof cwd === 'string' && cwd.trim() ? path.resolve(cwd.trim()) : undefined;
   if (folder && fs.statSync(folder, { throwIfNoEntry: false })?.isDirectory()) {
     return path.join(folder, COWORK_TEMP_DIR_NAME, COWORK_TEMP_ATTACHMENTS_DIR_NAME, 'manual');
@@ -42,14 +42,14 @@ export function resolveInlineAttachmentDir(cwd: unknown): string {
 }
 
 /** The scratch directory that a path lies in. */
-export function findCoworkTempRoot(file: string): string | null {
+function findCoworkTempRoot(file: string): string | null {
   const segments = path.resolve(file).split(path.sep);
   const last = segments.lastIndexOf(COWORK_TEMP_DIR_NAME);
   return last === -1 ? null : segments.slice(0, last + 1).join(path.sep);
 }
 
 /** Keeps scratch files out of the user's repository. */
-export function ensureCoworkTempGitignore(scratch: string) {
+function ensureCoworkTempGitignore(scratch: string) {
   try {
     if (fs.lstatSync(scratch).isDirectory()) fs.writeFileSync(path.join(scratch, '.gitignore'), '*\n', { flag: 'wx' });
   } catch {

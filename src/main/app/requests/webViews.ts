@@ -4,7 +4,7 @@ import type { MainBridge } from '../../bridge';
 import { failure } from './failure';
 
 /** Cookies and storage of the sites that the in-app browser shows. Pages cannot choose another place. */
-export const ARTIFACT_BROWSER_PARTITION = 'persist:crubel-artifact-browser';
+const ARTIFACT_BROWSER_PARTITION = 'persist:crubel-artifact-browser';
 const SHOWN_SCHEMES = ['http:', 'https:', 'about:'];
 
 interface Attached {

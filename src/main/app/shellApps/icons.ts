@@ -27,7 +27,7 @@ export async function extractIcon(
   return bytes?.length ? pngDataUrl(bytes) : undefined;
 }
 
-export async function icnsToPng(iconFile: string, run: RunCommand): Promise<string | undefined> {
+async function icnsToPng(iconFile: string, run: RunCommand): Promise<string | undefined> {
   const directory = await fs.promises.mkdtemp(path.join(os.tmpdir(), 'crubelai-app-icon-'));
   try {
     const output = path.join(directory, 'icon.png');

@@ -58,7 +58,7 @@ ObjC.import('AppKit');
 const url = $.NSWorkspace.sharedWorkspace.URLForApplicationToOpenURL($.NSURL.URLWithString('http://localhost/'));
 url.isNil() ? '' : ObjC.unwrap(url.path);`;
 
-export function getDefaultBrowserPathMacOS(run: RunCommand): Promise<string> {
+function getDefaultBrowserPathMacOS(run: RunCommand): Promise<string> {
   return runScript(DEFAULT_BROWSER_SCRIPT, run).catch(() => '');
 }
 

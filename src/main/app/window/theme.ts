@@ -8,7 +8,7 @@ export function coloursOf(appConfig: unknown, systemIsDark: boolean) {
   return COLOURS[resolveThemeFromConfig(appConfig, systemIsDark)];
 }
 
-export function resolveThemeFromConfig(appConfig: unknown, systemIsDark: boolean): 'dark' | 'light' {
+function resolveThemeFromConfig(appConfig: unknown, systemIsDark: boolean): 'dark' | 'light' {
   const theme = (appConfig as { theme?: unknown } | undefined)?.theme;
   if (theme === 'dark' || theme === 'light') return theme;
   return systemIsDark ? 'dark' : 'light';

@@ -10,8 +10,6 @@ export interface WindowStateDeps {
   screen: Shell['screen'];
 }
 
-export type WindowStatePersistManager = ReturnType<typeof createWindowStatePersistManager>;
-
 /** Keeps the main window's place in the store and its page informed of it. Outlives the windows it serves. */
 export function createWindowStatePersistManager({ window, store, screen }: WindowStateDeps) {
   let timer: NodeJS.Timeout | undefined;

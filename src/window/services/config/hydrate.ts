@@ -38,7 +38,7 @@ export function omitLegacyVoiceInputConfig<Config extends object>(config: Config
   return rest as Config;
 }
 
-export function normalizeShortcutsConfig(
+function normalizeShortcutsConfig(
   stored: AppConfig['shortcuts'],
   superseded = supersededShortcutDefaults,
 ): Record<string, string> {

@@ -14,13 +14,12 @@ export interface ThemeDefaultSelection {
 
 export const ThemeServiceEvent = { DefaultChanged: 'theme:default-changed' } as const;
 
-export const isThemeMode = (value: unknown): value is ThemeMode =>
-  value === 'light' || value === 'dark' || value === 'system';
+const isThemeMode = (value: unknown): value is ThemeMode => value === 'light' || value === 'dark' || value === 'system';
 
 const findTheme = (id?: string | null) => allThemes.find(theme => theme.meta.id === id);
 
 /** The preferred theme if it fits the appearance, else the first that does. */
-export function resolveThemeForAppearance(appearance: Appearance, preferredId?: string | null) {
+function resolveThemeForAppearance(appearance: Appearance, preferredId?: string | null) {
   const preferred = findTheme(preferredId);
   if (preferred?.meta.appearance === appearance) return preferred;
   return allThemes.find(theme => theme.meta.appearance === appearance);

@@ -35,7 +35,7 @@ export function normalizeProviderBaseUrl(key: string, value: unknown): string {
   return url && key === ProviderName.Gemini ? normalizeGeminiBaseUrl(url) : url;
 }
 
-export const normalizeProviderApiFormat = getEffectiveApiFormat;
+const normalizeProviderApiFormat = getEffectiveApiFormat;
 
 /** The id as the provider's definition writes it. */
 export function getCanonicalProviderModelId(key: string, modelId: string): string {
