@@ -52,7 +52,10 @@ function begin(run: Run, { sessions, raise }: Services, events: RunEvents): void
     const images = (request.attachments ?? []).map(({ name, mimeType, data }) =>
       storeImage(sessions.mediaDir(sessionKey), name, mimeType, Buffer.from(data, 'base64')),
     );
-    sessions.transcript(sessionKey).append(userMessage(request.message, images));
+    const transcript = sessions.transcript(sessionKey);
+    // Left open where the last run's end found the disk full.
+    transcript.closeCalls('Not finished: the run was ended.');
+    transcript.append(userMessage(request.message, images));
     sessions.change(sessionKey, { status: RunStatus.Running, updatedAt: Date.now() });
   } catch (error) {
     run.begun.fail(error as Error);

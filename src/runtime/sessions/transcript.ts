@@ -118,7 +118,8 @@ export class Transcript {
     } catch (error) {
       // A full disk may have taken half of the line.
       truncateSync(this.path, this.size);
-      throw error;
+      if ((error as NodeJS.ErrnoException).code !== 'ENOSPC') throw error;
+      throw new Error('The disk is full, so the conversation cannot go on. Make room and send your message again.');
     }
     this.size += Buffer.byteLength(line);
     this.items.push({ type: 'message', message });
