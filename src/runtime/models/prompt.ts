@@ -19,16 +19,18 @@ export async function toPrompt(
   model: Model,
 ): Promise<LanguageModelV3Prompt> {
   const prompt: LanguageModelV3Prompt = [{ role: 'system', content: system }];
+  let idOf = asItIs;
   for (let at = 0; at < messages.length; at++) {
     const message = messages[at]!;
     if (message.role === 'user') addUserParts(prompt, await userParts(message, model));
     else if (message.role === 'assistant') {
-      const content = assistantParts(message, model);
+      idOf = message.model === model.ref ? asItIs : plainId;
+      const content = assistantParts(message, model, idOf);
       // A stop can leave thinking alone behind, which no provider takes for an answer.
       if (content.some(part => part.type !== 'reasoning')) prompt.push({ role: 'assistant', content });
     } else if (message.role === 'toolResult') {
       const results = resultsFrom(messages, at);
-      const { content, imagesAside } = await resultParts(results, model);
+      const { content, imagesAside } = await resultParts(results, model, idOf);
       prompt.push({ role: 'tool', content });
       addUserParts(prompt, imagesAside);
       at += results.length - 1;
@@ -36,6 +38,11 @@ export async function toPrompt(
   }
   return prompt;
 }
+
+type IdForm = (callId: string) => string;
+const asItIs: IdForm = id => id;
+/** Ids that another provider gave may be too long or too colourful for this one. */
+const plainId: IdForm = id => id.replace(/[^\w-]/g, '_').slice(-40);
 
 /** What the user said in several messages goes out as one: some models know only turns that alternate. */
 function addUserParts(prompt: LanguageModelV3Prompt, parts: UserPart[]): void {
@@ -73,13 +80,15 @@ async function imagePart(image: ImageBlock, model: Model): Promise<UserPart> {
 }
 
 /** Thinking and signatures mean something only to the model that made them. */
-function assistantParts(message: StoredAssistantMessage, model: Model): AssistantPart[] {
+function assistantParts(message: StoredAssistantMessage, model: Model, idOf: IdForm): AssistantPart[] {
   const own = message.model === model.ref;
   return message.content.flatMap((block): AssistantPart[] => {
     const providerOptions = own ? block.providerData : undefined;
     if (block.type === 'text') return block.text.trim() ? [{ type: 'text', text: block.text, providerOptions }] : [];
     if (block.type === 'thinking') return own ? [{ type: 'reasoning', text: block.thinking, providerOptions }] : [];
-    return [{ type: 'tool-call', toolCallId: block.id, toolName: block.name, input: block.arguments, providerOptions }];
+    return [
+      { type: 'tool-call', toolCallId: idOf(block.id), toolName: block.name, input: block.arguments, providerOptions },
+    ];
   });
 }
 
@@ -88,7 +97,7 @@ function resultsFrom(messages: readonly StoredMessage[], from: number): ToolResu
   return messages.slice(from, end < 0 ? undefined : end) as ToolResultMessage[];
 }
 
-async function resultParts(results: ToolResultMessage[], model: Model) {
+async function resultParts(results: ToolResultMessage[], model: Model, idOf: IdForm) {
   const imagesAside: UserPart[] = [];
   const content: ResultPart[] = [];
   for (const result of results) {
@@ -104,7 +113,7 @@ async function resultParts(results: ToolResultMessage[], model: Model) {
     }
     content.push({
       type: 'tool-result',
-      toolCallId: result.toolCallId,
+      toolCallId: idOf(result.toolCallId),
       toolName: result.toolName,
       output: inside
         ? { type: 'content', value: [{ type: 'text', text }, ...images.map(toResultValue)] }

@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { type AddressInfo, connect } from 'node:net';
 import { join } from 'node:path';
@@ -108,3 +108,17 @@ it.each(['openai-completions', 'anthropic-messages', 'openai-responses', 'google
     expect(JSON.stringify([messages, runtime.events])).not.toContain(dot);
   },
 );
+
+it('hands a conversation over to another provider in a form that it takes', async () => {
+  const look = [{ thinking: 'Hm.' }, { text: '\n' }, { tool: 'glob', input: { pattern: '*' }, id: 'functions.glob:0' }];
+  runtime = await startRuntime([look, 'Nothing there.', 'Still nothing.']);
+  await runtime.run('Look.');
+  const config = JSON.parse(readFileSync(runtime.configPath, 'utf8'));
+  config.models.providers.other = { ...config.models.providers.test, api: 'anthropic-messages', models: [{ id: 'm' }] };
+  await runtime.request('config.set', { raw: JSON.stringify(config) });
+  await runtime.request('sessions.patch', { key: sessionKey, model: 'other/m' });
+  expect(await runtime.run('Again.')).toMatchObject({ state: 'final' });
+  const [, call, result] = runtime.model.requests[2]!.body.messages;
+  expect(call.content).toEqual([{ type: 'tool_use', id: 'functions_glob_0', name: 'glob', input: { pattern: '*' } }]);
+  expect(result.content).toMatchObject([{ type: 'tool_result', tool_use_id: 'functions_glob_0' }]);
+});

@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import type { AnswerSoFar } from '../models/call';
 import { meantInput } from './checkInput';
 import type { RunScene } from './scene';
@@ -14,7 +14,8 @@ export function tidyCalls({ transcript, tools }: RunScene, answer: AnswerSoFar):
     if (block.type !== 'toolCall') continue;
     const broken = answer.brokenInputs.get(block.id);
     // The provider's id stays unless the session knows it already: results are paired with calls by id.
-    if (!block.id || ids.has(block.id) || transcript.hasCall(block.id)) block.id = `call_${randomUUID()}`;
+    if (!block.id || ids.has(block.id) || transcript.hasCall(block.id))
+      block.id = `call_${randomBytes(12).toString('hex')}`;
     ids.add(block.id);
     if (broken !== undefined) brokenInputs.set(block.id, broken);
 
