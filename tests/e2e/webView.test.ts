@@ -5,8 +5,11 @@ import { startWorkbench, type Workbench } from '@support/workbench';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let workbench: Workbench;
-const site = createServer((_request, response) => {
+const cookies: (string | undefined)[] = [];
+const site = createServer((request, response) => {
+  cookies.push(request.headers.cookie);
   response.setHeader('X-Frame-Options', 'DENY');
+  response.setHeader('Set-Cookie', 'session=abc; HttpOnly; SameSite=Lax; Max-Age=3600');
   response.setHeader('Content-Type', 'text/html');
   response.end('<title>A site</title><body style="background: red">');
 });
@@ -42,4 +45,21 @@ test('the window embeds a site that forbids it, follows it and takes its picture
     refused: { success: false },
     gone: { success: false },
   });
+});
+
+test('a lasting sign-in is there after a restart', async () => {
+  const visit = (url: string) =>
+    workbench.page.evaluate(async address => {
+      const { webView } = window.desktopBridge;
+      document.body.append(Object.assign(document.createElement('iframe'), { name: 'again' }));
+      await webView.attach('again');
+      const ready = new Promise(resolve => webView.onEvent(event => event.type === 'ready' && resolve(event)));
+      await webView.load('again', address);
+      await ready;
+    }, url);
+  const { port } = site.address() as AddressInfo;
+  await visit(`http://127.0.0.1:${port}/`);
+  await workbench.restart();
+  await visit(`http://127.0.0.1:${port}/account`);
+  expect(cookies.at(-1)).toBe('session=abc');
 });
