@@ -236,6 +236,7 @@ it('pursues a goal until the agent says that it is reached', async () => {
   const { goal } = await runtime.request('sessions.goal', { key: sessionKey, action: 'start', text: 'Finish it' });
   expect(goal).toMatchObject({ objective: 'Finish it', status: 'active' });
   expect(await runtime.run('Begin.')).toMatchObject({ message: { content: [{ text: 'Done.' }] } });
+  expect(JSON.stringify(runtime.model.requests[0]!.body.tools)).toContain('The goal: Finish it');
   const [row] = (await runtime.request('sessions.list', {})).sessions;
   expect(row!.goal).toMatchObject({ status: 'complete', continuationTurns: 1, lastStatusNote: 'All there.' });
   const { messages } = await runtime.request('chat.history', { sessionKey, limit: 9 });

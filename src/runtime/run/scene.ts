@@ -62,16 +62,16 @@ export async function setScene(
 }
 
 async function toolsOf({ sessions, toolbox }: Services, config: OpenClawConfig, sessionKey: string, agentId: string) {
-  const goal = () => sessions.find(sessionKey)?.goal;
-  const settleGoal = (outcome: 'complete' | 'blocked', note: string) => {
-    sessions.change(sessionKey, { goal: changeGoal(goal(), outcome, note, Date.now()) });
+  const goal = sessions.find(sessionKey)?.goal;
+  const settle = (outcome: 'complete' | 'blocked', note: string) => {
+    sessions.change(sessionKey, { goal: changeGoal(sessions.find(sessionKey)?.goal, outcome, note, Date.now()) });
   };
   return (await toolbox()).toolsFor({
     sessionKey,
     agentId,
     config,
     execSecurity: () => sessions.find(sessionKey)?.execSecurity,
-    ...(goal()?.status === 'active' && { settleGoal }),
+    goal: goal?.status === 'active' ? { objective: goal.objective, settle } : undefined,
   });
 }
 

@@ -1,15 +1,26 @@
 import { RuntimeTool } from '@shared/runtime';
-import { textResult } from './results';
+import { cutMiddle, textResult } from './results';
 import type { Tool } from './types';
 
 export type GoalOutcome = 'complete' | 'blocked';
 
-/** Offered only while a goal is active; `settle` writes the outcome into the session's record. */
-export function createGoalTool(settle: (outcome: GoalOutcome, note: string) => void): Tool {
+/** What a session pursues over several runs. */
+export interface ActiveGoal {
+  objective: string;
+  /** Writes the outcome into the session's record. */
+  settle(outcome: GoalOutcome, note: string): void;
+}
+
+/** Some providers take no longer description of a tool than a thousand characters. */
+const OBJECTIVE_CHARS = 700;
+
+/** Offered only while a goal is active. Its description keeps the objective in the model's sight. */
+export function createGoalTool({ objective, settle }: ActiveGoal): Tool {
   return {
     name: RuntimeTool.Goal,
     description:
-      'Ends the active goal: complete when you have checked that all of it is reached, blocked when only the user can help.',
+      'Ends the active goal: complete when you have checked that all of it is reached, blocked when only the user can ' +
+      `help. The goal: ${cutMiddle(objective, OBJECTIVE_CHARS / 2, OBJECTIVE_CHARS / 2)}`,
     parameters: {
       type: 'object',
       properties: {

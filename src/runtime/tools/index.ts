@@ -16,7 +16,7 @@ import { createEditTool } from './files/edit';
 import { createReadTool } from './files/read';
 import { SeenFiles } from './files/seenFiles';
 import { createWriteTool } from './files/write';
-import { createGoalTool, type GoalOutcome } from './goal';
+import { type ActiveGoal, createGoalTool } from './goal';
 import { createLoopGuard, type LoopGuard } from './loopDetection';
 import { failure } from './results';
 import { globTool } from './search/glob';
@@ -45,8 +45,8 @@ export interface ToolRun {
   config: OpenClawConfig;
   /** The session's `execSecurity` as it stands now; asked before every command. */
   execSecurity(): string | undefined;
-  /** Given only while the session has an active goal: writes its outcome. */
-  settleGoal?(outcome: GoalOutcome, note: string): void;
+  /** Absent while the session has none. */
+  goal?: ActiveGoal;
 }
 
 export interface Toolbox {
@@ -68,7 +68,7 @@ export function createToolbox({ home, approvals, mcpServers = {} }: ToolboxDeps)
   clearLeftovers(ledger, commands).catch(error => log('tools', `clearing leftovers failed: ${reasonOf(error)}`));
 
   return {
-    async toolsFor({ config, execSecurity, settleGoal }) {
+    async toolsFor({ config, execSecurity, goal }) {
       const ask = callbackOf(config, ASK_USER_PLUGIN_ID);
       const media = callbackOf(config, MEDIA_GENERATION_PLUGIN_ID);
       const { mediaMaxMb = DEFAULT_IMAGE_MB, sandbox } = config.agents?.defaults ?? {};
@@ -86,7 +86,7 @@ export function createToolbox({ home, approvals, mcpServers = {} }: ToolboxDeps)
         ...(web?.enabled === false ? [] : [createWebFetchTool(web)]),
         todoWriteTool,
         ...(ask ? [createAskUserQuestionTool(ask)] : []),
-        ...(settleGoal ? [createGoalTool(settleGoal)] : []),
+        ...(goal ? [createGoalTool(goal)] : []),
         ...(media ? createMediaTools(media) : []),
         ...(await mcp.tools()),
       ];
