@@ -106,6 +106,14 @@ describe('system proxy', () => {
     proxy.applySystemProxyEnv(null);
     expect(env).toEqual({ http_proxy: 'http://mine:1', NO_PROXY: 'intranet' });
   });
+
+  test('the password of the own proxy is kept', () => {
+    const env: NodeJS.ProcessEnv = { http_proxy: 'http://me:secret@mine:1' };
+    const proxy = new SystemProxy({ isReady: () => true, resolveProxy: async () => '' }, env);
+    proxy.applySystemProxyEnv('http://mine:1');
+    expect(env.https_proxy).toBe('http://me:secret@mine:1');
+    expect(proxy.getActiveSystemProxyUrl()).toBe('http://mine:1');
+  });
 });
 
 test('the cowork log starts anew above five megabytes', () => {

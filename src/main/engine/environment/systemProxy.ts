@@ -1,3 +1,5 @@
+import { parseUrl } from '@shared/url';
+
 const PROXY_URL_KEYS = ['http_proxy', 'https_proxy', 'HTTP_PROXY', 'HTTPS_PROXY'];
 const PROXY_ENV_KEYS = [...PROXY_URL_KEYS, 'no_proxy', 'NO_PROXY'];
 
@@ -65,7 +67,12 @@ export class SystemProxy {
   applySystemProxyEnv(url: string | null): void {
     this.restoreOriginalProxyEnv();
     this.activeUrl = url;
-    if (url) for (const key of PROXY_URL_KEYS) this.setEnv(key, url);
+    if (!url) return;
+    // The system's answer names no password. The user's own address of the same proxy may have one.
+    const own = Object.values(this.originalEnv).find(
+      address => address && parseUrl(address)?.host === parseUrl(url)?.host,
+    );
+    for (const key of PROXY_URL_KEYS) this.setEnv(key, own ?? url);
   }
 
   async resolveSystemProxyUrl(targetUrl: string): Promise<string | null> {
