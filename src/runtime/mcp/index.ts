@@ -6,6 +6,7 @@ import { failure } from '../tools/results';
 import type { Tool } from '../tools/types';
 import type { McpServer } from './McpServer';
 import { toolName } from './toolNames';
+import { toolSchema } from './toolSchema';
 
 /** How long after the start runs wait for servers; one that hangs costs no later run anything. */
 const WAIT_MS = 5_000;
@@ -56,7 +57,7 @@ function toolsOf(servers: McpServer[]): Tool[] {
       return {
         name: ownName,
         description: description.slice(0, MAX_DESCRIPTION_CHARS),
-        parameters: inputSchema,
+        parameters: toolSchema(inputSchema),
         run: (input, { stopped }) =>
           server.call(name, input, stopped).catch(error => {
             if (stopped.aborted) throw error;

@@ -15,6 +15,7 @@ import { afterAll, afterEach, expect, it } from 'vitest';
 import { ProcessLedger } from '../tools/commands/ProcessLedger';
 import { type McpServers, startMcpServers } from '.';
 import { toolName } from './toolNames';
+import { toolSchema } from './toolSchema';
 
 const server = (way: string, env?: Record<string, string>): McpServerConfig => ({
   command: process.execPath,
@@ -144,4 +145,14 @@ it('keeps names apart that a model could not tell apart', () => {
   const second = toolName('a', 'b_c', new Set([first]));
   expect(first).toBe('a__b_c');
   expect(second).toMatch(/^a__b_c_[0-9a-f]{8}$/);
+});
+
+it.each([
+  [{ type: 'object' }, { type: 'object', properties: {} }],
+  [
+    { type: 'object', properties: { a: { anyOf: [] } }, required: ['a'], anyOf: [{ required: ['a'] }] },
+    { type: 'object', properties: { a: { anyOf: [] } }, required: ['a'] },
+  ],
+])('gives providers a schema they take for %j', (offered, taken) => {
+  expect(toolSchema(offered)).toEqual(taken);
 });
