@@ -10,7 +10,12 @@ export function writeModelCatalog(stateDir: string, { models }: OpenClawConfig):
   const providers = Object.entries(models?.providers ?? {}).map(([id, provider]) => [
     id,
     {
-      models: provider.models.map(({ id, name, contextWindow, maxTokens }) => ({ id, name, contextWindow, maxTokens })),
+      models: (provider.models ?? []).map(({ id, name, contextWindow, maxTokens }) => ({
+        id,
+        name,
+        contextWindow,
+        maxTokens,
+      })),
     },
   ]);
   const text = `${JSON.stringify({ providers: Object.fromEntries(providers) }, null, 2)}\n`;

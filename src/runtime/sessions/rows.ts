@@ -6,7 +6,7 @@ const refOf = (provider?: string, model?: string) => (provider && model ? `${pro
 /** A session as callers see it. Models go out as full references: ids may hold slashes themselves. */
 export function toRow(key: string, entry: SessionEntry, hasActiveRun: boolean, config: OpenClawConfig): SessionRow {
   const provider = config.models?.providers?.[entry.modelProvider ?? ''];
-  const window = provider?.models.find(model => model.id === entry.model)?.contextWindow;
+  const window = provider?.models?.find(model => model.id === entry.model)?.contextWindow;
   return {
     key,
     sessionId: entry.sessionId,
