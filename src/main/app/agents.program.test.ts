@@ -49,7 +49,7 @@ beforeEach(async () => {
     onStop: (_place: string, stop: () => unknown) => stops.push(stop),
   };
   agents = startAgents(main as unknown as Main, systemProxy);
-  await agents.run();
+  await agents.run(Promise.resolve());
 });
 
 afterEach(async () => {
@@ -124,7 +124,7 @@ test('an agent’s model from before there were several providers gets its full 
   await storeProvider(KEY, 'first');
   const cowork = createCoworkAccess(store, protector, { app: userData, home: userData }).getCoworkStore();
   const { id } = cowork.createAgent({ name: 'Old', model: 'first' });
-  await agents.run();
+  await agents.run(Promise.resolve());
   expect(cowork.getAgent(id)?.model).toBe('custom_0/first');
 });
 

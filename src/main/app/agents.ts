@@ -103,7 +103,7 @@ export function startAgents(main: Main, systemProxy: SystemProxy) {
   return {
     engine,
     /** Once the window is on its way: the runtime takes a while, and nobody waits for it. */
-    async run() {
+    async run(settingsFollowed: Promise<void>) {
       const coworkStore = cowork.getCoworkStore();
       migrateAgentModelRefs({
         defaultModelRef: modelRefs.resolveDefaultAgentModelRef(),
@@ -114,6 +114,7 @@ export function startAgents(main: Main, systemProxy: SystemProxy) {
       await compatProxy
         .startCoworkOpenAICompatProxy()
         .catch(error => console.error('[CoworkProxy] failed to start:', error));
+      await settingsFollowed;
       await engine.bootstrapOpenClawEngine({ reason: 'startup' });
     },
   };

@@ -89,12 +89,12 @@ async function initApp(shell: Shell, windowRoot: string) {
     resolveProxy: url => shell.net.resolveProxy(url),
   });
   const agents = startAgents(main, systemProxy);
-  followSettings(main, systemProxy, agents.engine);
+  const settingsFollowed = followSettings(main, systemProxy, agents.engine);
   registerLogExport({ shell, bridge, entries: () => collectLogEntries(main, agents.engine) });
 
   mainWindow.once('loaded', () => {
     profiler.measure('window');
     console.log(profiler.summary());
   });
-  void agents.run();
+  void agents.run(settingsFollowed);
 }

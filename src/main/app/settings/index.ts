@@ -6,12 +6,12 @@ import { createProxyPreference } from './proxyPreference';
 import { watchAppConfig } from './settingsWatcher';
 import { registerStoreRequests } from './storeRequests';
 
-/** Lets the window read and write the settings, and the program go by them. */
+/** Lets the window read and write the settings, and the program go by them. Settles when children can be started. */
 export function followSettings(
   { shell, store, bridge, mainWindow, onStop }: Main,
   proxy: SystemProxy,
   runtime: Engine,
-) {
+): Promise<void> {
   const manager = runtime.getOpenClawEngineManager();
   const engine = {
     getPhase: () => manager.getStatus().phase,
@@ -21,7 +21,7 @@ export function followSettings(
   const snapshots = new SqliteBackupManager(shell.app.paths.userData);
   onStop('snapshots', () => snapshots.stopPeriodicBackupLoop());
 
-  watchAppConfig({
+  const followed = watchAppConfig({
     store,
     engine,
     applyProxyPreference: createProxyPreference(shell.net, proxy),
@@ -33,4 +33,5 @@ export function followSettings(
     updateTrayMenu() {},
   });
   registerStoreRequests({ bridge, store, engine, notifications: noNotifications, refreshEndpointsTestMode() {} });
+  return followed;
 }

@@ -20,15 +20,18 @@ export const usesSystemProxy = (config: Config) => config?.useSystemProxy === tr
 const wantsSnapshots = (config: Config) => config?.sqliteAutoBackupEnabled === true;
 const languageOf = (config: Config): Language => (config?.language === 'en' ? 'en' : 'zh');
 
-/** Brings the program in step with the stored settings, now and at every change, whoever makes it. */
-export function watchAppConfig(deps: SettingsWatcherDeps) {
+/**
+ * Brings the program in step with the stored settings, now and at every change, whoever makes it. Settles when the
+ * proxy of the first settings is known: children inherit it.
+ */
+export async function watchAppConfig(deps: SettingsWatcherDeps): Promise<void> {
   const { store, engine, applyProxyPreference } = deps;
   let last = store.get<AppConfig>(APP_CONFIG_KEY) as Config;
   setLanguage(languageOf(last));
-  void applyProxyPreference(usesSystemProxy(last));
+  const proxyApplied = applyProxyPreference(usesSystemProxy(last));
   if (wantsSnapshots(last)) startSnapshots(deps);
 
-  return store.onDidChange<AppConfig>(APP_CONFIG_KEY, (next, previous) => {
+  store.onDidChange<AppConfig>(APP_CONFIG_KEY, (next, previous) => {
     const before = previous ?? last;
     const languageChanged = next?.language !== last?.language;
     last = next;
@@ -48,6 +51,7 @@ export function watchAppConfig(deps: SettingsWatcherDeps) {
     if (wantsSnapshots(next)) startSnapshots(deps);
     else deps.snapshots.stop();
   });
+  await proxyApplied;
 }
 
 function startSnapshots({ snapshots }: SettingsWatcherDeps) {

@@ -12,7 +12,7 @@ import {
   updateMemoryEntry,
   writeMemoryFileRaw,
 } from './memoryFile';
-import { migrateSqliteToMemoryMd } from './memoryMoves';
+import { migrateSqliteToMemoryMd, syncMemoryFileOnWorkspaceChange } from './memoryMoves';
 import { parseMemorySegments, segmentsToContent } from './segments';
 
 let file: string;
@@ -130,4 +130,16 @@ it('moves the database’s memories once, and again only after a failure', () =>
   fs.rmdirSync(file);
   expect(migrateSqliteToMemoryMd(file, source)).toBe(2);
   expect(migrateSqliteToMemoryMd(file, source)).toBe(0);
+});
+
+it('takes the memories along into another workspace, and leaves the old file', () => {
+  const old = path.dirname(file);
+  const next = path.join(old, 'next');
+  expect(syncMemoryFileOnWorkspaceChange(old, next)).toEqual({ synced: false });
+  fs.writeFileSync(file, '- a\n- b\n');
+  expect(syncMemoryFileOnWorkspaceChange(old, old)).toEqual({ synced: false });
+  expect(syncMemoryFileOnWorkspaceChange(old, next)).toEqual({ synced: true });
+  expect(fs.readFileSync(path.join(next, 'MEMORY.md'), 'utf8')).toBe('- a\n- b\n');
+  expect(fs.readdirSync(next)).toContain('memory');
+  expect(read()).toBe('- a\n- b\n');
 });

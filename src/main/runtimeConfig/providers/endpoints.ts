@@ -1,3 +1,4 @@
+import { isIP } from 'node:net';
 import { OpenClawApi } from '@shared/providers';
 import { parseUrl } from '@shared/url';
 
@@ -45,8 +46,13 @@ export function mapApiTypeToOpenClawApi(apiType: string | undefined, baseURL: st
   return shouldUseOpenAIResponsesApi(baseURL) ? OpenClawApi.OpenAIResponses : OpenClawApi.OpenAICompletions;
 }
 
-const LOCAL_HOST =
-  /^(localhost|.*\.localhost|.*\.local|127\..*|10\..*|192\.168\..*|169\.254\..*|172\.(1[6-9]|2\d|3[01])\..*|0\.0\.0\.0|\[(::1?|f[cd].*|fe[89ab].*)\])$/;
+const LOCAL_NAME = /(^|\.)(localhost|local)$/;
+const LOCAL_ADDRESS =
+  /^(127\.|10\.|192\.168\.|169\.254\.|172\.(1[6-9]|2\d|3[01])\.|0\.0\.0\.0$|\[(::1?\]|f[cd]|fe[89ab]))/;
+
+/** Names may begin like an address: "10.example.com" lies elsewhere. */
+const isLocal = (host: string) =>
+  isIP(host.replace(/^\[|\]$/g, '')) ? LOCAL_ADDRESS.test(host) : LOCAL_NAME.test(host);
 
 /**
  * Whether requests follow the proxy of the environment. Decided by the host alone: the written file then stays the
@@ -54,5 +60,5 @@ const LOCAL_HOST =
  */
 export function shouldUseEnvProxyForProviderBaseUrl(baseURL: string): boolean {
   const url = parseUrl(baseURL.trim());
-  return url !== undefined && !LOCAL_HOST.test(url.hostname);
+  return url !== undefined && !isLocal(url.hostname);
 }
