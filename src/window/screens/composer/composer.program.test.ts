@@ -271,7 +271,7 @@ test('model, thinking level, folder and plan mode chosen at home hold for the ta
   await until(() => page.$('::-p-aria([name="Thinking level: High"])'), 'the level of the task');
   await press('Choose a model: Other');
   await choose('option', 'Model');
-  await until(() => page.$('::-p-aria([name="Choose a model: Model"]):not(:disabled)'), 'the other model');
+  await until(async () => (await room.session(session.id)).modelOverride.endsWith('/model'), 'the other model');
   room.model.play('Here.');
   await page.locator('textarea').click();
   await page.keyboard.type('and now');

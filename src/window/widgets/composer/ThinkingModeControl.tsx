@@ -81,6 +81,7 @@ export function ThinkingModeControl(props: ThinkingModeControlProps) {
   if (!profile) return null;
 
   const choose = async (chosen: ModelThinkingLevel) => {
+    if (isBusy) return;
     const previous = level;
     lastRequest.current += 1;
     const request = lastRequest.current;
@@ -111,7 +112,9 @@ export function ThinkingModeControl(props: ThinkingModeControlProps) {
           type="button"
           title={name}
           aria-label={name}
-          disabled={disabled || isBusy}
+          // Disabled while it is busy, it would lose the focus that comes back from the menu.
+          disabled={disabled}
+          aria-busy={isBusy}
           className={classNames(
             COMPOSER_CONTROL,
             compact ? 'h-7' : 'h-8',

@@ -32,7 +32,7 @@ export function TaskControls(props: TaskControlsProps) {
       <AgentControl isFixed={sessionId !== undefined} disabled={disabled} />
       <ModelSelector
         value={taskModel.model}
-        disabled={disabled || taskModel.isSwitching}
+        disabled={disabled}
         onChange={taskModel.choose}
         onSetUpModel={onSetUpModel}
       />
