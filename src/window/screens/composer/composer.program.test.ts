@@ -37,6 +37,8 @@ async function choose(role: string, name: string): Promise<void> {
     return undefined;
   };
   await (await until(find, `the choice "${name}"`)).click();
+  // A list that is closed while it still opens stays for the time of that, and takes the focus as it goes.
+  await until(async () => !(await page.$(`[role="${role}"]`)), 'the end of the list');
 }
 const waiting = () => page.$$eval('[aria-label^="Waiting: "]', rows => rows.map(row => row.ariaLabel!.slice(9)));
 const waits = (...texts: string[]) =>
