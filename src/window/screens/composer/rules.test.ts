@@ -127,7 +127,7 @@ test('dropped and pasted files join the draft in their order, each in the best f
   );
   const take = async (modelSupportsImage: boolean) => {
     const taken: CoworkDraftAttachment[] = [];
-    await takeFiles(files, { modelSupportsImage, cwd: '/work', add: attachment => taken.push(attachment) });
+    await takeFiles(files, { modelSupportsImage, cwd: '/task', add: attachment => taken.push(attachment) });
     return taken.map(({ path, isImage, isDirectory, dataUrl }) =>
       [path.replace(/:[^:]*$/, ''), isImage && 'image', isDirectory && 'folder', dataUrl && 'data']
         .filter(Boolean)
@@ -139,7 +139,7 @@ test('dropped and pasted files join the draft in their order, each in the best f
     ...['/files/a.png image data', '/files/folder folder', '/files/broken.png', '/files/b.txt'],
     ...['/scratch/clip.png image data', 'inline:full.png image data', '/scratch/clip.txt'],
   ]);
-  expect(save).toHaveBeenCalledWith({ dataBase64: 'eA==', fileName: 'clip.png', mimeType: 'image/png', cwd: '/work' });
+  expect(save).toHaveBeenCalledWith({ dataBase64: 'eA==', fileName: 'clip.png', mimeType: 'image/png', cwd: '/task' });
   expect(await take(false)).toEqual([
     ...['/files/a.png', '/files/folder folder', '/files/broken.png', '/files/b.txt'],
     ...['/scratch/clip.png', '/scratch/clip.txt'],
