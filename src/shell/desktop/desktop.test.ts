@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'esbuild';
@@ -9,7 +9,7 @@ import { iconNames, iconOfEntry } from './icon';
 import { type KeyEntry, readMasterKey } from './masterKey';
 import { openPath } from './open';
 import { runTool, startTool } from './run';
-import { broughtIntoSight } from './screens';
+import { broughtIntoSight, Screens } from './screens';
 
 const entryOf = (kept: number[] | null | Error) => {
   const setSecret = vi.fn(async () => undefined);
@@ -130,4 +130,14 @@ test.each([
   ['too large', { x: 9000, y: 0, width: 4000, height: 3000 }, left],
 ])('a window %s', (_name, bounds, expected) => {
   expect(broughtIntoSight(bounds, [left, right])).toEqual(expected);
+});
+
+test('the screens are noted even when the system told the same, so that the next start need not ask', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'screens-'));
+  mkdirSync(join(folder, 'shell'));
+  const screens = new Screens();
+  await screens.restore(folder);
+  screens.update({ workAreas: screens.workAreas(), dark: screens.dark });
+  expect(existsSync(join(folder, 'shell/screens.json'))).toBe(true);
+  rmSync(folder, { recursive: true });
 });

@@ -15,22 +15,26 @@ export interface ScreenState {
 export class Screens {
   #state: ScreenState = { workAreas: [], dark: false };
   #file = '';
+  /** What the file holds; nothing after the system itself had to be asked. */
+  #noted = '';
 
   async restore(userData: string): Promise<void> {
     this.#file = join(userData, 'shell', 'screens.json');
     try {
-      this.#state = cleanState(JSON.parse(readFileSync(this.#file, 'utf8')));
+      this.#noted = readFileSync(this.#file, 'utf8');
+      this.#state = cleanState(JSON.parse(this.#noted));
     } catch {
       this.#state = cleanState(await askSystem().catch(() => undefined));
     }
   }
 
   update(reported: unknown): void {
-    const state = cleanState(reported);
-    if (JSON.stringify(state) === JSON.stringify(this.#state)) return;
-    this.#state = state;
+    this.#state = cleanState(reported);
+    const text = JSON.stringify(this.#state);
+    if (text === this.#noted) return;
+    this.#noted = text;
     try {
-      writeFileSync(this.#file, JSON.stringify(state));
+      writeFileSync(this.#file, text);
     } catch (error) {
       console.warn(`[Shell] The screens could not be noted: ${(error as Error).message}`);
     }
