@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { isValidAgentId } from './agentId';
 import { getCoworkRailPreview } from './railPreview';
-import { buildSessionTitleFromInput } from './sessionTitle';
+import { buildSessionTitleFromInput, buildSessionTitleFromPrompt } from './sessionTitle';
 import { stripNullChars } from './text';
 
 it('removes NUL and nothing else', () => {
@@ -38,6 +38,14 @@ describe('buildSessionTitleFromInput', () => {
   ])('%j', (input, title) => {
     expect(buildSessionTitleFromInput(input, 'New')).toBe(title);
   });
+});
+
+it.each([
+  ['look\n\nInput file: /tmp/a.txt\n输入文件夹: C:\\b', 'look'],
+  ['Input file: /tmp/a.txt\nInput folder: C:\\My work\\', 'a.txt, My work'],
+  ['', 'New'],
+])('the title for the prompt %j has its words, not the lines that name files', (prompt, title) => {
+  expect(buildSessionTitleFromPrompt(prompt, 'New')).toBe(title);
 });
 
 it.each([

@@ -1,3 +1,4 @@
+import { ATTACHMENT_LABELS } from '@shared/cowork/attachments/lines';
 import type { Texts } from './form';
 
 /** What happens to a task besides its answers. */
@@ -22,8 +23,8 @@ export const coworkServiceTexts = {
   coworkSteerUnavailable: ['目前无法向进行中的任务补充内容', 'Nothing can be added to the running task at the moment'],
   coworkSteerRejected: ['未能送达', 'Not delivered'],
 
-  inputFileLabel: ['输入文件', 'Input file'],
-  inputFolderLabel: ['输入文件夹', 'Input folder'],
+  inputFileLabel: ATTACHMENT_LABELS.file,
+  inputFolderLabel: ATTACHMENT_LABELS.folder,
   coworkImageAttachmentTooLarge: [
     '图片“{name}”过大，最大为 {limit}',
     'The image "{name}" is too large: the limit is {limit}',

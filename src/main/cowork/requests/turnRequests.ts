@@ -6,7 +6,7 @@ import { prependCodingOptimizationSystemPrompt } from '@shared/cowork/codingOpti
 import { CoworkSessionStatus } from '@shared/cowork/enums';
 import { containsPlanModePrompt } from '@shared/cowork/planMode/markers';
 import type { CoworkContinueRequest, CoworkStartRequest } from '@shared/cowork/records';
-import { buildSessionTitleFromInput } from '@shared/cowork/sessionTitle';
+import { buildSessionTitleFromPrompt } from '@shared/cowork/sessionTitle';
 import type { Answering } from './answering';
 import type { CoworkHandlerDeps } from './deps';
 import { ensureEngine } from './engineReady';
@@ -55,7 +55,7 @@ async function startSession(deps: CoworkHandlerDeps, request: CoworkStartRequest
     ? mergeCoworkSystemPrompt(deps, config.systemPrompt)
     : basePrompt;
   const { id } = store.createSession(
-    request.title?.trim() || buildSessionTitleFromInput(request.prompt, t('coworkNewSessionTitle')),
+    request.title?.trim() || buildSessionTitleFromPrompt(request.prompt, t('coworkNewSessionTitle')),
     resolveTaskWorkingDirectory(request.cwd?.trim() || deps.resolveAgentDefaultWorkingDirectory(agentId)),
     keptPrompt,
     config.executionMode,
