@@ -15,7 +15,8 @@ export function createAskUserQuestionTool(callback: Callback): Tool {
     name: RuntimeTool.AskUserQuestion,
     description:
       'Asks the user and waits for the answer. Only for what you cannot find out and what changes the result; put all ' +
-      'questions into one call, the option you recommend first. The user can always answer freely.',
+      'questions into one call, the option you recommend first. A single question is answered by its options alone, so ' +
+      'let them cover every case; several at once can also be answered freely.',
     parameters: {
       type: 'object',
       properties: {
