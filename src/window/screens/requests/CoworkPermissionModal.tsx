@@ -3,6 +3,7 @@ import { Button } from '@window/widgets';
 import { useMemo, useState } from 'react';
 import { ApprovalDetails, CodeBlock, DangerNote } from './ApprovalDetails';
 import { allow, DENY, type RequestDialogProps } from './dialogs';
+import { KeyHint } from './KeyHint';
 import { OptionList } from './OptionList';
 import { QuestionText } from './QuestionText';
 import { RequestPanel } from './RequestPanel';
@@ -58,11 +59,13 @@ function Confirmation({
   const { primary, secondary } = resolveConfirmModeButtons(question);
   if (hidden) return null;
   const handleConfirmModeSelect = (label: string) => onRespond(allow(permission, { [question.question]: label }));
+  const inOrder = [secondary, primary]; // as the buttons stand
   const choose = (number: number) => {
-    const option = question.options[number - 1];
+    const option = inOrder[number - 1];
     if (option) handleConfirmModeSelect(option.label);
   };
   const command = commandOf(permission);
+  const described = inOrder.filter(({ description }) => description);
   return (
     <RequestPanel
       title={t('requestQuestion')}
@@ -70,24 +73,27 @@ function Confirmation({
       onMinimize={onMinimize}
       onApprove={() => handleConfirmModeSelect(primary.label)}
       onChooseNumber={choose}
-      actions={
-        <>
-          <Button onClick={() => handleConfirmModeSelect(secondary.label)}>{secondary.label}</Button>
-          <Button look="primary" onClick={() => handleConfirmModeSelect(primary.label)}>
-            {primary.label}
-          </Button>
-        </>
-      }
+      actions={inOrder.map((option, index) => (
+        <Button
+          // biome-ignore lint/suspicious/noArrayIndexKey: labels may repeat, places do not change
+          key={index}
+          look={option === primary ? 'primary' : 'plain'}
+          onClick={() => handleConfirmModeSelect(option.label)}
+        >
+          {option.label}
+          <KeyHint number={index + 1} className="-mr-1.5 opacity-70" />
+        </Button>
+      ))}
     >
       {danger.level !== 'safe' && <DangerNote danger={danger} />}
       <QuestionText question={question} />
       {command && <CodeBlock label={t('coworkToolInput')} text={command} />}
-      {question.options.some(({ description }) => description) && (
+      {described.length > 0 && (
         <dl className="text-small text-text-secondary">
-          {question.options.map(({ label, description }) => (
+          {described.map(({ label, description }) => (
             <div key={label} className="mt-1 wrap-anywhere">
               <dt className="inline font-medium">{label}</dt>
-              {description && <dd className="inline before:content-['_–_']">{description}</dd>}
+              <dd className="inline before:content-['_–_']">{description}</dd>
             </div>
           ))}
         </dl>

@@ -43,6 +43,8 @@ export function CoworkQuestionWizard({ permission, onRespond, onMinimize, hidden
     if (isComplete) onRespond(allow(permission, collectAnswers(state, questions)));
   };
 
+  const goOn = isLast ? handleSubmit : handleNext;
+
   if (hidden) return null;
   return (
     <RequestPanel
@@ -50,7 +52,7 @@ export function CoworkQuestionWizard({ permission, onRespond, onMinimize, hidden
       taskTitle={taskTitle}
       status={questions.length > 1 && t('requestStep', { step: state.step + 1, count: questions.length })}
       onMinimize={onMinimize}
-      onApprove={isLast ? handleSubmit : handleNext}
+      onApprove={goOn}
       onChooseNumber={number => {
         const option = question?.options[number - 1];
         if (option) handleSelectOption(option.label);
@@ -85,6 +87,11 @@ export function CoworkQuestionWizard({ permission, onRespond, onMinimize, hidden
             placeholder={t('requestOtherAnswerHint')}
             value={state.otherInputs[state.step] ?? ''}
             onChange={event => handleOtherInputChange(event.target.value)}
+            onKeyDown={event => {
+              if (event.key !== 'Enter' || event.ctrlKey || event.metaKey || event.nativeEvent.isComposing) return;
+              event.preventDefault();
+              goOn();
+            }}
           />
         </>
       ) : (

@@ -1,5 +1,6 @@
 import { classNames } from '@window/widgets';
 import { Check } from 'lucide-react';
+import { KeyHint } from './KeyHint';
 import { type Answers, isChosen } from './rules/answers';
 import type { PermissionQuestion } from './rules/questions';
 
@@ -42,11 +43,7 @@ export function OptionList({ question, answers, onSelect }: OptionListProps) {
               <span className="block font-medium">{label}</span>
               {description && <span className="mt-0.5 block text-small text-text-secondary">{description}</span>}
             </span>
-            {index < 9 && (
-              <kbd className="mt-0.5 rounded-sm border px-1.5 font-sans text-caption text-text-muted tabular-nums">
-                {index + 1}
-              </kbd>
-            )}
+            {index < 9 && <KeyHint number={index + 1} className="mt-0.5 text-text-muted" />}
           </button>
         );
       })}
