@@ -15,6 +15,7 @@ import {
   type ProviderField,
   type Providers,
   setUpProviders,
+  switchOnFirstKeys,
 } from './rules/providerTable';
 import { storeProviders } from './storeProviders';
 import { type TestResult, testConnection } from './testConnection';
@@ -125,7 +126,10 @@ export function useProviderSettings({ fail, clear }: Banners) {
 
     /** Stores what was changed here, together with the other settings. */
     save: (others: Partial<AppConfig>) =>
-      storeProviders(stored => layChangesOver(stored, opened.current, providers), others),
+      storeProviders(
+        stored => layChangesOver(stored, opened.current, switchOnFirstKeys(opened.current, providers)),
+        others,
+      ),
   };
 }
 

@@ -12,6 +12,7 @@ import {
   listShownProviders,
   type Providers,
   setUpProviders,
+  switchOnFirstKeys,
 } from './providerTable';
 
 const defaults = getDefaultProviders('');
@@ -85,6 +86,20 @@ test('a save leaves alone what was not changed here', () => {
   const edited = { a: provider(), b: provider({ apiKey: 'k' }) };
   expect(layChangesOver(stored, opened, edited)).toEqual({ ...stored, b: edited.b });
   expect(layChangesOver(stored, opened, opened)).toBe(stored);
+});
+
+test('a first key that is saved is put to use, a second one waits', () => {
+  const models = [{ id: 'y', name: 'Y' }];
+  const opened = { anthropic: provider({ models }), deepseek: provider({ apiKey: 'old', models }), openai: provider() };
+  const edited = {
+    ...opened,
+    anthropic: provider({ apiKey: 'new', models }),
+    openai: provider({ apiKey: 'new' }), // no model
+  };
+  const enabledIn = (providers: Providers) => Object.keys(providers).filter(key => providers[key]!.enabled);
+  expect(enabledIn(switchOnFirstKeys(opened, edited))).toEqual(['anthropic']);
+  const other = { custom_0: provider({ enabled: true, apiKey: 'k' }) };
+  expect(enabledIn(switchOnFirstKeys(opened, { ...edited, ...other }))).toEqual(['custom_0']);
 });
 
 test('the default model is one that an enabled provider has', () => {

@@ -103,6 +103,17 @@ function changeFormat(key: string, provider: ProviderConfig, value: string): Pro
 export const isProviderOn = (key: string, provider: ProviderConfig) =>
   provider.enabled && hasProviderAuthConfigured(key, provider);
 
+/** Whoever saves a first key wants to work with it. With another provider on, each waits for its switch or its test. */
+export function switchOnFirstKeys(opened: Providers, edited: Providers): Providers {
+  const entries = Object.entries(edited);
+  if (entries.some(([key, provider]) => isProviderOn(key, provider))) return edited;
+  const hasKey = (key: string, provider?: ProviderConfig) => !!provider && hasProviderAuthConfigured(key, provider);
+  const ready = entries.filter(
+    ([key, provider]) => hasKey(key, provider) && !hasKey(key, opened[key]) && provider.models?.length,
+  );
+  return { ...edited, ...Object.fromEntries(ready.map(([key, provider]) => [key, { ...provider, enabled: true }])) };
+}
+
 /** Only what was changed here: the main process may have written the other entries since the settings opened. */
 export function layChangesOver(stored: Providers, opened: Providers, edited: Providers): Providers {
   const changed = Object.entries(edited).filter(([key, entry]) => !isSame(entry, opened[key]));
