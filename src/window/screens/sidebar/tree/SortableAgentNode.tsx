@@ -1,6 +1,6 @@
 import { useSortable } from '@dnd-kit/sortable';
 import { classNames } from '@window/widgets';
-import type { ReactNode } from 'react';
+import type { PointerEvent, ReactNode } from 'react';
 
 interface SortableAgentNodeProps {
   agent: { id: string };
@@ -14,7 +14,7 @@ export function SortableAgentNode({ agent, disabled, children }: SortableAgentNo
   return (
     <li
       ref={setNodeRef}
-      {...listeners}
+      onPointerDown={event => isHandle(event) && listeners?.onPointerDown?.(event)}
       className={classNames('relative', isDragging && 'z-10 cursor-grabbing opacity-80')}
       style={{ transform: transform ? `translate3d(0, ${Math.round(transform.y)}px, 0)` : undefined, transition }}
     >
@@ -22,3 +22,7 @@ export function SortableAgentNode({ agent, disabled, children }: SortableAgentNo
     </li>
   );
 }
+
+/** All of the node but the field of a new title, and not the menus that hang from it elsewhere in the page. */
+const isHandle = ({ currentTarget, target }: PointerEvent) =>
+  currentTarget.contains(target as Element) && !(target instanceof HTMLInputElement);

@@ -123,6 +123,9 @@ export function TickBox({ isTicked }: { isTicked: boolean }) {
   );
 }
 
+/** Not written where it is used: a new function would select the text again whenever the row is drawn anew. */
+const selectText = (field: HTMLInputElement | null) => field?.select();
+
 function TitleField({ title, onFinish }: { title: string; onFinish(title?: string): void }) {
   const isDone = useRef(false); // leaving the field also ends it, after Enter and Escape a second time
   const finish = (newTitle?: string) => {
@@ -133,7 +136,7 @@ function TitleField({ title, onFinish }: { title: string; onFinish(title?: strin
   return (
     <li className="h-8 py-0.5">
       <input
-        ref={field => field?.select()}
+        ref={selectText}
         aria-label={t('taskTitle')}
         defaultValue={title}
         spellCheck={false}
