@@ -10,7 +10,7 @@ export const modelTexts = {
   addCustomProvider: ['添加自定义提供商', 'Add your own provider'],
   customBadge: ['自定义', 'Custom'],
   deleteCustomProvider: ['删除', 'Delete'],
-  deleteCustomProviderTitle: ['删除自定义提供商', 'Delete this provider?'],
+  deleteCustomProviderTitle: ['删除这个提供商？', 'Delete this provider?'],
   confirmDeleteCustomProviderNamed: [
     '“{name}”及其密钥和模型将被删除，无法恢复。',
     '“{name}” will be deleted together with its key and models. This cannot be undone.',
@@ -57,6 +57,7 @@ export const modelTexts = {
   modelName: ['显示名称', 'Display name'],
   supportsImage: ['可以看图片', 'Understands images'],
   supportsThinking: ['可以深度思考', 'Can think before answering'],
+  modelContext: ['{size} 上下文', '{size} context'],
   contextWindow: ['上下文长度', 'Context window'],
   contextWindowHint: ['可以输入 128k、1.5m 或 200,000', 'You can type 128k, 1.5m or 200,000'],
   customParams: ['附加请求参数（JSON）', 'Extra request parameters (JSON)'],

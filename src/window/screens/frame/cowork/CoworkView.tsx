@@ -50,7 +50,7 @@ export function CoworkView({ requests, onRequestAppSettings }: CoworkViewProps) 
   if (isOpening) return null;
   return (
     <div className="flex min-h-0 flex-1 flex-col items-center justify-center pb-[10vh]">
-      <h1 className="px-6 pb-6 text-center text-display font-semibold">{t('homeGreeting')}</h1>
+      <h1 className="px-6 pb-6 text-center text-display font-semibold text-balance">{t('homeGreeting')}</h1>
       <ComposerPlace requests={requests}>
         <Composer onSubmit={startTask} onSetUpModel={setUpModel} />
       </ComposerPlace>

@@ -54,7 +54,7 @@ export function ModelList({ models, addModelRef, onAddModel, onEditModel, onDele
 function describe({ id, name, contextWindow, supportsImage, supportsThinking }: ProviderModel): string {
   return [
     id !== name && id,
-    contextWindow && formatContextWindow(contextWindow),
+    contextWindow && t('modelContext', { size: formatContextWindow(contextWindow) }),
     supportsImage && t('modelSupportsImageInputBadge'),
     supportsThinking && t('modelSupportsThinkingBadge'),
   ]

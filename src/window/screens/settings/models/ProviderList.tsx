@@ -59,7 +59,7 @@ export function ProviderList({ settings, attention, onToggle, onDelete, onAdd }:
           <li
             key={key}
             className={classNames(
-              'group flex items-center gap-1 rounded-lg pr-2 transition-colors',
+              'group relative flex items-center gap-1 rounded-lg pr-2 transition-colors',
               key === activeKey ? 'bg-surface-hover' : 'hover:bg-surface-hover/60',
             )}
           >
@@ -68,6 +68,7 @@ export function ProviderList({ settings, attention, onToggle, onDelete, onAdd }:
               data-provider={key}
               aria-current={key === activeKey}
               tabIndex={key === tabStop ? 0 : -1}
+              title={isCustomProvider(key) ? label : undefined}
               onClick={() => select(key)}
               className="flex h-10 min-w-0 flex-1 items-center gap-2.5 rounded-lg pl-2 text-left"
             >
@@ -85,7 +86,7 @@ export function ProviderList({ settings, attention, onToggle, onDelete, onAdd }:
                 size="small"
                 tabIndex={key === tabStop ? 0 : -1}
                 onClick={() => onDelete(key)}
-                className="opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
+                className="absolute right-12 bg-surface-hover opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
               >
                 <Trash2 size={15} />
               </IconButton>

@@ -32,6 +32,7 @@ export function AgentTreeNode({ agent, actions, children }: AgentTreeNodeProps) 
           type="button"
           data-tree-row
           aria-expanded={agent.isExpanded}
+          title={name}
           onClick={() => actions.toggle(agent)}
           className="flex h-full min-w-0 flex-1 items-center gap-2 rounded-md px-2 text-left font-medium"
         >
