@@ -90,6 +90,7 @@ function MarkdownBlocks({
       // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
       key={index}
       blocks={run}
+      className={index > 0 ? gapBefore(run[0]!, spacing) : undefined}
       components={components}
       isOpen={isGrowing === true && index === runs.length - 1}
     />
@@ -99,16 +100,23 @@ function MarkdownBlocks({
 /** Neither React nor the browser goes through the blocks of an earlier run again. */
 const RUN_LENGTH = 16;
 
+/** First and last block lose their outer margins in every run; between runs this stands for them. */
+function gapBefore({ nodes: [first] }: MarkdownBlock, spacing: MarkdownSpacing): string {
+  const isHeading = first?.type === 'heading' || first?.type === 'thematicBreak';
+  return { normal: isHeading ? 'mt-6' : 'mt-3', compact: isHeading ? 'mt-3' : 'mt-1.5' }[spacing];
+}
+
 interface BlockRunProps {
   blocks: readonly MarkdownBlock[];
+  className?: string;
   components: Partial<Components>;
   /** The last block may still grow. */
   isOpen: boolean;
 }
 
-const BlockRun = memo(function BlockRun({ blocks, components, isOpen }: BlockRunProps) {
+const BlockRun = memo(function BlockRun({ blocks, className, components, isOpen }: BlockRunProps) {
   return (
-    <div className="markdown-run">
+    <div className={className}>
       {blocks.map((block, index) => (
         <Block
           // biome-ignore lint/suspicious/noArrayIndexKey: see above

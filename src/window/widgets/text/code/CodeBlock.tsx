@@ -38,7 +38,7 @@ function FencedCode({ code, lang }: { code: string; lang?: string }) {
 
   return (
     <div
-      className="group/code my-3 overflow-hidden rounded-lg border bg-surface [content-visibility:auto] leading:mt-0 trailing:mb-0"
+      className="group/code my-3 overflow-hidden rounded-lg border bg-surface [content-visibility:auto] first:mt-0 last:mb-0"
       style={{ containIntrinsicSize: `auto ${heightOf(code)}` }}
     >
       <div className="flex h-8 items-center gap-0.5 border-b pr-1 pl-3 text-small text-text-muted">

@@ -34,9 +34,9 @@ export function createMarkdownComponents(
   spacing: MarkdownSpacing,
 ): Partial<Components> {
   const space = SPACINGS[spacing];
-  const edges = 'leading:mt-0 trailing:mb-0';
+  const edges = 'first:mt-0 last:mb-0';
   const heading = (Name: Heading) => (props: Drawn<Heading>) => (
-    <Name className={`${space.heading} font-semibold leading:mt-0 ${HEADINGS[Name]}`}>{props.children}</Name>
+    <Name className={`${space.heading} font-semibold first:mt-0 ${HEADINGS[Name]}`}>{props.children}</Name>
   );
 
   return {
