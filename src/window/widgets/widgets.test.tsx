@@ -71,6 +71,7 @@ test('a dialog takes the focus, keeps it and gives it back', async () => {
       <input data-autofocus />
     </Dialog>,
   );
+  opener.focus(); // as the button of a menu does when the menu closes
   expect(document.activeElement?.tagName).toBe('INPUT');
   const last = [...document.querySelectorAll('button')].at(-1)!;
   last.focus();

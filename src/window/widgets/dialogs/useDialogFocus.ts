@@ -2,6 +2,8 @@ import { type RefObject, useEffect, useRef, useState } from 'react';
 
 const FOCUSABLE =
   'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [tabindex]:not([tabindex="-1"])';
+/** Dialogs over this one, and menus and panels that hang from its controls. */
+const OTHER_LAYERS = '[aria-modal="true"], [data-radix-popper-content-wrapper]';
 
 /**
  * Brings the focus into a dialog, keeps it there and gives it back. It goes to the element marked `data-autofocus`,
@@ -12,14 +14,18 @@ export function useDialogFocus<Panel extends HTMLElement>(onEscape?: () => void)
   const latestOnEscape = useRef(onEscape);
   latestOnEscape.current = onEscape;
   // Taken at the first drawing: by the time of the effect a child may have taken the focus.
-  const [before] = useState(() => document.activeElement);
+  const [before] = useState(() => lastingElement(document.activeElement));
 
   useEffect(() => {
     const panel = panelRef.current;
     if (!panel) return;
-    if (!panel.contains(document.activeElement)) {
+    const focusInside = () =>
       (panel.querySelector<HTMLElement>('[data-autofocus]') ?? panel).focus({ preventScroll: true });
-    }
+    if (!panel.contains(document.activeElement)) focusInside();
+    // The menu that opened the dialog closes after it, and its button wants the focus back.
+    const onFocusIn = ({ target }: FocusEvent) => {
+      if (!panel.contains(target as Element) && !(target as Element).closest(OTHER_LAYERS)) focusInside();
+    };
 
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.key === 'Tab') keepInside(panel, event);
@@ -29,7 +35,9 @@ export function useDialogFocus<Panel extends HTMLElement>(onEscape?: () => void)
       latestOnEscape.current();
     };
     panel.addEventListener('keydown', onKeyDown);
+    document.addEventListener('focusin', onFocusIn);
     return () => {
+      document.removeEventListener('focusin', onFocusIn);
       panel.removeEventListener('keydown', onKeyDown);
       if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
     };
@@ -41,6 +49,12 @@ export function useDialogFocus<Panel extends HTMLElement>(onEscape?: () => void)
   });
 
   return panelRef;
+}
+
+/** A menu is gone by the time its dialog closes. The button that it hung from is not. */
+function lastingElement(element: Element | null): Element | null {
+  const menu = element?.closest('[role="menu"]');
+  return menu ? document.getElementById(menu.getAttribute('aria-labelledby') ?? '') : element;
 }
 
 function keepInside(panel: HTMLElement, event: KeyboardEvent): void {

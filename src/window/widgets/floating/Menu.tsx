@@ -26,6 +26,7 @@ export function Menu(props: MenuProps) {
         <DropdownMenu.Content
           side={side}
           align={align}
+          loop
           sideOffset={4}
           collisionPadding={8}
           aria-label={label}
