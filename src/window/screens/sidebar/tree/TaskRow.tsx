@@ -2,6 +2,7 @@ import { t } from '@window/services/i18n';
 import { classNames, EditIcon, IconButton, Menu, MenuItem, MenuSeparator } from '@window/widgets';
 import { Check, Ellipsis, Pin, PinOff, Trash2 } from 'lucide-react';
 import { useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { formatAgentTaskRelativeTime } from './relativeTime';
 import type { AgentSidebarTaskNode } from './state/taskNode';
 import { TaskIndicator } from './TaskIndicator';
@@ -24,10 +25,14 @@ const ROW = 'group relative flex h-8 items-center rounded-md transition-colors';
 
 export function TaskRow({ task, actions, selection }: TaskRowProps) {
   const [isRenaming, setIsRenaming] = useState(false);
+  const rowRef = useRef<HTMLButtonElement>(null);
   const { title, isSelected } = task;
   if (isRenaming) {
     const finish = (newTitle?: string) => {
-      setIsRenaming(false);
+      // Whoever left the field for another place has the focus there already.
+      const hasFocus = document.activeElement instanceof HTMLInputElement;
+      flushSync(() => setIsRenaming(false));
+      if (hasFocus) rowRef.current?.focus();
       if (newTitle && newTitle !== title) actions.rename(task, newTitle);
     };
     return <TitleField title={title} onFinish={finish} />;
@@ -58,6 +63,7 @@ export function TaskRow({ task, actions, selection }: TaskRowProps) {
       )}
     >
       <button
+        ref={rowRef}
         type="button"
         data-tree-row
         aria-current={isSelected ? 'page' : undefined}
