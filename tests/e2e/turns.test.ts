@@ -177,6 +177,22 @@ test('the agent asks, and hears the answer', async () => {
   expect(textOf(lastRequest())).toContain('Blue');
 });
 
+test('a question goes with the engine that it came from', async () => {
+  const questions = [{ question: 'Tea or coffee?', options: [{ label: 'Tea' }, { label: 'Coffee' }] }];
+  room.model.play({ tool: 'AskUserQuestion', input: { questions } });
+  const id = await room.start('make a drink');
+  await waitingRequest(id);
+  const killed = room.gatewayPids;
+  for (const pid of killed) process.kill(pid, 'SIGKILL');
+  await until(async () => {
+    const answer = await room.workbench.page.evaluate(() => window.desktopBridge.cowork.listPermissions());
+    return answer.success && answer.requests.length === 0;
+  }, 'the end of the question');
+  expect((await room.ended(id)).status).toBe('error');
+  await until(() => room.gatewayPids.some(pid => !killed.includes(pid)), 'another engine', 30_000);
+  await room.engineRuns();
+});
+
 test('a command that the user refuses is not run, one that the user allows is', async () => {
   const agent = await room.workbench.page.evaluate(() => window.desktopBridge.agents.create({ name: 'Careful' }));
   const file = path.join(path.dirname(room.stateDir), '.openclaw/exec-approvals.json');

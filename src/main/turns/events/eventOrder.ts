@@ -32,7 +32,9 @@ export class EventOrder {
     const isFallback = payload.stream === 'lifecycle' && isRecord(payload.data) && payload.data.phase === 'fallback';
     const isQueued = QUEUED_STREAMS.includes(String(payload.stream)) || isToolShaped(payload);
     if (!runId || isFallback || !isQueued) return;
-    const events = this.pendingAgentEventsByRunId.get(runId) ?? [];
+    const known = this.pendingAgentEventsByRunId.get(runId);
+    if (!known) console.debug(`[OpenClawRuntime] held back the events of an unknown run ${runId}.`);
+    const events = known ?? [];
     events.push(payload);
     if (events.length > EVENTS_PER_RUN) events.shift();
     this.pendingAgentEventsByRunId.set(runId, events);
