@@ -81,9 +81,8 @@ test('language, theme and place are as they were left', async () => {
 
 test('a closed window keeps its page, and a second start brings it back', async () => {
   await workbench.page.evaluate(() =>
-    document.body.append(Object.assign(document.createElement('input'), { id: 'x' })),
+    document.body.append(Object.assign(document.createElement('input'), { id: 'x', value: 'a draft' })),
   );
-  await workbench.page.type('#x', 'a draft');
   await closeWindow();
   await until(() => workbench.log().includes('hiding main window for close'), 'the hidden window');
 
