@@ -2,18 +2,18 @@ import type { Texts } from './form';
 
 export const modelTexts = {
   modelSuffixSecure: ['（安全）', '(Secure)'],
-  providers: ['提供商', 'Providers'],
-  filterProviders: ['筛选提供商', 'Filter providers'],
-  noProviderFound: ['没有匹配的提供商', 'No provider matches'],
+  providers: ['服务商', 'Providers'],
+  filterProviders: ['筛选服务商', 'Filter providers'],
+  noProviderFound: ['没有匹配的服务商', 'No provider matches'],
   providersEnabled: ['已启用 {count} 个', '{count} enabled'],
   enableProvider: ['启用 {name}', 'Enable {name}'],
-  addCustomProvider: ['添加自定义提供商', 'Add your own provider'],
+  addCustomProvider: ['添加自定义服务商', 'Add your own provider'],
   customBadge: ['自定义', 'Custom'],
   deleteCustomProvider: ['删除', 'Delete'],
-  deleteCustomProviderTitle: ['删除这个提供商？', 'Delete this provider?'],
+  deleteCustomProviderTitle: ['删除这个服务商？', 'Delete this provider?'],
   confirmDeleteCustomProviderNamed: [
     '“{name}”及其密钥和模型将被删除，无法恢复。',
-    '“{name}” will be deleted together with its key and models. This cannot be undone.',
+    '"{name}" will be deleted together with its key and models. This cannot be undone.',
   ],
 
   providerName: ['名称', 'Name'],
@@ -44,7 +44,7 @@ export const modelTexts = {
     'What answered at this address is no model API. Check the address: it may have to end in /v1, for example.',
   ],
   providerEnabledByTest: ['{name} 已启用，现在就可以使用。', '{name} is switched on and ready to use.'],
-  noModelsConfigured: ['请先为这个提供商添加一个模型', 'Add a model to this provider first'],
+  noModelsConfigured: ['请先为这个服务商添加一个模型', 'Add a model to this provider first'],
 
   models: ['模型', 'Models'],
   noModelsYet: ['还没有模型', 'No models yet'],
@@ -53,7 +53,7 @@ export const modelTexts = {
   editModelNamed: ['编辑 {name}', 'Edit {name}'],
   deleteModelNamed: ['删除 {name}', 'Delete {name}'],
   modelId: ['模型 ID', 'Model ID'],
-  modelIdHint: ['提供商文档中的名称，例如 gpt-5', 'As the provider’s documentation writes it, for example gpt-5'],
+  modelIdHint: ['服务商文档中的名称，例如 gpt-5', 'As the provider’s documentation writes it, for example gpt-5'],
   modelName: ['显示名称', 'Display name'],
   supportsImage: ['可以看图片', 'Understands images'],
   supportsThinking: ['可以深度思考', 'Can think before answering'],
@@ -64,7 +64,7 @@ export const modelTexts = {
   modelNameAndIdRequired: ['请填写模型 ID 和名称', 'Enter the model’s ID and a name'],
   ollamaModelNameRequired: ['请填写 Ollama 中的模型名称', 'Enter the model’s name in Ollama'],
   lmStudioModelNameRequired: ['请填写 LM Studio 中的模型名称', 'Enter the model’s name in LM Studio'],
-  modelIdExists: ['这个提供商已有相同 ID 的模型', 'This provider already has a model with this ID'],
+  modelIdExists: ['这个服务商已有相同 ID 的模型', 'This provider already has a model with this ID'],
   customParamsInvalidJson: ['附加参数必须是 JSON 对象', 'The extra parameters must be a JSON object'],
   kimiK3CustomParamsConflict: [
     '这个模型的以下参数由程序设置，请删去：{keys}',

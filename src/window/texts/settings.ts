@@ -9,7 +9,7 @@ export const settingsTexts = {
   saving: ['正在保存…', 'Saving…'],
   settingsSaveFailed: ['设置未能保存：{reason}', 'The settings could not be saved: {reason}'],
   coworkModelSettingsRequired: [
-    '执行任务需要一个模型：选择提供商，填入密钥，然后测试连接。',
+    '执行任务需要一个模型：选择服务商，填入密钥，然后测试连接。',
     'Tasks need a model: choose a provider, enter your key and test the connection.',
   ],
 

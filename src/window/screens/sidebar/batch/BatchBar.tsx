@@ -28,7 +28,7 @@ export function BatchBar({ batch, selectable }: BatchBarProps) {
           {t('cancel')}
         </Button>
         <Button size="small" look="danger" disabled={count === 0} onClick={batch.confirm}>
-          {t('batchDelete', { count })}
+          {count > 0 ? t('batchDelete', { count }) : t('taskDelete')}
         </Button>
       </div>
       {batch.isConfirming && (

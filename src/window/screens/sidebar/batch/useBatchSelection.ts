@@ -1,5 +1,5 @@
 import { coworkService } from '@window/services/cowork';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { getAgentType, reportSidebarAction, resultOf } from '../analytics';
 
 export const AgentSidebarBatchItemKind = { Session: 'session' } as const;
@@ -27,6 +27,16 @@ export function useBatchSelection(onDeleted: (sessionIds: string[]) => void) {
     setSelectedKeys([]);
     setIsConfirming(false);
   };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: begins and ends with the selection
+  useEffect(() => {
+    if (!batchAgentId) return;
+    const leaveByEscape = (event: KeyboardEvent) => {
+      if (event.key === 'Escape' && !event.defaultPrevented) start();
+    };
+    document.addEventListener('keydown', leaveByEscape);
+    return () => document.removeEventListener('keydown', leaveByEscape);
+  }, [batchAgentId]);
 
   const countsOf = (selectable: readonly AgentSidebarBatchItem[]) => {
     const selected = selectable.filter(({ key }) => selectedKeys.includes(key));
