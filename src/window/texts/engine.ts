@@ -13,6 +13,10 @@ export const engineTexts = {
     '你的任务都还在。请重新启动引擎；如果仍然失败，快速修复会重建它的状态。',
     'Your tasks are safe. Restart the engine; if that does not help, the quick repair rebuilds its state.',
   ],
+  openClawMissingAdvice: [
+    '程序文件不完整，请重新安装本程序。你的任务都还在。',
+    'A part of this program is missing. Install the program again; your tasks are safe.',
+  ],
   openClawFailureDetails: ['详细信息', 'Details'],
   openClawRestart: ['重新启动引擎', 'Restart engine'],
   openClawQuickRepair: ['快速修复', 'Quick repair'],

@@ -1,4 +1,3 @@
-import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
 import { coworkService } from '@window/services/cowork';
 import { t } from '@window/services/i18n';
 import { CoworkUiEvent, onWindowEvent } from '@window/services/windowEvents';
@@ -9,6 +8,7 @@ import { Composer } from '../../composer';
 import { ConversationScreen } from '../../conversation';
 import { MinimizedRequests, type OpenRequests } from '../../requests';
 import { EngineFailureOverlay } from '../engine/EngineFailureOverlay';
+import { hasEngineFailed } from '../engine/engineStatus';
 import { useEngineStatus } from '../engine/useEngineStatus';
 import { type ApiConfigNotice, buildApiConfigNotice } from './apiConfigNotice';
 import { continueTask, startTask } from './sendTurn';
@@ -64,7 +64,7 @@ function ComposerPlace(props: { requests: OpenRequests; sessionId?: string; chil
   const isLinkLost = useIsLinkLost();
   return (
     <div className="mx-auto w-full max-w-[808px] shrink-0 px-6 pb-4">
-      {status?.phase === OpenClawEnginePhase.Error && <EngineFailureOverlay status={status} />}
+      {status && hasEngineFailed(status) && <EngineFailureOverlay status={status} />}
       {isLinkLost && (
         <p role="status" className="pb-2 text-small text-text-muted">
           {t('linkLost')}

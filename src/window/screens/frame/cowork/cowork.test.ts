@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { resolveGatewayRepairErrorText } from '../engine/EngineFailureOverlay';
-import { isEngineReadyForSession } from '../engine/engineStatus';
+import { hasEngineFailed, isEngineReadyForSession } from '../engine/engineStatus';
 import { buildApiConfigNotice } from './apiConfigNotice';
 
 test.each([
@@ -12,10 +12,11 @@ test.each([
   expect(buildApiConfigNotice(error).noticeExtra).toBe(noticeExtra);
 });
 
-test('an engine that can be started for a turn is ready for it', () => {
+test('an engine that can be started for a turn is ready for it, and one that only the user can help is shown', () => {
   const phases = ['not_installed', 'installing', 'starting', 'ready', 'running', 'error'] as const;
   const ready = phases.filter(phase => isEngineReadyForSession({ phase } as never));
   expect(ready).toEqual(['ready', 'running', 'error']);
+  expect(phases.filter(phase => hasEngineFailed({ phase } as never))).toEqual(['not_installed', 'error']);
 });
 
 test('a repair that was refused says when to try again', () => {

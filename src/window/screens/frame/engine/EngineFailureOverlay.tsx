@@ -1,4 +1,5 @@
 import {
+  OpenClawEnginePhase,
   type OpenClawEngineStatus,
   OpenClawGatewayRepairErrorCode,
   type OpenClawGatewayRepairResult,
@@ -34,6 +35,7 @@ function reportRepair(result: 'success' | 'failed', errorCode = 'unknown'): void
 export function EngineFailureOverlay({ status }: { status: OpenClawEngineStatus }) {
   const [running, setRunning] = useState<'restart' | 'repair'>();
   const [repairError, setRepairError] = useState('');
+  const isMissing = status.phase === OpenClawEnginePhase.NotInstalled;
 
   const run = async (what: 'restart' | 'repair', action: () => Promise<void>) => {
     if (running) return;
@@ -71,7 +73,9 @@ export function EngineFailureOverlay({ status }: { status: OpenClawEngineStatus 
         <CircleAlert size={16} aria-hidden="true" className="shrink-0 text-danger" />
         {resolveEngineStatusText(status)}
       </h2>
-      <p className="mt-1 text-small text-text-secondary">{t('openClawFailureAdvice')}</p>
+      <p className="mt-1 text-small text-text-secondary">
+        {t(isMissing ? 'openClawMissingAdvice' : 'openClawFailureAdvice')}
+      </p>
       {status.message && (
         <details className="mt-2 text-small text-text-muted">
           <summary>{t('openClawFailureDetails')}</summary>
@@ -89,14 +93,16 @@ export function EngineFailureOverlay({ status }: { status: OpenClawEngineStatus 
         >
           {t('openClawRestart')}
         </Button>
-        <Button
-          size="small"
-          aria-disabled={!!running}
-          icon={running === 'repair' && <Spinner className="size-3.5" />}
-          onClick={handleQuickRepairGateway}
-        >
-          {t('openClawQuickRepair')}
-        </Button>
+        {!isMissing && (
+          <Button
+            size="small"
+            aria-disabled={!!running}
+            icon={running === 'repair' && <Spinner className="size-3.5" />}
+            onClick={handleQuickRepairGateway}
+          >
+            {t('openClawQuickRepair')}
+          </Button>
+        )}
       </div>
     </section>
   );

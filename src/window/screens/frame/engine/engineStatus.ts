@@ -19,5 +19,9 @@ const TAKES_TURNS: readonly OpenClawEnginePhase[] = [
   OpenClawEnginePhase.Error,
 ];
 
+/** Nothing but the user brings it up again. */
+export const hasEngineFailed = ({ phase }: OpenClawEngineStatus): boolean =>
+  phase === OpenClawEnginePhase.Error || phase === OpenClawEnginePhase.NotInstalled;
+
 /** An engine that is installed but does not run is started by the turn that needs it. */
 export const isEngineReadyForSession = ({ phase }: OpenClawEngineStatus): boolean => TAKES_TURNS.includes(phase);
