@@ -97,8 +97,9 @@ const conversation = {
     store.dispatch(actions.updateMessageContent({ sessionId: 'session', messageId, content, metadata }));
   },
 
-  add(message: CoworkMessage) {
-    store.dispatch(actions.addMessage({ sessionId: 'session', message }));
+  /** An event of the main process as it comes over the wire. */
+  receive(event: string) {
+    store.dispatch(actions.addMessage(JSON.parse(event)));
   },
 
   close() {

@@ -1,6 +1,7 @@
 import type { CoworkMessage } from '@shared/cowork/records';
 import { plainList } from './plainList';
 import type { MediaStatusDetails, RetainedMediaStatusUpdate } from './records';
+import { shareResultText } from './resultText';
 import type { CoworkState } from './state';
 
 const MEDIA_TOOLS = ['crubelai_image_generate', 'crubelai_video_generate'];
@@ -24,7 +25,7 @@ export function updateMediaStatus(state: CoworkState, sessionId: string, update:
 /** A message that enters the open session, with what was heard of its media task before. */
 export function withRetainedMediaStatus(state: CoworkState, sessionId: string, message: CoworkMessage): CoworkMessage {
   const updates = state.pendingMediaStatusUpdates[sessionId] ?? [];
-  return updates.filter(update => belongsTo(message, update)).reduce(withDetails, message);
+  return updates.filter(update => belongsTo(message, update)).reduce(withDetails, shareResultText(message));
 }
 
 function retainMediaStatusUpdate(

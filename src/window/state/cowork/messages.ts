@@ -5,6 +5,7 @@ import { upsertRailItem } from './messageRail';
 import { plainList } from './plainList';
 import { markSessionUnread } from './readMarks';
 import type { MediaStatusDetails } from './records';
+import { shareResultText } from './resultText';
 import { findSummary } from './sessions';
 import type { CoworkState } from './state';
 
@@ -70,7 +71,9 @@ export const messageActions = {
       const message = messages[positionOf(messages, messageId)];
       if (!message) return;
       message.content = content;
-      if (metadata) message.metadata = mergeMetadata(message.metadata, metadata);
+      if (metadata) {
+        message.metadata = shareResultText({ content, metadata: mergeMetadata(message.metadata, metadata) }).metadata;
+      }
       upsertRailItem(state, sessionId, message);
     },
   },

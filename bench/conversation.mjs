@@ -1,0 +1,154 @@
+// Long conversations: an answer that grows, a turn of many tool calls, large results. Each against its plain form.
+import { compare } from './support/compare.mjs';
+import { openConversationPage } from './support/page.mjs';
+
+const { page, close } = await openConversationPage();
+const session = await page.createCDPSession();
+await session.send('Performance.enable');
+
+/** Script, style and layout of the page, in milliseconds. */
+async function busy() {
+  const { metrics } = await session.send('Performance.getMetrics');
+  return metrics
+    .filter(({ name }) => ['ScriptDuration', 'LayoutDuration', 'RecalcStyleDuration'].includes(name))
+    .reduce((sum, { value }) => sum + value * 1000, 0);
+}
+
+async function costOf(run, ...args) {
+  const before = await busy();
+  await page.evaluate(run, ...args);
+  return (await busy()) - before;
+}
+
+const CHAPTER = number => `## Chapter ${number}
+
+The site has **three pages**, and \`styles.css\` is loaded twice, see [the notes](notes.md). The time grows with the
+number of images, roughly $t(n) = t_0 + 0.8 \\cdot n$.
+
+1. The build script copies \`public/\` before it exists.
+2. Two pages share one title.
+
+\`\`\`ts
+export async function copyPublic(from: string, to: string): Promise<number> {
+  const files = await readdir(from, { recursive: true });
+  return files.filter(file => isNewer(join(from, file), join(to, file))).length;
+}
+\`\`\`
+
+| Page | Size | Time |
+|---|---:|---:|
+| index.html | 12 KB | 120 ms |
+| menu.html | 31 KB | 210 ms |
+
+$$\\bar{t} = \\frac{1}{N} \\sum_{i=1}^{N} \\left( t_0 + c\\, n_i \\right)$$
+
+`;
+const answer = Array.from({ length: 100 }, (_, index) => CHAPTER(index))
+  .join('')
+  .slice(0, 60_000);
+
+// Once, so that both find the chunks for code and math loaded.
+await page.evaluate(async text => {
+  conversation.draw(text);
+  await new Promise(resolve => setTimeout(resolve, 1000));
+  conversation.close();
+}, answer);
+
+await compare({
+  name: 'a 60,000-character answer in 300 updates, drawn once',
+  limit: 3,
+  ours: () =>
+    costOf(async text => {
+      for (let end = 200; end <= text.length; end += 200) {
+        conversation.draw(text.slice(0, end), true);
+        await conversation.frame();
+      }
+      conversation.close();
+    }, answer),
+  bare: () =>
+    costOf(async text => {
+      conversation.draw(text);
+      await conversation.frame();
+      conversation.close();
+    }, answer),
+});
+
+async function updateAfterCalls(count) {
+  await page.evaluate(async count => {
+    const message = (id, type, content, metadata) => ({ id, type, content, metadata, timestamp: Date.now() });
+    const calls = Array.from({ length: count }, (_, index) => [
+      message(`call-${index}`, 'tool_use', '', {
+        ...{ toolName: 'exec', toolUseId: `${index}` },
+        toolInput: { command: `make part-${index}` },
+      }),
+      message(`result-${index}`, 'tool_result', 'done', { toolUseId: `${index}` }),
+    ]);
+    const answer = message('answer', 'assistant', '', { isStreaming: true });
+    await conversation.open([message('question', 'user', 'Build it.'), ...calls.flat(), answer], { isStreaming: true });
+    await new Promise(resolve => setTimeout(resolve, 300));
+  }, count);
+  const cost = await costOf(async text => {
+    for (let update = 1; update <= 100; update++) {
+      conversation.update('answer', text.slice(0, update * 10));
+      await conversation.frame();
+    }
+  }, answer);
+  await page.evaluate(() => conversation.close());
+  return cost / 100;
+}
+
+await compare({
+  name: 'one update in a turn of 1,000 tool calls, of 10',
+  limit: 1.5,
+  ours: () => updateAfterCalls(1000),
+  bare: () => updateAfterCalls(10),
+});
+
+async function heapWith(fill) {
+  const used = async () => {
+    await session.send('HeapProfiler.collectGarbage');
+    return (await session.send('Runtime.getHeapUsage')).usedSize / 1024 / 1024;
+  };
+  await page.evaluate(() => conversation.open([]));
+  const before = await used();
+  await page.evaluate(fill);
+  const after = await used();
+  await page.evaluate(() => {
+    conversation.close();
+    delete window.texts;
+  });
+  return after - before;
+}
+
+await compare({
+  name: '500 tool results of 100 KB, as an array',
+  unit: 'MB',
+  limit: 1.3,
+  rounds: 3,
+  async ours() {
+    return heapWith(async () => {
+      for (let index = 0; index < 500; index++) {
+        const content = `${index}`.padEnd(100_000, 'a line of output\n');
+        const toolUseId = `${index}`;
+        const call = { toolName: 'exec', toolInput: { command: 'make' }, toolUseId };
+        // As it arrives: every text of an event is a text of its own.
+        const receive = message => conversation.receive(JSON.stringify({ sessionId: 'session', message }));
+        receive({ id: `call-${index}`, type: 'tool_use', content: '', timestamp: index, metadata: call });
+        receive({
+          ...{ id: `result-${index}`, type: 'tool_result', content, timestamp: index },
+          metadata: { toolUseId, toolResult: content },
+        });
+      }
+      await conversation.frame();
+    });
+  },
+  async bare() {
+    return heapWith(() => {
+      window.texts = Array.from({ length: 500 }, (_, index) =>
+        JSON.parse(JSON.stringify(`${index}`.padEnd(100_000, 'a line of output\n'))),
+      );
+    });
+  },
+});
+
+await close();
