@@ -34,7 +34,7 @@ export function registerSessionPatchRequest(handle: Answering, deps: CoworkHandl
   });
 }
 
-export function sanitizeOpenClawSessionPatch(input: unknown): OpenClawSessionPatch {
+function sanitizeOpenClawSessionPatch(input: unknown): OpenClawSessionPatch {
   if (!isRecord(input)) throw new Error('Invalid session patch payload.');
   const given = PATCH_FIELDS.map(field => [field, sanitizeOptionalPatchValue(input[field])] as const).filter(
     ([, value]) => value !== undefined,

@@ -46,7 +46,7 @@ async function setConfig({ getCoworkStore, engine }: CoworkHandlerDeps, config: 
 }
 
 /** What is not as it should be is left as it was: the store passes over absent fields. */
-export function screenConfig(config: Partial<CoworkConfig>): Partial<CoworkConfig> {
+function screenConfig(config: Partial<CoworkConfig>): Partial<CoworkConfig> {
   const flags = Object.fromEntries(FLAGS.map(name => [name, flag(config[name])]));
   const maxItems = config.memoryUserMemoriesMaxItems;
   return {

@@ -109,7 +109,7 @@ async function continueSession(deps: CoworkHandlerDeps, request: CoworkContinueR
 }
 
 /** The section for scheduled tasks stands before every session's own prompt, once. */
-export function mergeCoworkSystemPrompt(
+function mergeCoworkSystemPrompt(
   { buildScheduledTaskEnginePrompt }: Pick<CoworkHandlerDeps, 'buildScheduledTaskEnginePrompt'>,
   systemPrompt?: string,
 ): string | undefined {

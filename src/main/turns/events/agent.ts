@@ -8,7 +8,8 @@ import { handleThinkingStream } from '../thinking/thinking';
 import type { Turns } from '../turns';
 import { handleAgentCompactionEvent } from './compaction';
 import { isToolShaped } from './eventOrder';
-import { handleAgentLifecycleEvent, phaseOf } from './lifecycle';
+import { handleAgentLifecycleEvent } from './lifecycle';
+import { AgentLifecyclePhase, phaseOf } from './lifecyclePhase';
 import { handleAgentToolEvent } from './tool';
 
 type Payload = Record<string, unknown>;
@@ -18,7 +19,7 @@ export function handleAgentEvent(turns: Turns, payload: Payload, seq: unknown): 
   const runId = trimmedText(payload.runId);
   const sessionKey = trimmedText(payload.sessionKey);
   // A run that begins once more is the same run, taken up again after its end.
-  const beginsAgain = turns.closedRuns.isRecentlyClosedRunId(runId) && phaseOf(payload) === 'start';
+  const beginsAgain = turns.closedRuns.isRecentlyClosedRunId(runId) && phaseOf(payload) === AgentLifecyclePhase.Start;
   if (beginsAgain && !reopenRecentlyClosedRunForRetry(turns, sessionKey, runId)) return;
   const turn = resolveTurnForEvent(turns, payload);
   if (turn) {
@@ -44,7 +45,7 @@ export function dispatchAgentEvent(turns: Turns, turn: ActiveTurn, payload: Payl
       break;
     case 'lifecycle':
       // At once: a retry under the same id must not bring the turn back.
-      if (runId && phaseOf(payload) === 'error') turns.closedRuns.markTerminated(runId);
+      if (runId && phaseOf(payload) === AgentLifecyclePhase.Error) turns.closedRuns.markTerminated(runId);
       handleAgentLifecycleEvent(turns, turn, data, runId);
       break;
     case 'compaction': {

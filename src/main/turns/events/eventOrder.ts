@@ -1,5 +1,6 @@
 import { isRecord } from '@shared/json';
 import type { ActiveTurn } from '../run/activeTurn';
+import { AgentLifecyclePhase, phaseOf } from './lifecyclePhase';
 
 const EVENTS_PER_RUN = 240;
 const RUNS = 400;
@@ -29,7 +30,7 @@ export class EventOrder {
   }
 
   enqueuePendingAgentEvent(runId: string, payload: Payload): void {
-    const isFallback = payload.stream === 'lifecycle' && isRecord(payload.data) && payload.data.phase === 'fallback';
+    const isFallback = phaseOf(payload) === AgentLifecyclePhase.Fallback;
     const isQueued = QUEUED_STREAMS.includes(String(payload.stream)) || isToolShaped(payload);
     if (!runId || isFallback || !isQueued) return;
     const known = this.pendingAgentEventsByRunId.get(runId);

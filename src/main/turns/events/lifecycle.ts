@@ -13,14 +13,9 @@ import {
   TOOL_USE_FINAL_LIFECYCLE_END_GRACE_MS,
 } from '../settlement/waiting';
 import { laterInTurn, type Turns } from '../turns';
-
-/** Phases of a run's life cycle that say something here. */
-const AgentLifecyclePhase = { Start: 'start', End: 'end', Error: 'error' } as const;
+import { AgentLifecyclePhase } from './lifecyclePhase';
 
 const LIFECYCLE_ERROR_FALLBACK_DELAY_MS = 2_000;
-
-export const phaseOf = ({ stream, data }: Record<string, unknown>) =>
-  stream === 'lifecycle' && isRecord(data) ? trimmedText(data.phase).toLowerCase() : undefined;
 
 /** A run begins, ends or breaks. */
 export function handleAgentLifecycleEvent(turns: Turns, turn: ActiveTurn, data: unknown, eventRunId: string): void {
