@@ -1,4 +1,5 @@
 import { normalizeOpenClawSafeRuntimeErrorMetadata } from '@shared/cowork/errors/runtimeMetadata';
+import { t } from '../../app/i18n';
 import { buildOpenClawRuntimeErrorDetail } from '../errors/errorDetail';
 import { resolveOpenClawRuntimeErrorMessage } from '../errors/errorMessage';
 import { resolveCurrentModelForSession } from '../model/modelSync';
@@ -27,8 +28,13 @@ export function describeRunFailure(
   return { error: text, text, detail };
 }
 
+/** The engine did not answer, or not in time. */
+const LINK_FAILURE_RE = /gateway client|gateway request timeout/i;
+
 /** A failure on the way to the runtime. Listeners get the words as they came: some know them. */
 export function describeOwnFailure(turns: Turns, error: string): TurnFailure {
   const { consumeRecentQuotaError = () => false } = turns.services;
-  return { error, text: resolveOpenClawRuntimeErrorMessage(error, undefined, consumeRecentQuotaError) };
+  const text = resolveOpenClawRuntimeErrorMessage(error, undefined, consumeRecentQuotaError);
+  const isUntold = text === error && LINK_FAILURE_RE.test(error);
+  return { error, text: isUntold ? t('coworkErrorGatewayDisconnected') : text };
 }

@@ -1,3 +1,4 @@
+import { t } from '@main/app/i18n';
 import type { CoworkTurnOptions } from '@main/cowork';
 import { CoworkSystemMessageKind } from '@shared/cowork/enums';
 import { ScriptedGateway } from '@support/scriptedGateway';
@@ -164,6 +165,7 @@ describe('a turn on its way', () => {
     gateway.silent = false;
     bench.adapter.disconnectGatewayClient();
     await expect(second).rejects.toThrow('stopped before handshake');
+    expect(bench.rows(session).at(-1)).toBe(`system: ${t('coworkErrorGatewayDisconnected')}`);
 
     await send('Three');
     expect(gateway.asked('chat.send')).toHaveLength(1);
