@@ -41,7 +41,9 @@ const targets = {
     sources: ['src/window', 'src/shared', 'vite.config.ts'],
     output: 'dist/window',
     // In a process of its own: Vite sets NODE_ENV, which would reach the program and all that its agents start.
-    build: output => runScript('node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', '--outDir', output),
+    // Two may run at once, each with an output of its own.
+    build: output =>
+      runScript('node_modules/vite/bin/vite.js', 'build', '--bypass-lock', '--logLevel', 'warn', '--outDir', output),
   },
   runtime: {
     sources: ['src/runtime', 'src/shared'],
