@@ -15,6 +15,8 @@ import { messageTokens, sumTokens, textTokens } from './tokens';
 /** Messages at the end that stay word for word. */
 const KEPT_TOKENS = 20_000;
 const MAX_SUMMARY_TOKENS = 8_000;
+/** Some models think even where nobody asks them to, and it counts as output. */
+const THINKING_TOKENS = 8_000;
 /** Characters kept of each tool result that the summary is made from: first try, second try. */
 const RESULT_CHARS = [12_000, 2_000];
 /** How much of the window the request for a summary may take, counted with care. */
@@ -101,11 +103,14 @@ function keptMessages(messages: readonly StoredMessage[], tokens: number): Store
 async function summarise(scene: Scene, kept: StoredMessage[], maxTokens: number, stopped: AbortSignal) {
   const keptOnes = new Set(kept);
   const old = conversationOf(scene.transcript).filter(message => !keptOnes.has(message));
-  const room = Math.floor((scene.model.contextWindow * FULLEST_REQUEST - maxTokens) * CHARS_PER_TOKEN);
+  const { contextWindow, entry } = scene.model;
+  const output = maxTokens + (entry.reasoning ? Math.min(THINKING_TOKENS, Math.floor(contextWindow / 8)) : 0);
+  const model = { ...scene.model, entry: { ...entry, maxTokens: Math.min(output, entry.maxTokens ?? output) } };
+  const room = Math.floor((contextWindow * FULLEST_REQUEST - output) * CHARS_PER_TOKEN);
   for (const resultChars of RESULT_CHARS) {
     const conversation = shorten(old.map(message => inWords(message, resultChars)).join('\n\n'), room);
     try {
-      return await withRetries(stopped, () => askForSummary(scene.model, conversation, maxTokens, stopped));
+      return await withRetries(stopped, () => askForSummary(model, conversation, maxTokens, stopped));
     } catch (error) {
       stopped.throwIfAborted();
       log('run', `a summary failed: ${reasonOf(error)}`);
@@ -116,10 +121,9 @@ async function summarise(scene: Scene, kept: StoredMessage[], maxTokens: number,
 
 async function askForSummary(model: Model, conversation: string, maxTokens: number, stopped: AbortSignal) {
   const answer = new AnswerSoFar(() => {});
-  const limit = Math.min(maxTokens, model.entry.maxTokens ?? maxTokens);
   const text = `${conversation}\n\n---\n\n${SUMMARY_REQUEST}`;
   const request: ModelRequest = {
-    model: { ...model, entry: { ...model.entry, maxTokens: limit } },
+    model,
     prompt: [{ role: 'user', content: [{ type: 'text', text }] }],
     tools: [],
     level: 'off',

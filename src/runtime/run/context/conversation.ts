@@ -11,7 +11,7 @@ export function conversationOf(transcript: Transcript): StoredMessage[] {
   const summary = transcript.checkpoints.at(-1)?.summary;
   const opening = [
     newestInstructions(messages) ? undefined : instructions,
-    summary && `[Summary of the conversation so far]\n${summary}`,
+    summary && `[Summary of the conversation so far]\n${summary}\n[End of the summary]`,
   ].filter(Boolean);
   return opening.length ? [hiddenMessage(opening.join('\n\n')), ...messages] : messages;
 }
