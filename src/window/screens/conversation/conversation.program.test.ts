@@ -1,0 +1,152 @@
+import { openConversationPage } from '@support/builtPage';
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+let page: Page;
+let close: () => Promise<void>;
+
+beforeAll(async () => {
+  ({ page, close } = await openConversationPage());
+  await page.evaluate(() => window.conversation.look('light', 'en'));
+});
+afterAll(() => close());
+
+const CHAPTER =
+  'Some **text** with $x^2$ in it.\n\n```js\nconst a = 1;\n```\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n- one\n- two\n\n';
+const message = (id: string, type: string, content: string, metadata = {}) => ({
+  ...{ id, type, content, metadata, timestamp: 1 },
+});
+const talk = (turns: number) =>
+  Array.from({ length: turns }, (_, index) => [
+    message(`question-${index}`, 'user', `Question ${index}`),
+    message(`answer-${index}`, 'assistant', CHAPTER.repeat(1 + (index % 3))),
+  ]).flat();
+
+const open = (messages: object[], options = {}) =>
+  page.evaluate((...args) => window.conversation.open(...(args as [any, any])), messages, options);
+const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));
+const position = () =>
+  page.$eval('[data-conversation-scroller]', scroller => ({
+    top: scroller.scrollTop,
+    below: Math.round(scroller.scrollHeight - scroller.scrollTop - scroller.clientHeight),
+  }));
+
+/** Writes an answer on, piece by piece. Gives by how many pixels what stands in the middle of the window has moved. */
+const grow = (chapters: [from: number, to: number], pieces: number) =>
+  page.evaluate(
+    async (chapter, [from, to], pieces) => {
+      const text = chapter.repeat(to);
+      const start = chapter.length * from;
+      const read = document.elementFromPoint(500, 250)!;
+      const { top } = read.getBoundingClientRect();
+      let moved = 0;
+      for (let piece = 1; piece <= pieces; piece += 1) {
+        window.conversation.update('growing', text.slice(0, start + ((text.length - start) * piece) / pieces));
+        await window.conversation.frame();
+        moved = Math.max(moved, Math.abs(read.getBoundingClientRect().top - top));
+      }
+      return read.isConnected ? moved : Number.NaN;
+    },
+    CHAPTER,
+    chapters,
+    pieces,
+  );
+
+test('the view follows an answer until its reader scrolls up, and comes back on request', async () => {
+  const answer = message('growing', 'assistant', '', { isStreaming: true });
+  await open([...talk(3), message('last', 'user', 'Go on'), answer], { isStreaming: true });
+  await grow([0, 10], 20);
+  expect(await position()).toMatchObject({ below: 0 });
+
+  await page.mouse.move(500, 250);
+  await page.mouse.wheel({ deltaY: -600 });
+  await pause(200);
+  expect(await grow([10, 60], 60)).toBe(0);
+  expect((await position()).below).toBeGreaterThan(1000);
+
+  await page.click('[aria-label="New text below"]');
+  await page.waitForFunction(() => !document.querySelector('[aria-label="New text below"]'));
+  await grow([60, 61], 1);
+  expect(await position()).toMatchObject({ below: 0 });
+});
+
+test('earlier messages come in above without moving what is read', async () => {
+  await open(talk(60));
+  await pause(200);
+  const moved = await page.evaluate(async () => {
+    const scroller = document.querySelector('[data-conversation-scroller]')!;
+    const offset = () => window.conversation.store.getState().cowork.currentSession!.messagesOffset;
+    const before = offset();
+    // Turns get their height when they come near, so the top is reached in steps.
+    while (scroller.scrollTop > 60) {
+      scroller.scrollTop = Math.max(60, scroller.scrollTop - 500);
+      await window.conversation.frame();
+      await window.conversation.frame();
+    }
+    const read = document.elementFromPoint(500, 250)!.closest<HTMLElement>('[data-message-id]')!;
+    const { top } = read.getBoundingClientRect();
+    while (offset() === before) await window.conversation.frame();
+    await window.conversation.frame();
+    const now = document.querySelector(`[data-message-id="${read.dataset.messageId}"]`)!;
+    return now.getBoundingClientRect().top - top;
+  });
+  expect(Math.abs(moved)).toBeLessThan(1);
+});
+
+test('folded calls that do not fill the window bring their question in', async () => {
+  const calls = Array.from({ length: 20 }, (_, index) => [
+    message(`call-${index}`, 'tool_use', '', { toolName: 'exec', toolUseId: `${index}` }),
+    message(`result-${index}`, 'tool_result', 'ok', { toolUseId: `${index}` }),
+  ]);
+  await open([message('question', 'user', 'The question'), ...calls.flat()]);
+  await page.waitForFunction(() => document.body.textContent.includes('The question'));
+});
+
+test('what is unfolded stays where it was pressed', async () => {
+  const output = 'line\n'.repeat(300);
+  await open([
+    ...talk(4),
+    message('call', 'tool_use', '', { toolName: 'exec', toolInput: { command: 'make' }, toolUseId: 'a' }),
+    message('result', 'tool_result', output, { toolUseId: 'a' }),
+  ]);
+  await pause(200);
+  const row = (await page.$$('button[aria-expanded="false"]')).at(-1)!;
+  const before = await row.boundingBox();
+  await row.click();
+  await pause(100);
+  expect(await row.boundingBox()).toEqual(before);
+  expect(await page.evaluate(() => document.body.textContent)).toContain('300 lines');
+});
+
+test('a broken message costs its turn the looks, and nothing else', async () => {
+  await open([
+    message('a', 'user', 'Before'),
+    { ...message('b', 'assistant', 'fine'), metadata: null },
+    message('c', 'user', 'Broken', { imageAttachments: [null] }),
+    message('d', 'assistant', '<img src=x onerror="alert(1)"> and $\\frac{1$ and $\\def\\a{\\a\\a}\\a$'),
+    message('e', 'tool_use', '', { toolName: 7, toolInput: 'x' }),
+    message('f', 'user', 'After'),
+  ]);
+  await pause(300);
+  const text = await page.evaluate(() => document.body.textContent);
+  for (const part of ['Before', 'fine', 'Broken', '<img src=x', 'After']) expect(text).toContain(part);
+  expect(await page.$('img')).toBeNull();
+});
+
+test('code is searched in full screen, and Escape leads back', async () => {
+  await open([message('a', 'assistant', '```js\nlet copied = 0;\ncopied += 1;\nprint(copied);\n```')]);
+  await page.click('[aria-label="View full screen"]');
+  await page.waitForSelector('.cm-content');
+  await page.click('[aria-label="Find"]');
+  await page.keyboard.type('copied');
+  const count = () => page.$eval('.cm-search-count', element => element.textContent);
+  expect(await count()).toBe('3');
+  await page.keyboard.press('Enter');
+  expect(await count()).toBe('1 / 3');
+  await page.keyboard.down('Shift');
+  await page.keyboard.press('Enter');
+  await page.keyboard.up('Shift');
+  expect(await count()).toBe('3 / 3');
+  await page.keyboard.press('Escape');
+  expect(await page.$('.cm-content')).toBeNull();
+});
