@@ -78,6 +78,7 @@ function Confirmation({
           // biome-ignore lint/suspicious/noArrayIndexKey: labels may repeat, places do not change
           key={index}
           look={option === primary ? 'primary' : 'plain'}
+          className="h-auto! min-h-8 max-w-full py-1 text-left whitespace-normal! wrap-anywhere"
           onClick={() => handleConfirmModeSelect(option.label)}
         >
           {option.label}

@@ -106,3 +106,13 @@ test('what was put aside keeps its choices and lets the next request through', a
   await click('Answer');
   expect(answers().at(-1)).toMatchObject({ result: { updatedInput: { answers: { 'One?': 'B', 'Two?': 'A' } } } });
 });
+
+test('the number keys answer a confirmation by the places of its buttons', async () => {
+  const questions = [{ question: 'Delete them?', options: [{ label: 'Delete' }, { label: 'Keep' }] }];
+  await request('1', 'AskUserQuestion', { questions });
+  await wait(400);
+  const buttons = [...document.querySelectorAll('footer button')].map(({ textContent }) => textContent);
+  expect(buttons).toEqual(['Keep1', 'Delete2']);
+  await press('1');
+  expect(answers()).toMatchObject([{ result: { updatedInput: { answers: { 'Delete them?': 'Keep' } } } }]);
+});

@@ -86,7 +86,7 @@ export function SettingsDialog({ initialTab, initialTabRequestId, notice, onClos
           onValueChange={chosen => setTab(findTab(chosen))}
           className="flex min-w-0 flex-1"
         >
-          <div className="flex w-44 shrink-0 flex-col gap-3 border-r bg-surface px-3 py-4">
+          <div className="flex min-w-44 shrink-0 flex-col gap-3 border-r bg-surface px-3 py-4">
             <h2 id={titleId} className="px-2 text-title font-semibold">
               {t('settings')}
             </h2>

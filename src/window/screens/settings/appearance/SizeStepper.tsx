@@ -19,7 +19,7 @@ export function SizeStepper({ label, value, min, max, onChange }: SizeStepperPro
       <IconButton label={t('smaller')} size="small" aria-disabled={value <= min} onClick={() => change(value - 1)}>
         <Minus size={14} />
       </IconButton>
-      <output className="w-12 text-center tabular-nums">{value} px</output>
+      <output className="min-w-12 text-center whitespace-nowrap tabular-nums">{value} px</output>
       <IconButton label={t('larger')} size="small" aria-disabled={value >= max} onClick={() => change(value + 1)}>
         <Plus size={14} />
       </IconButton>

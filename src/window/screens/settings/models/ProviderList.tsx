@@ -111,7 +111,7 @@ export function ProviderList({ settings, attention, onToggle, onDelete, onAdd }:
             setFilter('');
             onAdd();
           }}
-          className="flex h-11 items-center gap-2 border-t px-4 text-text-secondary transition-colors hover:bg-surface-hover hover:text-foreground"
+          className="flex min-h-11 items-center gap-2 border-t px-4 py-1 text-left text-text-secondary transition-colors hover:bg-surface-hover hover:text-foreground"
         >
           <Plus size={16} />
           {t('addCustomProvider')}
