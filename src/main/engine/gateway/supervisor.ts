@@ -37,7 +37,10 @@ export interface SupervisorDeps {
   disconnectGatewayClient(): void | Promise<void>;
 }
 
-const pause = (end: AbortSignal) => wait(READINESS_POLL_MS, undefined, { signal: end }).catch(() => {});
+/** How long a gateway may keep silent while its port already answers. */
+const ANNOUNCEMENT_GRACE_MS = 10_000;
+const pause = (end: AbortSignal, longest = READINESS_POLL_MS) =>
+  wait(longest, undefined, { signal: end }).catch(() => {});
 
 /** The compile cache lies outside the state directory, whose checksum backups compare. */
 export const buildOpenClawCompileCacheEnv = (compileCacheDir: string) => ({
@@ -218,7 +221,7 @@ export class GatewaySupervisor {
       const elapsed = Date.now() - startedAt;
       if (healthy) {
         // Another program may have taken the port and answer in its place: ours says so itself, or ends.
-        await pause(AbortSignal.any([stopped, gateway.announced]));
+        await pause(AbortSignal.any([stopped, gateway.announced]), ANNOUNCEMENT_GRACE_MS);
         console.log(`[OpenClaw] gateway is ready after ${elapsed}ms (${poll} polls)`);
         return true;
       }
