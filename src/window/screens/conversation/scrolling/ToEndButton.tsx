@@ -17,7 +17,7 @@ export function ToEndButton({ hasNews, onClick }: ToEndButtonProps) {
         title={label}
         aria-label={label}
         onClick={onClick}
-        className="pointer-events-auto absolute bottom-3 flex size-9 animate-appear items-center justify-center rounded-full bg-surface-raised text-text-secondary shadow-floating hover:text-foreground"
+        className="pointer-events-auto absolute bottom-3 flex size-9 animate-appear items-center justify-center rounded-full border bg-surface-raised text-text-secondary hover:text-foreground"
       >
         <ArrowDown aria-hidden="true" className="size-4.5" />
         {hasNews && <span className="absolute top-0 right-0 size-2.5 animate-appear rounded-full bg-primary" />}

@@ -18,7 +18,7 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, sessionId:
   const [isFollowing, setFollowing] = useState(true);
   const [hasNews, setHasNews] = useState(false);
   // Read by events that come faster than the screen is drawn.
-  const state = useRef({ isFollowing: true, isDetached: false, isReturning: false, top: 0, height: 0 });
+  const state = useRef({ isFollowing: true, isDetached: false, isReturning: false, top: 0, height: 0, view: 0 });
   const timers = useRef<ReturnType<typeof setTimeout>[]>([]);
 
   const updateShouldAutoScroll = (next: boolean) => {
@@ -82,17 +82,17 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, sessionId:
     },
 
     onScroll(element: HTMLElement) {
-      const { top, height, isDetached, isReturning } = state.current;
-      const { scrollTop, scrollHeight } = element;
-      state.current.top = scrollTop;
-      state.current.height = scrollHeight;
+      const { top, height, view, isDetached, isReturning } = state.current;
+      const { scrollTop, scrollHeight, clientHeight } = element;
+      Object.assign(state.current, { top: scrollTop, height: scrollHeight, view: clientHeight });
       const distance = distanceToBottomOf(element);
       if (isReturning) {
         if (distance > SCROLL_TO_BOTTOM_SETTLE_THRESHOLD) return;
         endReturn();
       }
-      // With the keyboard or the scroll bar. Where the text itself got shorter, nobody has scrolled.
-      if (scrollTop < top - 1 && scrollHeight >= height && distance > 2) {
+      // With the keyboard or the scroll bar. Where text or window got another size, nobody has scrolled.
+      const hasSameSize = scrollHeight >= height && clientHeight === view;
+      if (hasSameSize && scrollTop < top - 1 && distance > REATTACH_DISTANCE) {
         if (!isDetached) detach();
         return;
       }
@@ -105,7 +105,7 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, sessionId:
           `Auto-scroll reattached at conversation bottom; session=${sessionId}; distanceToBottom=${rounded}.`,
         );
       }
-      if (next !== state.current.isFollowing) updateShouldAutoScroll(next);
+      if (next && !state.current.isFollowing) updateShouldAutoScroll(true);
     },
 
     scrollToBottom() {

@@ -1,3 +1,4 @@
+import { isRecord } from '@shared/json';
 import { normalizeToolName, type ToolGroupItem } from '@window/services/cowork/turns';
 import { t } from '@window/services/i18n';
 import { store } from '@window/state/store';
@@ -97,7 +98,10 @@ function Mark({ state }: { state: 'running' | 'done' | 'failed' }) {
 }
 
 function readCall({ toolUse, toolResult }: ToolGroupItem): ToolCall {
-  const { toolName, toolInput: input } = toolUse.metadata ?? {};
+  const metadata = toolUse.metadata ?? {};
+  // Stored by whoever wrote the session: neither need be what it should.
+  const toolName = typeof metadata.toolName === 'string' ? metadata.toolName : undefined;
+  const input = isRecord(metadata.toolInput) ? metadata.toolInput : undefined;
   return {
     toolName,
     input,

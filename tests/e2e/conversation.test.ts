@@ -1,0 +1,55 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { TaskRoom } from '@support/taskRoom';
+import { until } from '@support/until';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+let room: TaskRoom;
+
+beforeAll(async () => {
+  room = await TaskRoom.open();
+  await room.workbench.page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
+  await room.workbench.page.reload();
+});
+afterAll(() => room.close());
+
+const see = (text: string) => room.workbench.page.locator(`::-p-text(${text})`).setTimeout(15_000).wait();
+const press = (name: string) => room.workbench.page.locator(`::-p-aria(${name}[role="button"])`).click();
+const pageText = () => room.workbench.page.evaluate(() => document.body.textContent);
+test('a command is watched while it runs, and the written file is at hand afterwards', async () => {
+  const file = path.join(room.folder, 'notes.md');
+  room.model.play(
+    { tool: 'write', input: { path: file, content: '# Notes' } },
+    { tool: 'exec', input: { command: 'for i in 1 2 3 4 5; do echo "step $i"; sleep 1; done' } },
+    `All done, see [the notes](file://${file}).`,
+  );
+  const id = await room.start('Write the notes');
+  await room.workbench.page.locator('nav ::-p-text(Write the notes)').click();
+  await see('step 2');
+  expect(await pageText()).not.toContain('step 5');
+  await see('All done');
+  await room.ended(id);
+  await see('5 lines');
+  expect(await pageText()).not.toContain('step 5');
+
+  const card = await room.workbench.page.waitForSelector(`button[title="${file}"]`);
+  expect(await card!.evaluate(element => element.textContent)).toBe(`notes.md${room.folder}`);
+  expect(fs.readFileSync(file, 'utf8')).toBe('# Notes');
+});
+
+test('a plan changes nothing until it is confirmed', async () => {
+  const { page } = room.workbench;
+  const file = path.join(room.folder, 'cache.txt');
+  room.model.play('Here is my plan.\n<proposed_plan>\nSummary: add a cache\n</proposed_plan>');
+  await press('Add');
+  await page.locator('::-p-aria(Plan mode)').click();
+  await page.locator('textarea').fill('Plan a cache');
+  await page.keyboard.press('Enter');
+  await see('add a cache');
+
+  room.model.play({ tool: 'write', input: { path: file, content: 'cached' } }, 'The cache is there.');
+  await press('Carry out');
+  await see('The cache is there.');
+  expect(fs.readFileSync(file, 'utf8')).toBe('cached');
+  await until(async () => !(await pageText())?.includes('Carry out'), 'the end of the question');
+});
