@@ -3,6 +3,7 @@ import { agentService } from '@window/services/agents';
 import { reportAnalytics } from '@window/services/analytics';
 import { authService } from '@window/services/auth';
 import { configService } from '@window/services/config';
+import { coworkService } from '@window/services/cowork';
 import { i18nService } from '@window/services/i18n';
 import { readItem } from '@window/services/localStore';
 import { buildProviderModels, findDefaultModel } from '@window/services/models/providerModels';
@@ -58,7 +59,8 @@ async function runSteps(mark: (label: string) => void): Promise<StartedApp> {
   mark('authService.init begin');
   await authService.init();
   mark('authService.init done');
-  await agentService.loadAgents();
+  // With them the first drawing already names agent and folder of the next task. A failure shows in the view.
+  await Promise.all([agentService.loadAgents(), coworkService.loadConfig().catch(() => {})]);
 
   const config = configService.getConfig();
   applyTypographyPreferences(config);

@@ -4,8 +4,8 @@ import { agentService } from '@window/services/agents';
 import { t } from '@window/services/i18n';
 import { showErrorToast } from '@window/services/windowEvents';
 import { useAppSelector } from '@window/state/store';
-import { ConfirmDialog } from '@window/widgets';
-import { type KeyboardEvent, useEffect, useState } from 'react';
+import { ConfirmDialog, classNames } from '@window/widgets';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { getTaskActionParams, reportSidebarAction } from '../analytics';
 import { BatchBar } from '../batch/BatchBar';
 import { toBatchItem, useBatchSelection } from '../batch/useBatchSelection';
@@ -43,6 +43,10 @@ export function MyAgentSidebarTree({ onShowCowork }: MyAgentSidebarTreeProps) {
     if (hasCurrentAgent) expandAgent(currentAgentId);
   }, [hasCurrentAgent, currentAgentId]);
 
+  // The first tasks would push down what stands below them.
+  const isSettled = useRef(false);
+  isSettled.current ||= !hasCurrentAgent || state.hasAnswer(currentAgentId);
+
   const taskActions = {
     select(task: AgentSidebarTaskNode) {
       reportSidebarAction('select_task', { ...getTaskActionParams(task), source: 'home_agent_sidebar' });
@@ -64,7 +68,10 @@ export function MyAgentSidebarTree({ onShowCowork }: MyAgentSidebarTreeProps) {
   return (
     <>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys go from row to row */}
-      <div className="min-h-0 flex-1 overflow-y-auto" onKeyDown={moveBetweenRows}>
+      <div
+        className={classNames('min-h-0 flex-1 overflow-y-auto', !isSettled.current && 'invisible')}
+        onKeyDown={moveBetweenRows}
+      >
         <h2 className="sticky top-0 z-20 bg-surface px-2 py-1.5 text-small text-text-muted">{t('myAgents')}</h2>
         <DndContext sensors={sensors} collisionDetection={closestCenter} onDragEnd={reorder}>
           <SortableContext items={agentNodes.map(({ id }) => id)} strategy={verticalListSortingStrategy}>

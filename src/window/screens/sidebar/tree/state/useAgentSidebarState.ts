@@ -1,6 +1,6 @@
 import type { CoworkSessionSummary } from '@shared/cowork/records';
 import { coworkService } from '@window/services/cowork';
-import { useAppSelector } from '@window/state/store';
+import { store, useAppSelector } from '@window/state/store';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import {
   type AgentLists,
@@ -30,7 +30,10 @@ export function useAgentSidebarState() {
   const sessions = useAppSelector(({ cowork }) => cowork.sessions);
   const marks = useTaskMarks();
 
-  const [lists, setLists] = useState(NO_LISTS);
+  const [lists, setLists] = useState((): AgentLists => {
+    const { currentAgentId } = store.getState().agent;
+    return { ...NO_LISTS, expandedAgentIds: [currentAgentId] };
+  });
   // What was decided last, drawn or not: two presses in a row build on each other.
   const latest = useRef(lists);
   const change = (changes: (lists: AgentLists) => Partial<AgentLists>) => {
@@ -109,6 +112,9 @@ export function useAgentSidebarState() {
   return {
     agentNodes: useMemo(() => toAgentNodes(agents, lists, marks), [agents, lists, marks]),
     expandAgent,
+    /** Whether it is known by now which tasks the agent has, or that they cannot be had. */
+    hasAnswer: (agentId: string) =>
+      lists.taskPreviewsByAgentId[agentId] !== undefined || lists.failedAgentIds.includes(agentId),
 
     collapseAgent: (agentId: string) =>
       change(({ expandedAgentIds }) => ({ expandedAgentIds: withoutId(expandedAgentIds, agentId) })),
