@@ -1,1 +1,0 @@
-export { ConversationScreen, type ConversationScreenProps } from './ConversationScreen';
