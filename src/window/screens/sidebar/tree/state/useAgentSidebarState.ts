@@ -20,6 +20,8 @@ interface Page {
   limit?: number;
   /** Takes the place of what is loaded. */
   replace?: boolean;
+  /** Nobody asked for it, so nothing says that it loads. */
+  isQuiet?: boolean;
 }
 
 type PreviewChange = Partial<Pick<CoworkSessionSummary, 'title' | 'pinned' | 'pinOrder' | 'updatedAt'>>;
@@ -46,14 +48,14 @@ export function useAgentSidebarState() {
 
   const loadAgentTaskPreviews = async (
     agentId: string,
-    { offset = 0, limit = AgentSidebarPageSize.Preview, replace = offset === 0 }: Page = {},
+    { offset = 0, limit = AgentSidebarPageSize.Preview, replace = offset === 0, isQuiet }: Page = {},
   ): Promise<void> => {
     const key = `${agentId}:${offset}:${limit}`;
     if (runningRequests.current.has(key)) return;
     const token = Symbol(key);
     runningRequests.current.set(key, token);
     change(({ loadingAgentIds, failedAgentIds }) => ({
-      loadingAgentIds: withId(loadingAgentIds, agentId),
+      loadingAgentIds: isQuiet ? loadingAgentIds : withId(loadingAgentIds, agentId),
       failedAgentIds: withoutId(failedAgentIds, agentId),
     }));
 
@@ -100,7 +102,8 @@ export function useAgentSidebarState() {
     // Deleted, or only on no page of the new list: who knows is asked.
     for (const agentId of new Set(gone.map(agentIdOf))) {
       const { length } = latest.current.taskPreviewsByAgentId[agentId] ?? [];
-      if (length > 0) void loadAgentTaskPreviews(agentId, { limit: Math.max(length, AgentSidebarPageSize.Preview) });
+      const limit = Math.max(length, AgentSidebarPageSize.Preview);
+      if (length > 0) void loadAgentTaskPreviews(agentId, { limit, isQuiet: true });
     }
   }, [sessions]);
 
