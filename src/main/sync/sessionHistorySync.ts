@@ -7,7 +7,10 @@ import { findMissingAnswer } from './history/lastAnswer';
 /** The stored conversation in step with the runtime's own record. */
 export interface SessionHistorySync {
   syncSessionHistoryFromGateway(sessionId: string, sessionKey: string): Promise<void>;
-  /** Deletes the runtime's sessions with their transcripts. Never fails. */
+  /**
+   * Deletes the runtime's sessions with their transcripts, and those that found no gateway before. To be called at each
+   * new link as well. Never fails.
+   */
   deleteGatewaySessionTranscripts(sessionKeys: string[]): Promise<void>;
 }
 
@@ -28,6 +31,7 @@ type MessageStore = Pick<CoworkStore, 'getSession' | 'updateMessage' | 'addMessa
 
 /** Keeps the stored conversations in step with the runtime's own record, and deletes that with them. */
 export function createSessionHistorySync(store: MessageStore, access: HistorySyncAccess): SessionHistorySync {
+  const doomedKeys = new Set<string>();
   return {
     async syncSessionHistoryFromGateway(sessionId, sessionKey) {
       const client = access.getGatewayClient();
@@ -43,6 +47,8 @@ export function createSessionHistorySync(store: MessageStore, access: HistorySyn
     },
 
     async deleteGatewaySessionTranscripts(sessionKeys) {
+      for (const key of sessionKeys) if (key) doomedKeys.add(key);
+      if (doomedKeys.size === 0) return;
       const client = access.getGatewayClient();
       if (!client) {
         console.warn(
@@ -50,7 +56,8 @@ export function createSessionHistorySync(store: MessageStore, access: HistorySyn
         );
         return;
       }
-      for (const key of new Set(sessionKeys.filter(Boolean))) {
+      for (const key of doomedKeys) {
+        doomedKeys.delete(key);
         try {
           await client.request(
             'sessions.delete',

@@ -143,6 +143,7 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
         onResumed: () => linkResumed(turns),
         onReady: () => {
           turns.rpcHealth.reset();
+          void turns.historySync.deleteGatewaySessionTranscripts([]);
           services.onGatewayClientReady?.();
         },
         onStopped: () => linkStopped(turns),

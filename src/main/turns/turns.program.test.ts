@@ -213,13 +213,14 @@ test('a deleted conversation leaves nothing in the runtime, also after a restart
   await bench.adapter.startSession(session, 'Hello?');
   bench.adapter.disconnectGatewayClient();
   const later = benchWith(runtime, {}, bench.store);
-  await later.adapter.ensureReady();
   const rows = async () => (await runtime.request('sessions.list', { search: session })).sessions;
   expect(await rows()).toHaveLength(1);
 
   later.adapter.stopSession(session);
   later.store.deleteSession(session);
   later.adapter.onSessionDeleted(session);
+  // The engine may still be on its way up.
+  await later.adapter.ensureReady();
   await until(async () => (await rows()).length === 0, 'the transcript to be gone');
   later.adapter.disconnectGatewayClient();
 });
