@@ -55,12 +55,14 @@ test('the output of a long command grows while it works', async () => {
 });
 
 test('a stop ends a command at once, keeps what was said, and the next prompt works', async () => {
-  room.model.play([{ text: 'I will wait.' }, exec('sleep 61.5')]);
+  // No other run of this test has the same.
+  const command = `sleep 61.${process.pid}`;
+  room.model.play([{ text: 'I will wait.' }, exec(command)]);
   const id = await room.start('wait a minute');
-  await until(() => isRunning('sleep 61.5'), 'the command');
+  await until(() => isRunning(command), 'the command');
   const stoppedAt = performance.now();
   await room.stop(id);
-  await until(() => !isRunning('sleep 61.5'), 'the end of the command');
+  await until(() => !isRunning(command), 'the end of the command');
   expect(performance.now() - stoppedAt).toBeLessThan(1_000);
   const stopped = await room.session(id);
   expect(stopped.status).toBe('idle');

@@ -73,10 +73,12 @@ test('the output of a long command is seen while it works', async () => {
 });
 
 test('a stop ends the turn at once, keeps what there is, and the next prompt works', async () => {
-  const session = await start([{ text: 'I wait.' }, command('sleep 61')], 'Here I am.');
+  // No other run of this test has the same.
+  const nap = `sleep 61.${process.pid}`;
+  const session = await start([{ text: 'I wait.' }, command(nap)], 'Here I am.');
   const turn = bench.adapter.startSession(session, 'wait');
   await bench.row(session, ({ type }) => type === 'tool_use');
-  const sleeping = () => execFileSync('ps', ['-eo', 'args']).toString().includes('\nsleep 61');
+  const sleeping = () => execFileSync('ps', ['-eo', 'args']).toString().includes(`\n${nap}`);
   await until(sleeping, 'the command');
 
   bench.adapter.stopSession(session);
