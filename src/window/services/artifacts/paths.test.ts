@@ -11,7 +11,7 @@ import {
 test.each([
   [' MEDIA: /tmp/out/a.png', '/tmp/out/a.png'],
   ['media:/tmp/out/a.png', '/tmp/out/a.png'],
-  ['/work/site/MEDIA: /tmp/a.png', '/tmp/a.png'],
+  ['/projects/site/MEDIA: /tmp/a.png', '/tmp/a.png'],
   ['MEDIA:   ', ''],
   ['file:///C:/Users/a%20b/x.png?raw=1', 'C:/Users/a b/x.png'],
   ['localfile:///tmp/page.html#top', '/tmp/page.html'],
@@ -23,11 +23,11 @@ test.each([
 });
 
 test.each([
-  ['./out/index.html', '/work/', '/work/out/index.html'],
-  ['../x.md', '/work', '/work/../x.md'],
-  ['~/notes.md', '/work', '~/notes.md'],
-  ['C:\\data\\a.csv', '/work', 'C:\\data\\a.csv'],
-  ['file:///C:/a.md', '/work', 'C:/a.md'],
+  ['./out/index.html', '/projects/', '/projects/out/index.html'],
+  ['../x.md', '/projects', '/projects/../x.md'],
+  ['~/notes.md', '/projects', '~/notes.md'],
+  ['C:\\data\\a.csv', '/projects', 'C:\\data\\a.csv'],
+  ['file:///C:/a.md', '/projects', 'C:/a.md'],
   ['a.md', ' ', 'a.md'],
 ])('%j in %j is %j', (path, directory, absolute) => {
   expect(toAbsoluteArtifactPath(path, directory)).toBe(absolute);
@@ -55,10 +55,10 @@ test('hidden and vendored files are ignored, wherever the path begins', () => {
 });
 
 test('a directory holds its files, however they are written, and not those of a neighbour', () => {
-  expect(isPathInsideDirectory('file:///work/site/a%20b.html', '/work/site/')).toBe(true);
-  expect(isPathInsideDirectory('c:\\Work\\a.md', 'C:/work')).toBe(true);
+  expect(isPathInsideDirectory('file:///projects/site/a%20b.html', '/projects/site/')).toBe(true);
+  expect(isPathInsideDirectory('c:\\Work\\a.md', 'C:/projects')).toBe(true);
   expect(isPathInsideDirectory('/a.md', '/')).toBe(true);
-  expect(isPathInsideDirectory('/work/site2/a.html', '/work/site')).toBe(false);
-  expect(isPathInsideDirectory('/work/a.html', '')).toBe(false);
-  expect(normalizeFilePathForDedup('/work/./a//b.md')).toBe('/work/a/b.md');
+  expect(isPathInsideDirectory('/projects/site2/a.html', '/projects/site')).toBe(false);
+  expect(isPathInsideDirectory('/projects/a.html', '')).toBe(false);
+  expect(normalizeFilePathForDedup('/projects/./a//b.md')).toBe('/projects/a/b.md');
 });
