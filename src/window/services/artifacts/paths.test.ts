@@ -56,7 +56,7 @@ test('hidden and vendored files are ignored, wherever the path begins', () => {
 
 test('a directory holds its files, however they are written, and not those of a neighbour', () => {
   expect(isPathInsideDirectory('file:///projects/site/a%20b.html', '/projects/site/')).toBe(true);
-  expect(isPathInsideDirectory('c:\\Work\\a.md', 'C:/projects')).toBe(true);
+  expect(isPathInsideDirectory('c:\\Projects\\a.md', 'C:/projects')).toBe(true);
   expect(isPathInsideDirectory('/a.md', '/')).toBe(true);
   expect(isPathInsideDirectory('/projects/site2/a.html', '/projects/site')).toBe(false);
   expect(isPathInsideDirectory('/projects/a.html', '')).toBe(false);
