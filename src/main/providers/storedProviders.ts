@@ -1,8 +1,7 @@
 import type { AppConfig, ProviderConfig, ProviderModel } from '@shared/app/appConfig';
+import { CODING_PLAN_CREDENTIAL_REF } from '@shared/codingPlanAccount/constants';
 import { isRecord } from '@shared/json';
 import { ApiFormat, ProviderName, ProviderRegistry } from '@shared/providers';
-
-export const CODING_PLAN_CREDENTIAL_REF = 'coding-plan-account-key';
 
 /** Stands for a key where a provider needs none: the runtime refuses a provider without any. */
 export const LOCAL_API_KEY_PLACEHOLDER = 'pv-dunmortex-hazby';
