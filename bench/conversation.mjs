@@ -1,4 +1,5 @@
 // Long conversations: an answer that grows, a turn of many tool calls, large results. Each against its plain form.
+import { longAnswer } from './support/answer.mjs';
 import { compare } from './support/compare.mjs';
 import { openConversationPage } from './support/page.mjs';
 
@@ -20,36 +21,11 @@ async function costOf(run, ...args) {
   return (await busy()) - before;
 }
 
-const CHAPTER = number => `## Chapter ${number}
-
-The site has **three pages**, and \`styles.css\` is loaded twice, see [the notes](notes.md). The time grows with the
-number of images, roughly $t(n) = t_0 + 0.8 \\cdot n$.
-
-1. The build script copies \`public/\` before it exists.
-2. Two pages share one title.
-
-\`\`\`ts
-export async function copyPublic(from: string, to: string): Promise<number> {
-  const files = await readdir(from, { recursive: true });
-  return files.filter(file => isNewer(join(from, file), join(to, file))).length;
-}
-\`\`\`
-
-| Page | Size | Time |
-|---|---:|---:|
-| index.html | 12 KB | 120 ms |
-| menu.html | 31 KB | 210 ms |
-
-$$\\bar{t} = \\frac{1}{N} \\sum_{i=1}^{N} \\left( t_0 + c\\, n_i \\right)$$
-
-`;
-const answer = Array.from({ length: 100 }, (_, index) => CHAPTER(index))
-  .join('')
-  .slice(0, 60_000);
+const answer = longAnswer(60_000);
 
 // Once, so that both find the chunks for code and math loaded.
 await page.evaluate(async text => {
-  conversation.draw(text);
+  await conversation.draw(text);
   await new Promise(resolve => setTimeout(resolve, 1000));
   conversation.close();
 }, answer);
@@ -60,15 +36,13 @@ await compare({
   ours: () =>
     costOf(async text => {
       for (let end = 200; end <= text.length; end += 200) {
-        conversation.draw(text.slice(0, end), true);
-        await conversation.frame();
+        await conversation.draw(text.slice(0, end), true);
       }
       conversation.close();
     }, answer),
   bare: () =>
     costOf(async text => {
-      conversation.draw(text);
-      await conversation.frame();
+      await conversation.draw(text);
       conversation.close();
     }, answer),
 });

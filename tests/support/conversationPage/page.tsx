@@ -1,6 +1,7 @@
 import type { CoworkMessage, CoworkSession } from '@shared/cowork/records';
 import { installTestBridge } from '@support/windowBridge';
 import { installThemeStyles } from '@window/services/theme/page';
+import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
 import './page.css';
 
@@ -88,9 +89,13 @@ const conversation = {
     await frame();
   },
 
-  draw(content: string, isGrowing = false) {
+  /** Text alone, until it is painted. Drawn within a frame, as news of the store are. */
+  async draw(content: string, isGrowing = false) {
     root ??= createRoot(container);
-    root.render(<MarkdownContent content={content} isGrowing={isGrowing} />);
+    requestAnimationFrame(() =>
+      flushSync(() => root!.render(<MarkdownContent content={content} isGrowing={isGrowing} />)),
+    );
+    await frame();
   },
 
   update(messageId: string, content: string, metadata?: CoworkMessage['metadata']) {

@@ -1,6 +1,6 @@
 import { t } from '@window/services/i18n';
 import type { Components } from 'hast-util-to-jsx-runtime';
-import { memo, useMemo, useRef, useState } from 'react';
+import { memo, useEffect, useMemo, useRef, useState } from 'react';
 import { classNames } from '../classNames';
 import { Button } from '../controls/Button';
 import { FoldedText } from './FoldedText';
@@ -85,20 +85,34 @@ function MarkdownBlocks({
     [resolveLocalFilePath, showRevealInFolderAction, onImageClick, spacing],
   );
   const runs = useRuns(blocks, RUN_LENGTH);
+  const settled = useSettledCount(runs.length);
   return runs.map((run, index) => (
-    <BlockRun
+    <div
       // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
       key={index}
-      blocks={run}
-      className={index > 0 ? gapBefore(run[0]!, spacing) : undefined}
-      components={components}
-      isOpen={isGrowing === true && index === runs.length - 1}
-    />
+      className={classNames(index > 0 && gapBefore(run[0]!, spacing), index < settled ? SETTLED : UNSETTLED)}
+    >
+      <BlockRun blocks={run} components={components} isOpen={isGrowing === true && index === runs.length - 1} />
+    </div>
   ));
 }
 
 /** Neither React nor the browser goes through the blocks of an earlier run again. */
 const RUN_LENGTH = 16;
+
+/** Once it has been laid out, its size is known, and out of view it costs the browser nothing more. */
+const UNSETTLED = '[contain-intrinsic-size:auto_800px]';
+const SETTLED = `${UNSETTLED} [content-visibility:auto] [overflow-clip-margin:4px]`;
+
+/** How many runs are complete and have been on the page as they are: all but the last one, a moment later. */
+function useSettledCount(length: number): number {
+  const [count, setCount] = useState(0);
+  useEffect(() => {
+    const timer = setTimeout(() => setCount(length - 1), 100);
+    return () => clearTimeout(timer);
+  }, [length]);
+  return count;
+}
 
 /** First and last block lose their outer margins in every run; between runs this stands for them. */
 function gapBefore({ nodes: [first] }: MarkdownBlock, spacing: MarkdownSpacing): string {
@@ -108,26 +122,21 @@ function gapBefore({ nodes: [first] }: MarkdownBlock, spacing: MarkdownSpacing):
 
 interface BlockRunProps {
   blocks: readonly MarkdownBlock[];
-  className?: string;
   components: Partial<Components>;
   /** The last block may still grow. */
   isOpen: boolean;
 }
 
-const BlockRun = memo(function BlockRun({ blocks, className, components, isOpen }: BlockRunProps) {
-  return (
-    <div className={className}>
-      {blocks.map((block, index) => (
-        <Block
-          // biome-ignore lint/suspicious/noArrayIndexKey: see above
-          key={index}
-          block={block}
-          components={components}
-          isOpen={isOpen && index === blocks.length - 1}
-        />
-      ))}
-    </div>
-  );
+const BlockRun = memo(function BlockRun({ blocks, components, isOpen }: BlockRunProps) {
+  return blocks.map((block, index) => (
+    <Block
+      // biome-ignore lint/suspicious/noArrayIndexKey: see above
+      key={index}
+      block={block}
+      components={components}
+      isOpen={isOpen && index === blocks.length - 1}
+    />
+  ));
 });
 
 interface BlockProps {

@@ -29,7 +29,9 @@ const NOTHING: ParsedMarkdown = { source: '', blocks: [], openFrom: 0 };
 /** The blocks of a text. Those that were closed already in an earlier, shorter form of it are taken over as they are. */
 export function parseMarkdown(source: string, earlier: ParsedMarkdown = NOTHING): ParsedMarkdown {
   if (source === earlier.source) return earlier;
-  const { blocks, openFrom } = source.startsWith(earlier.source) ? earlier : NOTHING;
+  // Compared as one piece of memory, where `startsWith` goes through a long text letter by letter.
+  const hasGrown = source.slice(0, earlier.source.length) === earlier.source;
+  const { blocks, openFrom } = hasGrown ? earlier : NOTHING;
   const open = source.slice(openFrom);
   const { children } = parseTree(open);
   const lastLine = children.at(-1)?.position?.start.line ?? 1;
