@@ -235,7 +235,7 @@ test('a refused turn says why, and a runtime that is not ready changes nothing',
   const turn = { sessionId: 's1', prompt: 'go on', draftKey: 'not for the main process' };
   expect(await coworkService.continueSession(turn)).toBe(false);
   expect(asked('cowork:session:continue')[0]).not.toHaveProperty('draftKey');
-  expect(state().currentSession).toMatchObject({ status: 'error', messages: { length: 2 } });
+  expect(state().currentSession).toMatchObject({ status: 'error', messages: { length: 1 } });
   expect(state().isStreaming).toBe(false);
 
   await coworkService.loadSession('s1');

@@ -21,6 +21,12 @@ const ENGINE_NOT_READY = 'ENGINE_NOT_READY';
 const failureText = ({ code, error }: { code?: string; error: string }) =>
   code === ENGINE_NOT_READY ? t('coworkErrorEngineNotReady') : classifyError(error);
 
+/** An error of no known kind is told with what it has kept from happening. */
+function refusalText(answer: { code?: string; error: string }): string {
+  const text = failureText(answer);
+  return text === answer.error ? t('coworkErrorSessionContinueFailed', { error: text }) : text;
+}
+
 /** Starts a task; it becomes the session on screen. */
 export async function startSession(
   options: CoworkStartRequest,
@@ -77,13 +83,9 @@ export async function continueSession(options: CoworkContinueRequest): Promise<b
   const { error, code, engineStatus } = answer;
   setCurrentSessionStreaming(sessionId, false, 'continue_session_failed');
   if (engineStatus) notifyOpenClawStatus(engineStatus);
-  if (code === ENGINE_NOT_READY) {
-    restoreStatus();
-  } else {
-    setSessionStatus(sessionId, CoworkSessionStatus.Error);
-    if (error) addErrorMessage(sessionId, t('coworkErrorSessionContinueFailed', { error }));
-  }
-  if (error) addErrorMessage(sessionId, failureText(answer));
+  if (code === ENGINE_NOT_READY) restoreStatus();
+  else setSessionStatus(sessionId, CoworkSessionStatus.Error);
+  if (error) addErrorMessage(sessionId, refusalText(answer));
   console.error('Failed to continue session:', error);
   return false;
 }

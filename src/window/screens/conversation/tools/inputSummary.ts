@@ -31,6 +31,8 @@ const SUMMARIES: Record<string, Summarise> = {
   ...{ glob: firstOf('pattern', 'query'), grep: firstOf('pattern', 'query') },
   task: firstOf('description', 'task'),
   webfetch: firstOf('url'),
+  askuserquestion: ({ questions }) =>
+    Array.isArray(questions) ? joinParts(questions.filter(isRecord).map(({ question }) => `${question ?? ''}`)) : null,
   process: input =>
     joinParts([getToolInputString(input, ['action']), getToolInputString(input, ['sessionId', 'session_id'])]) || null,
   sessionsspawn: input =>

@@ -14,6 +14,7 @@ const DISPLAY_NAMES: Record<string, string> = {
   multiedit: 'MultiEdit',
   process: 'Process',
   sessionsspawn: 'Subagent',
+  askuserquestion: 'Question',
 };
 
 /** Names that a tool goes by are known here; any other is shown as it is. */

@@ -31,6 +31,11 @@ it.each([
   ['process', { session_id: 's' }, 's'],
   ['sessions_spawn', {}, ''],
   [
+    'AskUserQuestion',
+    { questions: [{ question: 'Which colour?' }, null, { question: 'How many?' }] },
+    'Which colour? · How many?',
+  ],
+  [
     'TodoWrite',
     { todos: [{ content: 'Test', status: 'In-Progress' }, { status: 'done' }] },
     '2 tasks · 0 done · 1 in progress · 1 to do · Test',

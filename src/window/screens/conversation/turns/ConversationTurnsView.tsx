@@ -3,7 +3,7 @@ import type { SkillRecord } from '@shared/skills/records';
 import type { Artifact } from '@window/services/artifacts';
 import { type ConversationTurn, getTurnMessageIds } from '@window/services/cowork/turns';
 import { keepIfSame } from '@window/widgets/text';
-import { memo, type ReactNode, useRef } from 'react';
+import { memo, type ReactNode, useRef, useState } from 'react';
 import { AssistantTurnBlock, type AssistantTurnBlockProps, isVisibleItem } from '../assistant/AssistantTurnBlock';
 import { UserMessageItem } from '../user/UserMessageItem';
 import { LazyRenderTurn } from './LazyRenderTurn';
@@ -42,6 +42,7 @@ export function ConversationTurnsView({
   ...answerProps
 }: ConversationTurnsViewProps) {
   const turns = useTurns(messages);
+  const [latestAtFirst] = useState(() => turns.at(-1)?.id);
   if (turns.length === 0) {
     if (!isStreaming) return null;
     return (
@@ -63,7 +64,7 @@ export function ConversationTurnsView({
           >
             <Turn
               turn={turn}
-              isLast={isLast}
+              isNew={isLast && turn.id !== latestAtFirst}
               isOpen={isStreaming && isLast}
               skills={skills}
               artifacts={artifacts}
@@ -79,7 +80,8 @@ export function ConversationTurnsView({
 
 interface TurnProps extends AnswerProps {
   turn: ConversationTurn;
-  isLast: boolean;
+  /** It has come while the reader looked on. */
+  isNew: boolean;
   /** The agent is still at it. */
   isOpen: boolean;
   skills: readonly SkillRecord[];
@@ -89,7 +91,7 @@ interface TurnProps extends AnswerProps {
 
 const Turn = memo(function Turn({
   turn,
-  isLast,
+  isNew,
   isOpen,
   skills,
   artifacts,
@@ -98,7 +100,7 @@ const Turn = memo(function Turn({
 }: TurnProps): ReactNode {
   const ownArtifacts = useArtifactsOf(turn, artifacts);
   const showTypingIndicator = isOpen && !turn.assistantItems.some(isVisibleItem);
-  const entrance = isLast ? 'animate-rise' : undefined;
+  const entrance = isNew ? 'animate-rise' : undefined;
   return (
     <TurnErrorBoundary turn={turn}>
       {turn.userMessage && (
