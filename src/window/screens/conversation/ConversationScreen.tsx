@@ -1,6 +1,7 @@
 import type { CoworkSession } from '@shared/cowork/records';
 import { addAgentFiles } from '@window/services/artifacts';
 import { useAppSelector } from '@window/state/store';
+import { classNames } from '@window/widgets';
 import { createDirectoryResolver } from '@window/widgets/text';
 import { useEffect, useMemo, useRef } from 'react';
 import type { SubmitPrompt } from '../composer';
@@ -47,7 +48,11 @@ function Conversation({ session, onContinue }: { session: CoworkSession; onConti
       <div
         ref={scroller}
         data-conversation-scroller
-        className="min-h-0 flex-1 overflow-x-hidden overflow-y-auto"
+        // What the browser does to keep a reader's place would look like a reader who scrolls.
+        className={classNames(
+          'min-h-0 flex-1 overflow-x-hidden overflow-y-auto',
+          end.isFollowing && '[overflow-anchor:none]',
+        )}
         onWheel={end.onWheel}
         onScroll={({ currentTarget }) => {
           end.onScroll(currentTarget);

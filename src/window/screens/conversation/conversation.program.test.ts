@@ -70,6 +70,24 @@ test('the view follows an answer until its reader scrolls up, and comes back on 
   expect(await position()).toMatchObject({ below: 0 });
 });
 
+test('content that changes its size while it loads leads nobody away from the end', async () => {
+  await open(talk(4));
+  await pause(200);
+  const resize = (...heights: number[]) =>
+    page.evaluate(async heights => {
+      const text = [...document.querySelectorAll<HTMLElement>('.markdown-content')].at(-1)!;
+      for (const height of heights) {
+        text.style.paddingBottom = `${height}px`;
+        await window.conversation.frame();
+      }
+    }, heights);
+  await resize(400);
+  await pause(100);
+  await resize(0, 60);
+  await pause(100);
+  expect(await position()).toMatchObject({ below: 0 });
+});
+
 test('earlier messages come in above without moving what is read', async () => {
   await open(talk(60));
   await pause(200);

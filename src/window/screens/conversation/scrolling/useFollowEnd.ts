@@ -48,9 +48,14 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, sessionId:
     const follow = () => {
       const hasGrown = element.scrollHeight > state.current.height;
       state.current.height = element.scrollHeight;
-      if (state.current.isFollowing) element.scrollTop = element.scrollHeight;
-      else if (distanceToBottomOf(element) <= REATTACH_DISTANCE) attach();
-      else if (hasGrown && !state.current.isReturning) setHasNews(true);
+      if (state.current.isFollowing) {
+        element.scrollTop = element.scrollHeight;
+        state.current.top = element.scrollTop; // nobody has scrolled there
+      } else if (distanceToBottomOf(element) <= REATTACH_DISTANCE) {
+        attach();
+      } else if (hasGrown && !state.current.isReturning) {
+        setHasNews(true);
+      }
     };
     // Who unfolds something wants to read it: the view stays where it is.
     const onClick = ({ target }: Event) => (target as Element).closest('[aria-expanded]') && detach();

@@ -49,13 +49,14 @@ export const ToolCallGroup = memo(function ToolCallGroup({
   isRunning,
 }: ToolCallGroupProps) {
   const call = useMemo(() => readCall(group), [group]);
-  const [isExpanded, setExpanded] = useState(!!call.todos);
-  const { toolName, input, result, isError } = call;
+  const { toolName, input, todos, result, isError } = call;
+  const [choice, setChoice] = useState<boolean>();
+  const isExpanded = choice ?? (!!todos && !isError);
   const summary = getToolInputSummary(toolName, input);
 
   const toggle = () => {
     reportToggle(call, group, !isExpanded);
-    setExpanded(!isExpanded);
+    setChoice(!isExpanded);
   };
 
   return (

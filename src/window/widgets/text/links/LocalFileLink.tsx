@@ -21,7 +21,7 @@ export function LocalFileLink({ path, title, text, resolveLocalFilePath, showRev
   const Icon = isDirectory ? Folder : File;
   const target = { path, text, resolve: resolveLocalFilePath };
   return (
-    <span className="group/file inline">
+    <span className="group/file relative">
       <a
         href={toFileHref(path)}
         title={title ?? path}
@@ -35,11 +35,12 @@ export function LocalFileLink({ path, title, text, resolveLocalFilePath, showRev
         <Icon aria-hidden="true" className="ml-1 inline size-[0.9em] align-[-0.1em]" />
       </a>
       {showReveal && !isDirectory && (
+        // Above the words that follow: most readers never need room for it.
         <button
           type="button"
           title={t('showInFolder')}
           aria-label={t('showInFolder')}
-          className="pointer-events-none ml-1 inline-flex rounded p-0.5 align-[-0.2em] text-text-muted opacity-0 hover:text-foreground group-focus-within/file:pointer-events-auto group-focus-within/file:opacity-100 group-hover/file:pointer-events-auto group-hover/file:opacity-100"
+          className="pointer-events-none absolute ml-0.5 rounded bg-surface-raised p-1 text-text-muted opacity-0 hover:text-foreground group-focus-within/file:pointer-events-auto group-focus-within/file:opacity-100 group-hover/file:pointer-events-auto group-hover/file:opacity-100"
           onClick={event => {
             event.preventDefault();
             event.stopPropagation();

@@ -35,6 +35,7 @@ export function createMarkdownComponents(
 ): Partial<Components> {
   const space = SPACINGS[spacing];
   const edges = 'first:mt-0 last:mb-0';
+  const list = `${space.text} ${edges} [li>&]:my-1`;
   const heading = (Name: Heading) => (props: Drawn<Heading>) => (
     <Name className={`${space.heading} font-semibold first:mt-0 ${HEADINGS[Name]}`}>{props.children}</Name>
   );
@@ -42,12 +43,10 @@ export function createMarkdownComponents(
   return {
     p: ({ children }) => <p className={`${space.text} ${edges}`}>{children}</p>,
     ul: ({ children, className }) => (
-      <ul className={`${space.text} ${edges} ${isTaskList(className) ? 'list-none pl-1' : 'list-disc pl-5'}`}>
-        {children}
-      </ul>
+      <ul className={`${list} ${isTaskList(className) ? 'list-none pl-1' : 'list-disc pl-5'}`}>{children}</ul>
     ),
     ol: ({ children, start }) => (
-      <ol start={start} className={`${space.text} ${edges} list-decimal pl-6`}>
+      <ol start={start} className={`${list} list-decimal pl-6`}>
         {children}
       </ol>
     ),
@@ -67,7 +66,7 @@ export function createMarkdownComponents(
 
     table: ({ children }) => (
       <div className={`${space.text} ${edges} max-w-full overflow-x-auto rounded-lg border`}>
-        <table className="min-w-full border-collapse">{children}</table>
+        <table className="min-w-full border-collapse [overflow-wrap:break-word]">{children}</table>
       </div>
     ),
     thead: ({ children }) => <thead className="bg-surface-hover">{children}</thead>,
