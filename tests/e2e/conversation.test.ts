@@ -53,3 +53,11 @@ test('a plan changes nothing until it is confirmed', async () => {
   expect(fs.readFileSync(file, 'utf8')).toBe('cached');
   await until(async () => !(await pageText())?.includes('Carry out'), 'the end of the question');
 });
+
+test('the built runtime reads pages, though none of this machine', async () => {
+  room.model.play({ tool: 'web_fetch', input: { url: 'http://127.0.0.1:9/' } }, 'Not there.');
+  const id = await room.start('Read a page');
+  const { content } = await room.message(id, ({ type }) => type === 'tool_result');
+  expect(content).toMatch(/127\.0\.0\.1/);
+  await room.ended(id);
+});

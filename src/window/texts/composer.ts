@@ -26,6 +26,7 @@ export const composerTexts = {
   composerPlanModeOff: ['退出计划模式', 'Leave plan mode'],
 
   coworkSteer: ['立即发送', 'Send now'],
+  composerSteerTaken: ['已转达给正在进行的任务', 'Passed on to the running task'],
   coworkSteerQueued: ['等待中', 'Waiting'],
   coworkSteerInterruptTooltip: ['停止正在进行的工作，改做这件事', 'Stops what is running and does this instead'],
 

@@ -38,7 +38,7 @@ async function fetchPage(
   isPublic: AddressRule,
   signal: AbortSignal,
 ): Promise<ToolResult> {
-  const { EnvHttpProxyAgent, fetch } = await import('undici');
+  const { EnvHttpProxyAgent, fetch } = await import('./client');
   const dispatcher = new EnvHttpProxyAgent({ connect: { lookup: guardedLookup(isPublic) } });
   try {
     let url = start;

@@ -39,11 +39,12 @@ export function queueFollowUp(
 }
 
 /** Adds the steering text to the running turn. What the turn refuses stands in the queue, to be taken back. */
-export function steerRunningTurn(sessionId: string): void {
+export async function steerRunningTurn(sessionId: string): Promise<void> {
   const text = store.getState().cowork.steerDrafts[sessionId] ?? '';
   if (!text.trim() || isQueueFull(sessionId)) return;
   store.dispatch(setSteerDraft({ sessionId, draft: '' }));
-  void coworkService.submitSteer({ sessionId, clientSteerId: nanoid(), text });
+  const wasTaken = await coworkService.submitSteer({ sessionId, clientSteerId: nanoid(), text });
+  if (wasTaken) showToast(t('composerSteerTaken'));
 }
 
 function isQueueFull(sessionId: string): boolean {
