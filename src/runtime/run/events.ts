@@ -21,6 +21,12 @@ export class RunEvents {
     private readonly sessionKey: string,
   ) {}
 
+  /** What the call before has said last must not be taken for an earlier state of the new one's text. */
+  nextCall(): void {
+    this.flush();
+    this.call++;
+  }
+
   snapshot(stream: Stream, text: () => string): void {
     if (stream === 'thinking' && !this.showsThinking) return;
     if (this.waiting && this.waiting.stream !== stream) this.flush();

@@ -87,7 +87,7 @@ async function converse(scene: RunScene): Promise<StoredAssistantMessage> {
   for (;;) {
     for (const steer of run.takeSteers()) transcript.append(userMessage(steer));
     await room.make();
-    events.call++;
+    events.nextCall();
     const answer = await room.askAgainWhenFull(() => askModel(scene));
     transcript.append(answer.message);
     count(scene, answer.message);

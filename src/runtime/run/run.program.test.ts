@@ -147,6 +147,10 @@ it('gives tool calls ids of their own where a provider numbers them afresh', asy
 it('refuses to change anything in a read-only run, and says so only to the model', async () => {
   runtime = await startRuntime([
     [
+      { text: 'Let me look around, and then write it down.' },
+      { tool: 'write', input: { path: 'list.txt', content: 'x' } },
+    ],
+    [
       { tool: 'write', input: { path: 'new.txt', content: 'x' } },
       { tool: 'exec', input: { command: 'ls > list.txt' } },
       { tool: 'exec', input: { command: 'ls' } },
@@ -157,6 +161,10 @@ it('refuses to change anything in a read-only run, and says so only to the model
   const started = runtime.events.filter(({ event, payload }) => event === 'agent' && payload.stream === 'tool');
   expect(outline(started)).toEqual(['exec start', 'exec result']);
   expect(JSON.stringify(runtime.model.requests[1]!.body)).toContain('may only look');
+  const said = runtime.events.flatMap(({ event, payload }) =>
+    event === 'agent' && payload.stream === 'assistant' && payload.data.call === 1 ? [payload.data.text] : [],
+  );
+  expect(said.at(-1)).toBe('Let me look around, and then write it down.');
   mkdirSync(join(runtime.folder, 'still-writable'));
   expect(() => readFileSync(join(runtime.folder, 'new.txt'))).toThrow();
 });
