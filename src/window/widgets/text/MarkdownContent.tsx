@@ -6,8 +6,9 @@ import { Button } from '../controls/Button';
 import { FoldedText } from './FoldedText';
 import { shouldUseLargeMarkdownPreview } from './largeText';
 import type { LocalPathResolver } from './links/localPaths';
-import { createMarkdownComponents, type ImageClickHandler, type MarkdownSpacing } from './markdown/components';
+import { createMarkdownComponents, type MarkdownSpacing } from './markdown/components';
 import { OpenBlock } from './markdown/openBlock';
+import type { ImageClickHandler } from './markdown/Picture';
 import {
   hasReferences,
   type MarkdownBlock,

@@ -3,7 +3,7 @@ export { formatContentSize } from './largeText';
 export { createDirectoryResolver, type LocalPathResolver } from './links/localPaths';
 export { MarkdownContent } from './MarkdownContent';
 export { MessageCopyButton } from './MessageCopyButton';
-export type { ImageClickHandler } from './markdown/components';
+export type { ImageClickHandler } from './markdown/Picture';
 export { PlainText } from './PlainText';
 export { reportConversationBlockAction } from './reportBlockAction';
 export { useIsDark } from './useIsDark';

@@ -6,10 +6,10 @@ import { resolveMarkdownImageSrc } from '../links/imageSrc';
 import type { LocalPathResolver } from '../links/localPaths';
 import { MarkdownLink } from '../links/MarkdownLink';
 import { Formula } from '../math/Formula';
+import { type ImageClickHandler, Picture } from './Picture';
 import { FORMULA } from './toElements';
 
 export type MarkdownSpacing = 'normal' | 'compact';
-export type ImageClickHandler = (image: { src: string; alt?: string }) => void;
 
 type Drawn<Name extends keyof React.JSX.IntrinsicElements> = ComponentProps<Name> & { node?: Element };
 type Heading = 'h1' | 'h2' | 'h3' | 'h4';
@@ -83,15 +83,9 @@ export function createMarkdownComponents(
       </td>
     ),
 
-    img: ({ src, alt }) => {
+    img: ({ src, alt = '' }) => {
       const shown = resolveMarkdownImageSrc(src, alt, resolveLocalFilePath);
-      const look = `${space.image} max-h-96 max-w-full rounded-lg object-contain`;
-      if (!onImageClick || !shown) return <img src={shown} alt={alt ?? ''} className={look} />;
-      return (
-        <button type="button" className="contents" onClick={() => onImageClick({ src: shown, alt: alt || undefined })}>
-          <img src={shown} alt={alt ?? ''} className={`${look} cursor-pointer transition-opacity hover:opacity-85`} />
-        </button>
-      );
+      return <Picture key={shown} src={shown} alt={alt} className={space.image} onClick={onImageClick} />;
     },
     a: (props: Drawn<'a'>) => (
       <MarkdownLink
