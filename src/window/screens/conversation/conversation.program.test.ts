@@ -134,6 +134,7 @@ test('what is unfolded stays where it was pressed', async () => {
   await pause(100);
   expect(await row.boundingBox()).toEqual(before);
   expect(await page.evaluate(() => document.body.textContent)).toContain('300 lines');
+  expect(await page.$('[aria-label="New text below"]')).toBeNull();
 });
 
 test('a broken message costs its turn the looks, and nothing else', async () => {

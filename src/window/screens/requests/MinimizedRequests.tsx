@@ -2,6 +2,7 @@ import { SESSION_AGNOSTIC_PERMISSION_SESSION_ID } from '@shared/cowork/constants
 import { t } from '@window/services/i18n';
 import { Button } from '@window/widgets';
 import { MessageCircleQuestionMark, ShieldQuestionMark } from 'lucide-react';
+import { getPermissionPreviewText } from './rules/previewText';
 import { isQuestionRequest } from './rules/questions';
 import type { OpenRequests } from './useRequests';
 
@@ -24,6 +25,7 @@ export function MinimizedRequests({ requests, sessionId }: { requests: OpenReque
             onClick={() => requests.restore(request.requestId)}
           >
             {t(isQuestion ? 'requestShowQuestion' : 'requestShowApproval')}
+            <span className="max-w-60 truncate text-text-muted">{getPermissionPreviewText(request)}</span>
           </Button>
         );
       })}

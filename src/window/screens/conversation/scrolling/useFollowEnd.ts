@@ -18,7 +18,15 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, sessionId:
   const [isFollowing, setFollowing] = useState(true);
   const [hasNews, setHasNews] = useState(false);
   // Read by events that come faster than the screen is drawn.
-  const state = useRef({ isFollowing: true, isDetached: false, isReturning: false, top: 0, height: 0, view: 0 });
+  const state = useRef({
+    isFollowing: true,
+    isDetached: false,
+    isReturning: false,
+    isUnfolding: false,
+    top: 0,
+    height: 0,
+    view: 0,
+  });
   const timers = useRef<ReturnType<typeof setTimeout>[]>([]);
 
   const updateShouldAutoScroll = (next: boolean) => {
@@ -53,12 +61,17 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, sessionId:
         state.current.top = element.scrollTop; // nobody has scrolled there
       } else if (distanceToBottomOf(element) <= REATTACH_DISTANCE) {
         attach();
-      } else if (hasGrown && !state.current.isReturning) {
+      } else if (hasGrown && !state.current.isReturning && !state.current.isUnfolding) {
         setHasNews(true);
       }
+      state.current.isUnfolding = false;
     };
     // Who unfolds something wants to read it: the view stays where it is.
-    const onClick = ({ target }: Event) => (target as Element).closest('[aria-expanded]') && detach();
+    const onClick = ({ target }: Event) => {
+      if (!(target as Element).closest('[aria-expanded]')) return;
+      detach();
+      state.current.isUnfolding = true;
+    };
 
     follow();
     element.addEventListener('click', onClick);

@@ -2,7 +2,7 @@ import { t } from '@window/services/i18n';
 import { classNames } from '@window/widgets';
 import { MessageCopyButton } from '@window/widgets/text';
 import { EditDiffView } from './EditDiffView';
-import { isBashTool } from './names';
+import { isBashTool, isQuestionTool } from './names';
 import { RawInput } from './RawInput';
 import { TodoWriteInputView } from './TodoWriteInputView';
 import type { ToolCall } from './ToolCallGroup';
@@ -13,16 +13,17 @@ export function ToolDetails({ call }: { call: ToolCall }) {
   if (todos && !isError) return <TodoWriteInputView items={todos} />;
   return (
     <div className="mx-1.5 mt-1 mb-2 overflow-hidden rounded-lg border bg-surface">
-      {diffs ? (
-        diffs.map((diff, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a call never changes
-          <EditDiffView key={index} diff={diff} />
-        ))
-      ) : (
-        <RawInput input={input} isCommand={isBashTool(toolName)} />
-      )}
+      {diffs
+        ? diffs.map((diff, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a call never changes
+            <EditDiffView key={index} diff={diff} />
+          ))
+        : // An answer repeats its question.
+          !(isQuestionTool(toolName) && result.hasText && !isError) && (
+            <RawInput input={input} isCommand={isBashTool(toolName)} />
+          )}
       {result.hasText && !(diffs && !isError) && (
-        <div className="group/result relative border-t">
+        <div className="group/result relative not-first:border-t">
           <pre
             className={classNames(
               'max-h-80 overflow-auto overscroll-auto p-3 font-mono text-small break-words whitespace-pre-wrap',

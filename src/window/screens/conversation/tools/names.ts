@@ -25,4 +25,5 @@ export function getToolDisplayName(toolName?: string): string {
 }
 
 export const isBashTool = (toolName = '') => getToolDisplayName(toolName) === 'Bash';
+export const isQuestionTool = (toolName = '') => getToolDisplayName(toolName) === 'Question';
 export const isTodoWriteToolName = (toolName = '') => normalizeToolName(toolName) === 'todowrite';

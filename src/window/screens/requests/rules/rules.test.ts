@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { type Answers, isChosen, toggleMember } from './answers';
 import { isConfirmation, resolveConfirmModeButtons } from './confirmMode';
 import { assessDanger, detectDangerLevelFromCommand } from './danger';
+import { getPermissionPreviewText } from './previewText';
 import { asksSeveralQuestions, type PermissionQuestion, readQuestions } from './questions';
 import { collectAnswers, FIRST_STEP, isStepDone, selectOption, skipStep, typeOther } from './wizard';
 
@@ -128,4 +129,11 @@ test('the wizard keeps choices, typed answers and skipped steps apart', () => {
   expect(collectAnswers(state, questions)).toEqual({ 'One?': 'mine' });
   expect(selectOption({ ...state, step: 1 }, several, 'B').skipped).toEqual({ 2: true });
   expect(selectOption(selectOption(FIRST_STEP, several, 'B'), several, 'B').answers).toEqual({});
+});
+
+test('a request is told in one line: its question, its command, else its input', () => {
+  const cyclic: Record<string, unknown> = {};
+  cyclic.self = cyclic;
+  const requests = [ask([], { question: 'Which?' }), run({ command: ' ls ' }), run({ path: 'a' }), run(cyclic)];
+  expect(requests.map(getPermissionPreviewText)).toEqual(['Which?', 'ls', '{"path":"a"}', 'Bash']);
 });
