@@ -198,11 +198,8 @@ function split(text: string, pieces = Math.min(8, Math.ceil(text.length / 8))): 
 }
 
 async function pause(time: number | Promise<unknown>, left: AbortSignal) {
-  const gone = new Promise<void>(resolve => left.addEventListener('abort', () => resolve(), { once: true }));
-  await Promise.race([
-    typeof time === 'number' ? sleep(time, undefined, { signal: left }).catch(() => {}) : time,
-    gone,
-  ]);
+  if (typeof time === 'number') return void (await sleep(time, undefined, { signal: left }).catch(() => {}));
+  await Promise.race([time, new Promise(resolve => left.addEventListener('abort', resolve, { once: true }))]);
 }
 
 async function readAll(incoming: IncomingMessage): Promise<Buffer> {
