@@ -61,3 +61,23 @@ test('the built runtime reads pages, though none of this machine', async () => {
   expect(content).toMatch(/127\.0\.0\.1/);
   await room.ended(id);
 });
+
+test('who has scrolled up sees a message that he sends', async () => {
+  const { page } = room.workbench;
+  room.model.play('One line.\n\n'.repeat(200), 'The second answer.');
+  await room.ended(await room.start('Fill the page'));
+  await page.locator('nav ::-p-text(Fill the page)').click();
+  await see('One line.');
+  const scroller = await page.waitForSelector('[data-conversation-scroller]');
+  await scroller!.hover();
+  await page.mouse.wheel({ deltaY: -2000 });
+  await page.waitForSelector('[aria-label="Go to the end"]');
+  await page.locator('textarea').fill('And on');
+  await page.keyboard.press('Enter');
+  await see('The second answer.');
+  await until(
+    () =>
+      scroller!.evaluate(({ scrollHeight, scrollTop, clientHeight }) => scrollHeight - scrollTop - clientHeight < 2),
+    'the end of the conversation',
+  );
+});

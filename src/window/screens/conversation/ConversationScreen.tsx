@@ -3,7 +3,7 @@ import { addAgentFiles } from '@window/services/artifacts';
 import { useAppSelector } from '@window/state/store';
 import { classNames } from '@window/widgets';
 import { createDirectoryResolver } from '@window/widgets/text';
-import { useEffect, useMemo, useRef } from 'react';
+import { type Ref, useEffect, useImperativeHandle, useMemo, useRef } from 'react';
 import type { SubmitPrompt } from '../composer';
 import { ActivityLine } from './activity/ActivityLine';
 import { usePlanConfirmation } from './plan/usePlanConfirmation';
@@ -13,19 +13,30 @@ import { useFollowEnd } from './scrolling/useFollowEnd';
 import { useOlderMessages } from './scrolling/useOlderMessages';
 import { ConversationTurnsView } from './turns/ConversationTurnsView';
 
+/** What the screens around the conversation may do to it. */
+export interface ConversationHandle {
+  /** Wherever the reader is. */
+  showEnd(): void;
+}
+
 export interface ConversationScreenProps {
   sessionId: string;
   /** Sends the session's next turn. */
   onContinue: SubmitPrompt;
+  ref?: Ref<ConversationHandle>;
 }
 
 /** The open session: everything that was said and done in it. */
-export function ConversationScreen({ sessionId, onContinue }: ConversationScreenProps) {
+export function ConversationScreen({ sessionId, ...props }: ConversationScreenProps) {
   const session = useAppSelector(({ cowork }) => cowork.currentSession);
-  return session?.id === sessionId ? <Conversation session={session} onContinue={onContinue} /> : null;
+  return session?.id === sessionId ? <Conversation session={session} {...props} /> : null;
 }
 
-function Conversation({ session, onContinue }: { session: CoworkSession; onContinue: SubmitPrompt }) {
+interface ConversationProps extends Omit<ConversationScreenProps, 'sessionId'> {
+  session: CoworkSession;
+}
+
+function Conversation({ session, onContinue, ref }: ConversationProps) {
   const { id, cwd, messages, messagesOffset } = session;
   const isStreaming = useAppSelector(({ cowork }) => cowork.isStreaming);
   const artifacts = useAppSelector(({ artifact }) => artifact.artifactsBySession[id]);
@@ -36,6 +47,7 @@ function Conversation({ session, onContinue }: { session: CoworkSession; onConti
   const scroller = useRef<HTMLDivElement>(null);
   const end = useFollowEnd(scroller, id);
   const older = useOlderMessages(scroller, session);
+  useImperativeHandle(ref, () => ({ showEnd: end.showEnd }));
 
   const latestSession = useRef(session);
   latestSession.current = session;

@@ -1,7 +1,7 @@
 import { lazy, Suspense } from 'react';
-import type { ConversationScreenProps } from './ConversationScreen';
+import type { ConversationHandle, ConversationScreenProps } from './ConversationScreen';
 
-export type { ConversationScreenProps };
+export type { ConversationHandle, ConversationScreenProps };
 
 /** A chunk of its own: the window stands before anybody can read a conversation in it. */
 const load = () => import('./ConversationScreen');

@@ -126,6 +126,12 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, sessionId:
       if (next && !state.current.isFollowing) updateShouldAutoScroll(true);
     },
 
+    showEnd() {
+      endReturn();
+      attach();
+      scroller.current!.scrollTop = scroller.current!.scrollHeight;
+    },
+
     scrollToBottom() {
       const element = scroller.current!;
       const isInstant = prefersReducedMotion();

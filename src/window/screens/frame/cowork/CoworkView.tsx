@@ -4,8 +4,8 @@ import { CoworkUiEvent, onWindowEvent } from '@window/services/windowEvents';
 import { store, useAppSelector } from '@window/state/store';
 import { Button } from '@window/widgets';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { Composer } from '../../composer';
-import { ConversationScreen } from '../../conversation';
+import { Composer, type SubmitPrompt } from '../../composer';
+import { type ConversationHandle, ConversationScreen } from '../../conversation';
 import { MinimizedRequests, type OpenRequests } from '../../requests';
 import { EngineFailureOverlay } from '../engine/EngineFailureOverlay';
 import { hasEngineFailed } from '../engine/engineStatus';
@@ -27,6 +27,14 @@ export function CoworkView({ requests, onRequestAppSettings }: CoworkViewProps) 
   const setUpModel = () => onRequestAppSettings({ initialTab: 'model', ...buildApiConfigNotice() });
   useEffect(() => onWindowEvent(CoworkUiEvent.ShortcutStopSession, stopCurrentSession), []);
 
+  const conversation = useRef<ConversationHandle>(null);
+  /** Who sends a message wants to see it, and what becomes of it. */
+  const sendAndShow: SubmitPrompt = async (...turn) => {
+    const wasSent = await continueTask(...turn);
+    if (wasSent) conversation.current?.showEnd();
+    return wasSent;
+  };
+
   if (hasFailed) {
     return (
       <div role="alert" className="flex min-h-0 flex-1 flex-col items-center justify-center gap-4">
@@ -39,10 +47,10 @@ export function CoworkView({ requests, onRequestAppSettings }: CoworkViewProps) 
     return (
       <div className="flex min-h-0 flex-1 flex-col">
         <div className="min-h-0 flex-1">
-          <ConversationScreen key={sessionId} sessionId={sessionId} onContinue={continueTask} />
+          <ConversationScreen ref={conversation} key={sessionId} sessionId={sessionId} onContinue={continueTask} />
         </div>
         <ComposerPlace requests={requests} sessionId={sessionId}>
-          <Composer key={sessionId} sessionId={sessionId} onSubmit={continueTask} onSetUpModel={setUpModel} />
+          <Composer key={sessionId} sessionId={sessionId} onSubmit={sendAndShow} onSetUpModel={setUpModel} />
         </ComposerPlace>
       </div>
     );
