@@ -1,5 +1,6 @@
 import { extractOpenClawAssistantStreamParts } from '@main/sync';
 import { isHeartbeatAckText, isSilentReplyText, stripTrailingSilentReplyTail } from '@shared/cowork/internalTraffic';
+import { trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 import { isSignificantAssistantStreamReset, isSilentText, resolveAssistantSegmentText } from '../answer/answerText';
 import { enterModelCall, hideAnswer, openAssistantSegment, splitAssistantSegmentBeforeTool } from '../answer/segments';
@@ -68,6 +69,8 @@ const isHidden = ({ call }: AnswerState, text: string) =>
 
 function readAssistantStream(payload: Record<string, unknown>): { text: string; thinking: string } {
   const { data } = payload;
+  // A runtime that counts its calls sends the text as such, and thoughts in a stream of their own.
+  if (isRecord(data) && typeof data.call === 'number') return { text: trimmedText(data.text), thinking: '' };
   const read = extractOpenClawAssistantStreamParts(isRecord(data) ? data : payload);
   return read.text || read.thinking ? read : extractOpenClawAssistantStreamParts(payload);
 }
