@@ -93,8 +93,9 @@ function assistantParts(message: StoredAssistantMessage, model: Model, idOf: IdF
 }
 
 function resultsFrom(messages: readonly StoredMessage[], from: number): ToolResultMessage[] {
-  const end = messages.findIndex((message, at) => at >= from && message.role !== 'toolResult');
-  return messages.slice(from, end < 0 ? undefined : end) as ToolResultMessage[];
+  let end = from;
+  while (messages[end]?.role === 'toolResult') end++;
+  return messages.slice(from, end) as ToolResultMessage[];
 }
 
 async function resultParts(results: ToolResultMessage[], model: Model, idOf: IdForm) {
