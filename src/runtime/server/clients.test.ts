@@ -1,3 +1,4 @@
+import { PassThrough } from 'node:stream';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { WebSocket } from 'ws';
 import { Client, Clients } from './clients';
@@ -20,7 +21,7 @@ afterEach(() => void vi.useRealTimers());
 it('keeps only the newest text for a reader that falls behind, and sends it before whatever comes next', () => {
   const socket = new SlowSocket();
   const clients = new Clients();
-  clients.add(new Client(socket as unknown as WebSocket));
+  clients.add(new Client(socket as unknown as WebSocket, new PassThrough()));
   const say = (text: string, runId = 'a') =>
     clients.raise('agent', { runId, sessionKey: 's', stream: 'assistant', data: { text, call: 1 } });
   const texts = () => socket.sent.map(({ runId, data, phase }) => phase ?? `${runId} ${data.text ?? data.phase}`);
@@ -44,7 +45,7 @@ it('keeps only the newest text for a reader that falls behind, and sends it befo
 
 it('tells of changed sessions only who asked for that', () => {
   const socket = new SlowSocket();
-  const client = new Client(socket as unknown as WebSocket);
+  const client = new Client(socket as unknown as WebSocket, new PassThrough());
   const clients = new Clients();
   const leave = clients.add(client);
   const change = () =>

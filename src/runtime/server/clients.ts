@@ -1,3 +1,4 @@
+import type { Duplex } from 'node:stream';
 import type { GatewayEvents } from '@shared/runtime/events';
 import { GatewayCloseCode, SERVICE_RESTART_REASON } from '@shared/runtime/frames';
 import type { WebSocket } from 'ws';
@@ -11,15 +12,19 @@ export class Client {
   /** Snapshots that a newer one may still replace, in the order of their first. */
   private readonly held = new Map<string, string>();
 
-  constructor(private readonly socket: WebSocket) {}
+  constructor(
+    private readonly socket: WebSocket,
+    /** What the socket writes to. */
+    private readonly wire: Duplex,
+  ) {}
 
   send(frame: string): void {
     this.release();
-    this.socket.send(frame);
+    this.write(frame);
   }
 
   sendSnapshot(slot: string, frame: string): void {
-    if (this.held.size === 0 && this.socket.bufferedAmount <= CROWDED_BYTES) return void this.socket.send(frame);
+    if (this.held.size === 0 && this.socket.bufferedAmount <= CROWDED_BYTES) return void this.write(frame);
     if (this.held.size === 0) this.releaseLater();
     this.held.set(slot, frame);
   }
@@ -29,8 +34,17 @@ export class Client {
   }
 
   private release(): void {
-    for (const frame of this.held.values()) this.socket.send(frame);
+    for (const frame of this.held.values()) this.write(frame);
     this.held.clear();
+  }
+
+  /** Frames that are sent in one go leave in one write. */
+  private write(frame: string): void {
+    if (this.wire.writableCorked === 0) {
+      this.wire.cork();
+      process.nextTick(() => this.wire.uncork());
+    }
+    this.socket.send(frame);
   }
 
   private releaseLater(): void {

@@ -1,6 +1,7 @@
 import { createHash, timingSafeEqual } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server } from 'node:http';
+import type { Duplex } from 'node:stream';
 import {
   BROWSER_PORT_OFFSET,
   GATEWAY_AUTH_FAILED,
@@ -51,7 +52,7 @@ export async function openServer({ port, token, clients, methods }: ServerOption
   http.on('upgrade', (request, socket, head) => {
     // Only web pages send an origin, and none may try tokens here.
     if (request.headers.origin !== undefined) return socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
-    sockets.handleUpgrade(request, socket, head, opened => serve(opened, isToken, clients, methods));
+    sockets.handleUpgrade(request, socket, head, opened => serve(opened, socket, isToken, clients, methods));
   });
   http.listen(port, HOST);
   await once(http, 'listening');
@@ -66,7 +67,13 @@ export async function openServer({ port, token, clients, methods }: ServerOption
   };
 }
 
-function serve(socket: WebSocket, isToken: (given: unknown) => boolean, clients: Clients, methods: Methods): void {
+function serve(
+  socket: WebSocket,
+  wire: Duplex,
+  isToken: (given: unknown) => boolean,
+  clients: Clients,
+  methods: Methods,
+): void {
   let client: Client | undefined;
   const refuse = (reason: string) => socket.close(GatewayCloseCode.PolicyViolation, reason);
   const lateHello = setTimeout(() => refuse('no hello'), HELLO_TIMEOUT_MS);
@@ -79,7 +86,7 @@ function serve(socket: WebSocket, isToken: (given: unknown) => boolean, clients:
       socket.send(JSON.stringify({ id, error: { message: GATEWAY_AUTH_FAILED } }));
       return refuse(GATEWAY_AUTH_FAILED);
     }
-    client = new Client(socket);
+    client = new Client(socket, wire);
     socket.on('close', clients.add(client));
     client.send(JSON.stringify({ id, result: { version: runtimeVersion } }));
   };
