@@ -1,7 +1,8 @@
 // Turns of sessions: the way of a prompt to the provider, a long answer that streams, many tool calls, many turns.
 // Against the same messages without anything kept or shown.
-import { spawn } from 'node:child_process';
+import { fork, spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { setFlagsFromString } from 'node:v8';
@@ -70,6 +71,8 @@ function openWorkbench({ url, token, stateDir, clientEntryPath }) {
     runtime,
     createSession: cwd => store.createSession('Bench', cwd).id,
     ask: (channel, request) => handlers.get(channel)({}, request),
+    /** Some text of an answer has grown. */
+    growing: () => once(router, 'messageUpdate'),
     ended: sessionId =>
       new Promise(done => {
         const hear = id => {
@@ -167,22 +170,15 @@ const cpu = () => {
 
 async function measureStreaming() {
   const STREAM_MS = 10_000;
-  const answer = 'Some words of the answer. '.repeat(4_000).slice(0, 100_000);
-  // As the runtime paces them: at most every 50 ms, and not sooner than 1 ms for each 500 characters.
-  const frames = [];
-  for (let at = 0; at < STREAM_MS; ) {
-    const text = answer.slice(0, Math.ceil((at / STREAM_MS) * answer.length) + 10);
-    frames.push({ at, text: JSON.stringify({ text, call: 1 }) });
-    at += Math.max(50, text.length / 500);
-  }
-  async function play(take) {
-    const begun = performance.now();
-    for (const { at, text } of frames) {
-      await sleep(begun + at - performance.now());
-      take(JSON.parse(text));
-    }
-  }
-  const run = openScriptedRun();
+  const model = fork(join(import.meta.dirname, 'support/streamingModel.mjs'));
+  const [modelUrl] = await once(model, 'message');
+  // One for each side: every client hears all events of its gateway.
+  const gateway = await startRuntime(modelUrl);
+  gateway.client.stop();
+  const bareGateway = await startRuntime(modelUrl);
+
+  const workbench = openWorkbench(gateway.connection);
+  const sessionId = workbench.createSession(gateway.folder);
   const db = new Database(join(temporaryFolder(), 'bare.sqlite'));
   db.exec('CREATE TABLE answers (text TEXT)');
   await compare({
@@ -190,20 +186,40 @@ async function measureStreaming() {
     limit: 1.5,
     rounds: 3,
     async ours() {
-      const turn = await run.begin();
+      const ended = workbench.ended(sessionId);
+      const growing = workbench.growing();
+      await workbench.ask('cowork:session:continue', { sessionId, prompt: 'Go on.' });
+      await growing;
       const before = cpu();
-      await play(data => turn.agent('assistant', data));
+      await sleep(STREAM_MS);
       const used = cpu() - before;
-      await turn.end(answer);
+      await ended;
       return used;
     },
     async bare() {
+      let answer = '';
+      const growing = bareGateway.heard(({ payload }) => payload.stream === 'assistant');
+      const ended = bareGateway.heard(({ event, payload }) => {
+        if (payload.stream === 'assistant') {
+          answer = payload.data.text;
+          sendToWindows('text', answer);
+        }
+        return event === 'chat';
+      });
+      await bareGateway.send('Go on.');
+      await growing;
       const before = cpu();
-      await play(({ text }) => sendToWindows('text', text));
+      await sleep(STREAM_MS);
       db.prepare('INSERT INTO answers VALUES (?)').run(answer);
-      return cpu() - before;
+      const used = cpu() - before;
+      await ended;
+      return used;
     },
   });
+  workbench.runtime.disconnectGatewayClient();
+  await gateway.stop();
+  await bareGateway.stop();
+  model.disconnect();
 }
 
 async function measureToolCalls() {
