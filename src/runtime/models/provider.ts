@@ -5,7 +5,7 @@ import {
   normalizeGeminiBaseUrl,
 } from '@shared/providers/modelUrls';
 import type { ModelThinkingLevel } from '@shared/providers/thinkingProfiles';
-import { OpenClawApi, type OpenClawTransportApi } from '@shared/runtime';
+import { OpenClawApi, type OpenClawProviderConfig, type OpenClawTransportApi } from '@shared/runtime';
 import type { Model } from './catalog';
 import type { Extras } from './extras';
 import { modelFetch } from './http';
@@ -128,14 +128,14 @@ const DEFAULT_IDLE_SECONDS = 300;
 /** Silence after which a call is given up. */
 export const idleSecondsOf = ({ endpoint }: Model) => endpoint.timeoutSeconds || DEFAULT_IDLE_SECONDS;
 
-const opened = new WeakMap<Model, Map<string, Promise<LanguageModelV3>>>();
+const opened = new WeakMap<OpenClawProviderConfig, Map<string, LanguageModelV3>>();
 
-/** Made once for each run: the packages build their schemas anew for every model object. */
-export function openModel(model: Model, extras: Extras): Promise<LanguageModelV3> {
-  const forms = opened.get(model) ?? new Map<string, Promise<LanguageModelV3>>();
-  opened.set(model, forms);
-  const key = JSON.stringify(extras);
-  const known = forms.get(key) ?? makeModel(model, extras);
+/** Made once for each configuration: the packages build their schemas anew for every model object. */
+export async function openModel(model: Model, extras: Extras): Promise<LanguageModelV3> {
+  const forms = opened.get(model.endpoint) ?? new Map<string, LanguageModelV3>();
+  opened.set(model.endpoint, forms);
+  const key = `${model.id} ${JSON.stringify(extras)}`;
+  const known = forms.get(key) ?? (await makeModel(model, extras));
   forms.set(key, known);
   return known;
 }
