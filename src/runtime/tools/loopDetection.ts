@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { isDeepStrictEqual } from 'node:util';
 import { DEFAULT_LOOP_DETECTION, type ToolsConfig } from '@shared/runtime';
 import { failure } from './results';
 import type { ToolResult } from './types';
@@ -13,7 +13,7 @@ export interface LoopGuard {
 /** Watches one run for the same call with the same result, again and again. */
 export function createLoopGuard(settings: ToolsConfig['loopDetection'] = {}): LoopGuard {
   const { enabled, warnAt, refuseAt } = { ...DEFAULT_LOOP_DETECTION, ...settings };
-  let last = { call: '', result: '', times: 0 };
+  let last: { call: string; result?: ToolResult; times: number } = { call: '', times: 0 };
   const callOf = (name: string, input: unknown) => `${name} ${JSON.stringify(input)}`;
 
   return {
@@ -25,9 +25,8 @@ export function createLoopGuard(settings: ToolsConfig['loopDetection'] = {}): Lo
     },
     note(name, input, result) {
       const call = callOf(name, input);
-      const digest = digestOf(result);
-      const again = last.call === call && last.result === digest;
-      last = { call, result: digest, times: again ? last.times + 1 : 1 };
+      const again = last.call === call && isSame(last.result, result);
+      last = { call, result, times: again ? last.times + 1 : 1 };
       if (!enabled || last.times < warnAt) return result;
       const text = `[The same call has given the same result ${last.times} times in a row.]`;
       return { ...result, content: [...result.content, { type: 'text', text }] };
@@ -35,8 +34,5 @@ export function createLoopGuard(settings: ToolsConfig['loopDetection'] = {}): Lo
   };
 }
 
-function digestOf({ content, isError }: ToolResult): string {
-  const hash = createHash('sha1').update(String(isError ?? false));
-  for (const block of content) hash.update(block.type === 'text' ? block.text : block.data);
-  return hash.digest('base64');
-}
+const isSame = (a: ToolResult | undefined, b: ToolResult) =>
+  a !== undefined && a.isError === b.isError && isDeepStrictEqual(a.content, b.content);
