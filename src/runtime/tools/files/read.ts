@@ -1,4 +1,4 @@
-import { readFileSync, realpathSync, type Stats } from 'node:fs';
+import { readFileSync, realpathSync, type Stats, statSync } from 'node:fs';
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { RuntimeTool } from '@shared/runtime';
@@ -46,7 +46,8 @@ export function createReadTool(seen: SeenFiles, maxImageBytes: number): Tool {
       const path = resolvePath(input.path, context.cwd);
       const shown = shownPath(path, context.cwd);
       try {
-        const stats = await stat(path);
+        // The disk of the run's own directory has answered when the run began; any other may let everybody wait.
+        const stats = shown === path ? await stat(path) : statSync(path);
         if (stats.isDirectory()) return await listDirectory(path, shown);
         // Pipes and devices may never end, or never begin.
         if (!stats.isFile()) return failure(`${shown} is a ${specialKind(stats)}, which cannot be read.`);
