@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import { t } from '@main/app/i18n';
 import { AgentId } from '@shared/agents/constants';
 import { isValidAgentId } from '@shared/cowork/agentId';
@@ -105,6 +106,8 @@ async function continueSession(deps: CoworkHandlerDeps, request: CoworkContinueR
   const options = buildTurnOptions(sessionId, request, attachments, systemPrompt);
   logFirstResponseTiming(sessionId, request, `prepared in ${Date.now() - receivedAt} ms`);
   followTurn(deps, sessionId, 'continue', deps.router.continueSession(sessionId, request.prompt, options));
+  // The prompt sets out first: it need not wait until a page of long tool results is read.
+  await setImmediate();
   return { session: store.getSession(sessionId) };
 }
 
