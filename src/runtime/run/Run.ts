@@ -1,4 +1,5 @@
 import type { ChatSendParams } from '@shared/runtime';
+import { Signal } from '@shared/signal';
 
 export const StopCause = {
   User: 'stopped',
@@ -7,21 +8,6 @@ export const StopCause = {
   Shutdown: 'interrupted',
 } as const;
 export type StopCause = (typeof StopCause)[keyof typeof StopCause];
-
-/** A promise that somebody else settles. */
-class Signal {
-  settle!: () => void;
-  fail!: (error: Error) => void;
-  readonly promise = new Promise<void>((resolve, reject) => {
-    this.settle = resolve;
-    this.fail = reject;
-  });
-
-  constructor() {
-    // Not everybody who may wait does.
-    this.promise.catch(() => {});
-  }
-}
 
 /** One request to the agent, from the moment it was taken until its last event. */
 export class Run {

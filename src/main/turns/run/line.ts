@@ -1,17 +1,4 @@
-/** A promise that somebody else settles. */
-class Signal {
-  settle!: () => void;
-  fail!: (error: Error) => void;
-  readonly promise = new Promise<void>((resolve, reject) => {
-    this.settle = resolve;
-    this.fail = reject;
-  });
-
-  constructor() {
-    // Not everybody who may wait does.
-    this.promise.catch(() => {});
-  }
-}
+import { Signal } from '@shared/signal';
 
 /** A turn's place in its session. */
 export interface Place {

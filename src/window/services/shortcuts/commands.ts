@@ -25,7 +25,8 @@ const command = (action: ShortcutAction, labelKey: TextKey, descriptionKey: Text
 const settingsTab = (action: ShortcutAction, labelKey: TextKey) =>
   command(action, labelKey, 'shortcutDescOpenSettingsTab');
 
-const taskSlots = [
+/** Their position, counted from 1, is the task's. */
+export const AGENT_TASK_SLOT_SHORTCUT_ACTIONS: readonly ShortcutAction[] = [
   ShortcutAction.OpenAgentTask1,
   ShortcutAction.OpenAgentTask2,
   ShortcutAction.OpenAgentTask3,
@@ -35,7 +36,9 @@ const taskSlots = [
   ShortcutAction.OpenAgentTask7,
   ShortcutAction.OpenAgentTask8,
   ShortcutAction.OpenAgentTask9,
-].map((action, index) => ({
+];
+
+const taskSlots = AGENT_TASK_SLOT_SHORTCUT_ACTIONS.map((action, index) => ({
   ...command(action, 'shortcutOpenAgentTask', 'shortcutDescOpenAgentTask'),
   params: { number: index + 1 },
 }));

@@ -1,4 +1,5 @@
 import { ShortcutAction } from '@shared/app/shortcuts';
+import { AGENT_TASK_SLOT_SHORTCUT_ACTIONS } from '@window/services/shortcuts/commands';
 import { CoworkShortcutDirection, CoworkUiEvent, raiseWindowEvent } from '@window/services/windowEvents';
 import { SETTINGS_TABS } from '../../settings/tabs';
 
@@ -27,19 +28,6 @@ export const SETTINGS_TAB_SHORTCUT_ACTIONS: readonly [ShortcutAction, string][] 
   [ShortcutAction.OpenSettingsPlugins, 'plugins'],
   [ShortcutAction.OpenSettingsShortcuts, 'shortcuts'],
   [ShortcutAction.OpenSettingsAbout, 'about'],
-];
-
-/** Their position, counted from 1, is the task's. */
-export const AGENT_TASK_SLOT_SHORTCUT_ACTIONS: readonly ShortcutAction[] = [
-  ShortcutAction.OpenAgentTask1,
-  ShortcutAction.OpenAgentTask2,
-  ShortcutAction.OpenAgentTask3,
-  ShortcutAction.OpenAgentTask4,
-  ShortcutAction.OpenAgentTask5,
-  ShortcutAction.OpenAgentTask6,
-  ShortcutAction.OpenAgentTask7,
-  ShortcutAction.OpenAgentTask8,
-  ShortcutAction.OpenAgentTask9,
 ];
 
 /** For events whose listener is there only once the view has been drawn. */
