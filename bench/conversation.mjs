@@ -36,7 +36,7 @@ await compare({
   ours: () =>
     costOf(async text => {
       for (let end = 200; end <= text.length; end += 200) {
-        await conversation.draw(text.slice(0, end), true);
+        await conversation.draw(text.slice(0, end), end < text.length);
       }
       conversation.close();
     }, answer),

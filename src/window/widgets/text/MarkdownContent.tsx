@@ -17,6 +17,7 @@ import {
   parseWithReferences,
 } from './markdown/parse';
 import { toElements } from './markdown/toElements';
+import { usePacedText } from './usePacedText';
 import { useRuns } from './useRuns';
 
 interface MarkdownContentProps {
@@ -44,13 +45,14 @@ export const MarkdownContent = memo(function MarkdownContent({
 }: MarkdownContentProps) {
   // Nobody wants a text to fold that they are reading.
   const [isExpanded, setExpanded] = useState(isGrowing);
-  const isLarge = enableLargePreview && shouldUseLargeMarkdownPreview(content);
+  const text = usePacedText(content, isGrowing);
+  const isLarge = enableLargePreview && shouldUseLargeMarkdownPreview(text);
   const look = spacing === 'compact' ? 'text-markdown-body-compact' : 'text-markdown-body';
 
   return (
     <div className={classNames('markdown-content min-w-0 [overflow-wrap:anywhere]', look, className)}>
       {isLarge && !isExpanded ? (
-        <FoldedText content={content} onExpand={() => setExpanded(true)} />
+        <FoldedText content={text} onExpand={() => setExpanded(true)} />
       ) : (
         <>
           {isLarge && !isGrowing && (
@@ -60,16 +62,16 @@ export const MarkdownContent = memo(function MarkdownContent({
               </Button>
             </div>
           )}
-          <MarkdownBlocks content={content} isGrowing={isGrowing} spacing={spacing} {...links} />
+          <MarkdownBlocks content={text} isGrowing={isGrowing} spacing={spacing} {...links} />
         </>
       )}
     </div>
   );
 });
 
-function MarkdownBlocks({
+const MarkdownBlocks = memo(function MarkdownBlocks({
   content,
-  isGrowing,
+  isGrowing = false,
   spacing,
   resolveLocalFilePath,
   showRevealInFolderAction = false,
@@ -93,10 +95,10 @@ function MarkdownBlocks({
       key={index}
       className={classNames(index > 0 && gapBefore(run[0]!, spacing), index < settled ? SETTLED : UNSETTLED)}
     >
-      <BlockRun blocks={run} components={components} isOpen={isGrowing === true && index === runs.length - 1} />
+      <BlockRun blocks={run} components={components} isOpen={isGrowing && index === runs.length - 1} />
     </div>
   ));
-}
+});
 
 /** Neither React nor the browser goes through the blocks of an earlier run again. */
 const RUN_LENGTH = 16;
