@@ -16,9 +16,13 @@ export function listLogFiles(directory: string, pattern: RegExp): (LogEntry & { 
   if (!fs.existsSync(directory)) return [];
   const now = Date.now();
   return fs.readdirSync(directory).flatMap(archiveName => {
+    if (!pattern.test(archiveName)) return [];
     const filePath = path.join(directory, archiveName);
-    const stat = pattern.test(archiveName) && fs.statSync(filePath, { throwIfNoEntry: false });
-    return stat ? [{ archiveName, filePath, age: now - stat.mtimeMs }] : [];
+    try {
+      return [{ archiveName, filePath, age: now - fs.statSync(filePath).mtimeMs }];
+    } catch {
+      return [];
+    }
   });
 }
 

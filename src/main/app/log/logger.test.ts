@@ -68,6 +68,15 @@ test('old main logs go at start, and only they', () => {
   ]);
 });
 
+test('what looks like an old log and cannot be removed or examined does not stop the start', () => {
+  const folder = path.join(directory, 'main-2025-02-01.log');
+  fs.mkdirSync(folder);
+  fs.utimesSync(folder, 0, 0);
+  fs.symlinkSync('main-2025-02-02.log', path.join(directory, 'main-2025-02-02.log'));
+  initLogger(directory);
+  expect(getRecentMainLogEntries().map(entry => entry.archiveName)).toEqual(['main-2025-03-07.log']);
+});
+
 test('a full file moves aside', () => {
   put('main-2025-03-07.old.log', 0);
   put('main-2025-03-07.log', 0, LOG_MAX_SIZE - 1);

@@ -26,9 +26,7 @@ export function initLogger(logDirectory: string) {
   clock.second = 0;
   fs.mkdirSync(directory, { recursive: true });
   captureConsole();
-  for (const { filePath, age } of listLogFiles(directory, MAIN_LOG_RE)) {
-    if (age > LOG_RETENTION_DAYS * 24 * 60 * 60 * 1000) fs.rmSync(filePath, { force: true });
-  }
+  removeOldLogs();
   const rule = '='.repeat(60);
   for (const line of [rule, `${APP_NAME} started (${process.platform} ${process.arch})`, rule]) writeLine('info', line);
 }
@@ -41,6 +39,17 @@ export function logUncaughtErrors() {
 
 export function getRecentMainLogEntries(): LogEntry[] {
   return recentLogEntries(directory, MAIN_LOG_RE, LOG_RETENTION_DAYS);
+}
+
+function removeOldLogs() {
+  for (const { filePath, age } of listLogFiles(directory, MAIN_LOG_RE)) {
+    if (age <= LOG_RETENTION_DAYS * 24 * 60 * 60 * 1000) continue;
+    try {
+      fs.rmSync(filePath);
+    } catch {
+      // An old log that cannot be removed must not keep the program from starting.
+    }
+  }
 }
 
 function captureConsole() {
