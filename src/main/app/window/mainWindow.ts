@@ -36,6 +36,8 @@ export interface MainWindowDeps {
 export class MainWindow extends EventEmitter<Events> {
   private window: ShellWindow | undefined;
   private readonly state;
+  /** The colours of the stored appearance, as last given to the window. */
+  private colours = coloursOf(undefined, false);
 
   constructor(private readonly deps: MainWindowDeps) {
     super();
@@ -57,11 +59,12 @@ export class MainWindow extends EventEmitter<Events> {
     const { shell, store } = this.deps;
     const initial = resolveInitialAppWindowState(store.get(AppWindowStoreKey.State), this.state.getDisplayWorkAreas());
     const { isMaximized, ...bounds } = initial;
+    this.colours = this.storedColours();
     this.window = shell.windows.create({
       bounds,
       minimum: { width: MIN_APP_WINDOW_WIDTH, height: MIN_APP_WINDOW_HEIGHT },
       title: APP_NAME,
-      background: this.colours().windowBg,
+      background: this.colours.windowBg,
       titleBar: process.platform === 'darwin' ? 'inset' : process.platform === 'win32' ? 'none' : 'overlay',
       bridge: true,
     });
@@ -95,12 +98,15 @@ export class MainWindow extends EventEmitter<Events> {
     return this.current;
   }
 
-  /** Follows the stored theme. */
+  /** Follows the stored appearance. While it stays the same, the colours that the page gave for its theme stay too. */
   updateTitleBarOverlay() {
-    this.current?.setColours(this.colours());
+    const colours = this.storedColours();
+    if (colours === this.colours) return;
+    this.colours = colours;
+    this.current?.setColours(colours);
   }
 
-  private colours() {
+  private storedColours() {
     return coloursOf(this.deps.store.get(APP_CONFIG_KEY), this.deps.shell.screen.dark);
   }
 
