@@ -32,7 +32,10 @@ export function startSessions(main: Main, services: SessionServices): CoworkEngi
   const router = new CoworkEngineRouter({ getCurrentEngine: () => 'openclaw', openclawRuntime: runtime });
   engine.attachRuntimeAdapter(runtime);
   shell.app.on('resume', () => runtime.onSystemResume());
-  onStop('coworkSessions', () => router.stopAllSessions());
+  onStop('coworkSessions', () => {
+    console.log('[Main] Stopping cowork sessions...');
+    router.stopAllSessions();
+  });
   onStop('gatewayClient', () => runtime.disconnectGatewayClient());
 
   const deps = {

@@ -65,6 +65,7 @@ test.each([
   ['../../etc/passwd', undefined, name('passwd', '')],
   ['..\\..\\a:b?.txt', undefined, name('a_b_', '\\.txt')],
   ['..', 'text/plain', name('attachment', '\\.txt')],
+  [`${'图'.repeat(90)}.jpeg`, undefined, name('图{65}', '\\.jpeg')],
 ])('an inline file called %j of type %j', async (fileName, mimeType, expected) => {
   const saved = await saveInlineFile({ dataBase64: ' eA== ', fileName, mimeType, cwd: directory });
   expect(path.dirname(saved)).toBe(at('.virari-dazi/attachments/manual'));

@@ -7,6 +7,8 @@ import { inferAttachmentExtension } from './mimeTypes';
 import { tooLarge } from './readFiles';
 
 const INLINE_ATTACHMENT_CAP = 64 * 1024 * 1024;
+/** File systems take 255 bytes; a Chinese character has three, and a time and a random part are added. */
+const MAX_NAME_LENGTH = 70;
 
 interface InlineFile {
   dataBase64?: unknown;
@@ -72,5 +74,5 @@ function sanitizeAttachmentName(fileName: unknown): string {
   return name
     .replace(/[\u0000-\u001f\u007f<>:"|?*]/g, '_')
     .replace(/^[\s.]+|[\s.]+$/g, '')
-    .slice(-120);
+    .slice(-MAX_NAME_LENGTH);
 }
