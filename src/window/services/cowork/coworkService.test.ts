@@ -29,7 +29,6 @@ async function start(handlers: Handlers = {}) {
     'cowork:session:remoteManaged': () => ({ success: true, remoteManaged: false }),
     'cowork:permission:list': () => ({ success: true, requests: [] }),
     'cowork:session:markViewed': () => ({ success: true }),
-    'cowork:session:setActive': () => ({ success: true }),
     'log:fromRenderer': () => undefined,
     ...handlers,
   });
@@ -283,11 +282,4 @@ test('a steering text is taken, or waits with the reason', async () => {
   expect(asked('cowork:session:submitSteer')).toMatchObject([{ text: 'use tabs' }, { text: 'no, spaces' }]);
   expect(state().pendingSteers.s1).toBeUndefined();
   expect(state().rejectedSteers.s1).toMatchObject([{ id: '3', reason: 'no_active_turn', error: 'The turn is over' }]);
-});
-
-test('the main process knows what is on screen', async () => {
-  const { coworkService, asked } = await start();
-  await coworkService.loadSession('s1');
-  coworkService.clearSession();
-  expect(asked('cowork:session:setActive')).toEqual(['s1', null]);
 });

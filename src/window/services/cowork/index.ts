@@ -8,7 +8,7 @@ import { cleanupListeners, init } from './lifecycle';
 import { respondToPermission } from './permissions';
 import { continueSession, startSession } from './sending';
 import * as changes from './sessions/changes';
-import { clearSession } from './sessions/current';
+import { clearSession, reportActiveSession } from './sessions/current';
 import * as exports from './sessions/exports';
 import * as list from './sessions/list';
 import { finishSessionNavigation, loadSession } from './sessions/load';
@@ -32,6 +32,7 @@ export const coworkService = {
   loadSession,
   finishSessionNavigation,
   clearSession,
+  reportActiveSession,
   loadMoreMessages,
   loadMessageWindowAroundIndex,
   loadSessionMessageRailIndex,

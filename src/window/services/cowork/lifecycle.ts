@@ -6,11 +6,10 @@ import { refreshSession } from './events/sessionsChanged';
 import { cleanupStreamListeners, setupStreamListeners } from './events/streamEvents';
 import { loadOpenPermissions } from './permissions';
 import { coworkState } from './sessionState';
-import { reportActiveSession } from './sessions/current';
 import { loadSessions } from './sessions/list';
 
 let started: Promise<void> | undefined;
-let cleanups: (() => void)[] = [];
+let stopCatchingUp = () => {};
 
 /** Listens first, so that nothing is missed between a first answer and the events after it. Once for all screens. */
 export function init(): Promise<void> {
@@ -25,7 +24,7 @@ async function start(): Promise<void> {
   cleanupListeners();
   setupStreamListeners();
   setupOpenClawEngineListeners();
-  cleanups = [window.desktopBridge.rawEvents.on('bridge:reconnected', catchUp), reportActiveSession()];
+  stopCatchingUp = window.desktopBridge.rawEvents.on('bridge:reconnected', catchUp);
   await Promise.all([loadConfig(), loadSessions(), loadOpenPermissions()]);
 }
 
@@ -33,8 +32,7 @@ export function cleanupListeners(): void {
   cleanupStreamListeners();
   cleanupEngineListeners();
   forgetContextUsageRefreshes();
-  for (const cleanup of cleanups) cleanup();
-  cleanups = [];
+  stopCatchingUp();
   started = undefined;
 }
 
