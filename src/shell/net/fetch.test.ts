@@ -1,5 +1,7 @@
 import { createServer, type IncomingMessage, type RequestListener, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { gunzipSync, gzipSync } from 'node:zlib';
 import { afterEach, expect, test, vi } from 'vitest';
 import { createFetch } from './fetch';
@@ -74,6 +76,8 @@ test('an abort ends the request, also while the body comes', async () => {
   const answer = await createFetch(new Proxies())(url, { signal: control.signal });
   const reader = answer.body!.getReader();
   expect(String(Buffer.from((await reader.read()).value!))).toBe('begun');
+  setFlagsFromString('--expose-gc');
+  runInNewContext('gc')(); // in the minutes that an answer may take it happens by itself
   control.abort();
   await expect(reader.read()).rejects.toThrow();
   await expect(createFetch(new Proxies())(url, { signal: AbortSignal.abort(new Error('stopped')) })).rejects.toThrow();

@@ -21,7 +21,8 @@ export function createFetch(proxies: Proxies): (url: string, init?: RequestInit)
       ? Readable.fromWeb(request.body as any)
       : request.body && Buffer.from(await request.arrayBuffer());
     const first = { url: request.url, method: request.method, headers, body };
-    return follow(agent, first, request.signal, request.redirect);
+    // The request has a signal of its own, which hears of an abort only until the request is garbage collected.
+    return follow(agent, first, init.signal ?? request.signal, request.redirect);
   };
 }
 
