@@ -2,17 +2,17 @@ import { coworkService } from '@window/services/cowork';
 import { t } from '@window/services/i18n';
 import { CoworkUiEvent, onWindowEvent } from '@window/services/windowEvents';
 import { store, useAppSelector } from '@window/state/store';
-import { Button } from '@window/widgets';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { Button, classNames } from '@window/widgets';
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { Composer, type SubmitPrompt } from '../../composer';
 import { type ConversationHandle, ConversationScreen } from '../../conversation';
 import { MinimizedRequests, type OpenRequests } from '../../requests';
 import { EngineFailureOverlay } from '../engine/EngineFailureOverlay';
-import { hasEngineFailed } from '../engine/engineStatus';
 import { useEngineStatus } from '../engine/useEngineStatus';
 import { type ApiConfigNotice, buildApiConfigNotice } from './apiConfigNotice';
 import { continueTask, startTask } from './sendTurn';
 import { useIsLinkLost } from './useIsLinkLost';
+import { useReportActiveSession } from './useReportActiveSession';
 
 interface CoworkViewProps {
   requests: OpenRequests;
@@ -24,14 +24,18 @@ export function CoworkView({ requests, onRequestAppSettings }: CoworkViewProps) 
   const sessionId = useAppSelector(({ cowork }) => cowork.currentSession?.id);
   const isOpening = useAppSelector(({ cowork }) => cowork.sessionNavigationTargetId !== null);
   const { hasFailed, start } = useCoworkStart(onRequestAppSettings);
+  useReportActiveSession(sessionId ?? null);
   const setUpModel = () => onRequestAppSettings({ initialTab: 'model', ...buildApiConfigNotice() });
   useEffect(() => onWindowEvent(CoworkUiEvent.ShortcutStopSession, stopCurrentSession), []);
 
+  const isLinkLost = useIsLinkLost();
+
   const conversation = useRef<ConversationHandle>(null);
+  const send = useMemo(() => (sessionId ? continueTask(sessionId) : startTask), [sessionId]);
   /** Who sends a message wants to see it, and what becomes of it. */
   const sendAndShow: SubmitPrompt = async (...turn) => {
-    const wasSent = await continueTask(...turn);
-    if (wasSent) conversation.current?.showEnd();
+    const wasSent = await send(...turn);
+    if (wasSent && store.getState().cowork.currentSessionId === sessionId) conversation.current?.showEnd();
     return wasSent;
   };
 
@@ -43,43 +47,43 @@ export function CoworkView({ requests, onRequestAppSettings }: CoworkViewProps) 
       </div>
     );
   }
-  if (sessionId) {
-    return (
-      <div className="flex min-h-0 flex-1 flex-col">
-        <div className="min-h-0 flex-1">
-          <ConversationScreen ref={conversation} key={sessionId} sessionId={sessionId} onContinue={continueTask} />
-        </div>
-        <ComposerPlace requests={requests} sessionId={sessionId}>
-          <Composer key={sessionId} sessionId={sessionId} onSubmit={sendAndShow} onSetUpModel={setUpModel} />
-        </ComposerPlace>
-      </div>
-    );
-  }
-  if (isOpening) return null;
+  if (isOpening && !sessionId) return null;
   return (
-    <div className="flex min-h-0 flex-1 flex-col items-center justify-center pb-[10vh]">
-      <h1 className="px-6 pb-6 text-center text-display font-semibold text-balance">{t('homeGreeting')}</h1>
-      <ComposerPlace requests={requests}>
-        <Composer onSubmit={startTask} onSetUpModel={setUpModel} />
+    <div className={classNames('flex min-h-0 flex-1 flex-col', !sessionId && 'justify-center pb-[10vh]')}>
+      {sessionId ? (
+        <div className="min-h-0 flex-1">
+          <ConversationScreen ref={conversation} key={sessionId} sessionId={sessionId} onContinue={send} />
+        </div>
+      ) : (
+        <h1 className="px-6 pb-6 text-center text-display font-semibold text-balance">{t('homeGreeting')}</h1>
+      )}
+      <ComposerPlace requests={requests} sessionId={sessionId} isLinkLost={isLinkLost}>
+        <Composer key={sessionId} sessionId={sessionId} onSubmit={sendAndShow} onSetUpModel={setUpModel} />
       </ComposerPlace>
     </div>
   );
 }
 
+interface ComposerPlaceProps {
+  requests: OpenRequests;
+  sessionId?: string;
+  isLinkLost: boolean;
+  children: ReactNode;
+}
+
 /** What concerns the next message stands right above the field for it. */
-function ComposerPlace(props: { requests: OpenRequests; sessionId?: string; children: ReactNode }) {
+function ComposerPlace({ requests, sessionId, isLinkLost, children }: ComposerPlaceProps) {
   const status = useEngineStatus();
-  const isLinkLost = useIsLinkLost();
   return (
     <div className="mx-auto w-full max-w-[808px] shrink-0 px-6 pb-4">
-      {status && hasEngineFailed(status) && <EngineFailureOverlay status={status} />}
+      {status && <EngineFailureOverlay status={status} />}
       {isLinkLost && (
         <p role="status" className="pb-2 text-small text-text-muted">
           {t('linkLost')}
         </p>
       )}
-      <MinimizedRequests requests={props.requests} sessionId={props.sessionId} />
-      {props.children}
+      <MinimizedRequests requests={requests} sessionId={sessionId} />
+      {children}
     </div>
   );
 }

@@ -2,28 +2,29 @@ import type { CoworkImageAttachment } from '@shared/cowork/records';
 import { buildCoworkContinuationSystemPrompt, coworkService } from '@window/services/cowork';
 import { t } from '@window/services/i18n';
 import { showToast } from '@window/services/windowEvents';
-import { CoworkCollaborationMode } from '@window/state/cowork';
+import { CoworkCollaborationMode, HOME_DRAFT_KEY } from '@window/state/cowork';
 import { store } from '@window/state/store';
 import { resolveHomeFolder, type SubmitPrompt } from '../../composer';
 import { isEngineReadyForSession } from '../engine/engineStatus';
 
-let isSending = false;
+/** The drafts whose message is on its way. */
+const sending = new Set<string>();
 
-/** One at a time: a double click sends once. */
+/** A double click sends once. */
 const guarded =
-  (send: SubmitPrompt): SubmitPrompt =>
+  (draftKey: string, send: SubmitPrompt): SubmitPrompt =>
   async (...turn) => {
-    if (isSending) return false;
+    if (sending.has(draftKey)) return false;
     const status = coworkService.getOpenClawEngineStatusSnapshot();
     if (status && !isEngineReadyForSession(status)) {
       showToast(t('coworkErrorEngineNotReady'));
       return false;
     }
-    isSending = true;
+    sending.add(draftKey);
     try {
       return await send(...turn);
     } finally {
-      isSending = false;
+      sending.delete(draftKey);
     }
   };
 
@@ -40,35 +41,38 @@ function logAttachments(images: CoworkImageAttachment[] = []): void {
   });
 }
 
-/** Sends the next turn of the session on screen. */
-export const continueTask = guarded(
-  async (
-    prompt,
-    skillPrompt,
-    imageAttachments,
-    mediaReferences,
-    selectedTextSnippets,
-    browserAnnotations,
-    mode = CoworkCollaborationMode.Default,
-    _thinkingLevel,
-    codingOptimized,
-  ) => {
-    const { currentSession, config } = store.getState().cowork;
-    if (!currentSession) return false;
-    logAttachments(imageAttachments);
-    return coworkService.continueSession({
-      sessionId: currentSession.id,
+/** Sends the next turn of a session. Another one may have come on screen while its pictures were read. */
+export const continueTask = (sessionId: string): SubmitPrompt =>
+  guarded(
+    sessionId,
+    async (
       prompt,
-      systemPrompt: buildCoworkContinuationSystemPrompt(skillPrompt, config.systemPrompt),
-      ...{ imageAttachments, mediaReferences, selectedTextSnippets, browserAnnotations },
-      ...runtimeSkillsOf(mode),
-      codingOptimized: codingOptimized ?? currentSession.codingOptimized ?? config.codingOptimizationEnabled ?? true,
-    });
-  },
-);
+      skillPrompt,
+      imageAttachments,
+      mediaReferences,
+      selectedTextSnippets,
+      browserAnnotations,
+      mode = CoworkCollaborationMode.Default,
+      _thinkingLevel,
+      codingOptimized,
+    ) => {
+      const { currentSession, config } = store.getState().cowork;
+      const ofSession = currentSession?.id === sessionId ? currentSession.codingOptimized : undefined;
+      logAttachments(imageAttachments);
+      return coworkService.continueSession({
+        sessionId,
+        prompt,
+        systemPrompt: buildCoworkContinuationSystemPrompt(skillPrompt, config.systemPrompt),
+        ...{ imageAttachments, mediaReferences, selectedTextSnippets, browserAnnotations },
+        ...runtimeSkillsOf(mode),
+        codingOptimized: codingOptimized ?? ofSession ?? config.codingOptimizationEnabled ?? true,
+      });
+    },
+  );
 
 /** Starts a task of the current agent; it becomes the session on screen. */
 export const startTask = guarded(
+  HOME_DRAFT_KEY,
   async (
     prompt,
     skillPrompt,

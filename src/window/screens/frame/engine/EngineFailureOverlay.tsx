@@ -10,7 +10,7 @@ import { t } from '@window/services/i18n';
 import { Button, Spinner } from '@window/widgets';
 import { CircleAlert } from 'lucide-react';
 import { useState } from 'react';
-import { resolveEngineStatusText } from './engineStatus';
+import { hasEngineFailed, resolveEngineStatusText } from './engineStatus';
 
 type RepairAnswer = Partial<Pick<OpenClawGatewayRepairResult, 'error' | 'errorCode'>>;
 
@@ -31,7 +31,7 @@ function reportRepair(result: 'success' | 'failed', errorCode = 'unknown'): void
   });
 }
 
-/** The ways out of an engine that does not start. */
+/** The ways out of an engine that does not start. Unseen while it tries again, so that a repair can tell its end. */
 export function EngineFailureOverlay({ status }: { status: OpenClawEngineStatus }) {
   const [running, setRunning] = useState<'restart' | 'repair'>();
   const [repairError, setRepairError] = useState('');
@@ -67,6 +67,7 @@ export function EngineFailureOverlay({ status }: { status: OpenClawEngineStatus 
       }
     });
 
+  if (!hasEngineFailed(status)) return null;
   return (
     <section role="alert" className="mb-2 rounded-xl border border-danger/40 bg-surface-raised p-4">
       <h2 className="flex items-center gap-2 font-semibold">
