@@ -24,9 +24,9 @@ export const store = configureStore({
     quickAction: quickActionSlice.reducer,
     scheduledTask: scheduledTaskSlice.reducer,
     agent: agentSlice.reducer,
-    artifact: artifactSlice.reducer,
     asrQuota: asrQuotaSlice.reducer,
     auth: authSlice.reducer,
+    artifact: artifactSlice.reducer,
     kit: kitSlice.reducer,
   },
 });

@@ -41,6 +41,14 @@ test('a session that is started while it is listed already stands in the list on
   expect(state.sessions[0]).not.toHaveProperty('messages');
 });
 
+test('a new task is not taken for the IM conversation that was open before', () => {
+  const mirrored = run([actions.setRemoteManaged(true)], opened('im'));
+  const isManaged = (...steps: Action[]) => run(steps, mirrored).remoteManaged;
+  expect(isManaged(actions.setCurrentSession(session('im')))).toBe(true);
+  expect(isManaged(actions.addSession(session('new')))).toBe(false);
+  expect(isManaged(actions.clearCurrentSession())).toBe(false);
+});
+
 test('only what happens off screen is unread, until it is opened', () => {
   const elsewhere = run(
     [

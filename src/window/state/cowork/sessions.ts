@@ -141,6 +141,7 @@ export function toSessionSummary(session: LoadedSession): CoworkSessionSummary {
 
 function openSession(state: CoworkState, session: LoadedSession): void {
   const { messagesOffset = 0, totalMessages = session.messages.length } = session;
+  if (state.currentSession?.id !== session.id) state.remoteManaged = false; // until it is known
   state.currentSession = { ...session, messagesOffset, totalMessages };
   state.currentSessionId = session.id;
   markSessionRead(state, session.id);
@@ -150,6 +151,7 @@ function closeSession(state: CoworkState): void {
   state.currentSessionId = null;
   state.currentSession = null;
   state.isStreaming = false;
+  state.remoteManaged = false;
 }
 
 /** The main process forgets a session's requests without a word when its run is stopped. */
