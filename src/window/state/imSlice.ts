@@ -56,16 +56,26 @@ const INSTANCE_PLATFORMS = {
   Email: 'email',
 } as const;
 
-const MAX_INSTANCES: Record<string, number> = {
-  dingtalk: 20,
-  feishu: 20,
-  telegram: 20,
-  discord: 20,
-  yavi: 3,
-  qq: 5,
-  wecom: 20,
-  tuvo: 20,
-  email: 20,
+export const MAX_DINGTALK_INSTANCES = 20;
+export const MAX_FEISHU_INSTANCES = 20;
+export const MAX_TELEGRAM_INSTANCES = 20;
+export const MAX_DISCORD_INSTANCES = 20;
+export const MAX_YAVI_INSTANCES = 3;
+export const MAX_QQ_INSTANCES = 5;
+export const MAX_WECOM_INSTANCES = 20;
+export const MAX_TUVO_INSTANCES = 20;
+export const MAX_EMAIL_INSTANCES = 20;
+
+const MAX_INSTANCES: Partial<Record<string, number>> = {
+  dingtalk: MAX_DINGTALK_INSTANCES,
+  feishu: MAX_FEISHU_INSTANCES,
+  telegram: MAX_TELEGRAM_INSTANCES,
+  discord: MAX_DISCORD_INSTANCES,
+  yavi: MAX_YAVI_INSTANCES,
+  qq: MAX_QQ_INSTANCES,
+  wecom: MAX_WECOM_INSTANCES,
+  tuvo: MAX_TUVO_INSTANCES,
+  email: MAX_EMAIL_INSTANCES,
 };
 
 /** How many bots a platform may have; 0 for one that has no instances. */

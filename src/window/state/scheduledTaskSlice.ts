@@ -1,4 +1,12 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import type {
+  DeliveryMode,
+  PayloadKind,
+  ScheduleKind,
+  SessionTarget,
+  TaskStatus,
+  WakeMode,
+} from '@shared/scheduledTasks/enums';
 
 export const ScheduledTaskDataStatus = {
   /** The scheduler is not there yet. */
@@ -11,13 +19,19 @@ export type ScheduledTaskDataStatus = (typeof ScheduledTaskDataStatus)[keyof typ
 
 export interface ScheduledTask {
   id: string;
-  state: { runningAtMs?: number | null; [field: string]: any };
+  schedule: { kind: ScheduleKind; [field: string]: any };
+  payload: { kind: PayloadKind; [field: string]: any };
+  delivery: { mode: DeliveryMode; [field: string]: any };
+  sessionTarget: SessionTarget;
+  wakeMode: WakeMode;
+  state: { runningAtMs?: number | null; lastStatus?: TaskStatus | null; [field: string]: any };
   [field: string]: any;
 }
 
 export interface ScheduledTaskRun {
   id: string;
   taskId: string;
+  status: TaskStatus;
   [field: string]: any;
 }
 

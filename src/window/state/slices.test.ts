@@ -3,7 +3,7 @@ import { asrQuotaSlice } from './asrQuotaSlice';
 import { coworkSlice } from './cowork';
 import { DEFAULT_IM_CONFIG, getMaxImInstances, imSlice } from './imSlice';
 import { modelSlice } from './modelSlice';
-import { type ScheduledTaskRun, scheduledTaskSlice } from './scheduledTaskSlice';
+import { type ScheduledTask, type ScheduledTaskRun, scheduledTaskSlice } from './scheduledTaskSlice';
 import { skillSlice } from './skillSlice';
 import type { store as Store } from './store';
 
@@ -24,14 +24,10 @@ test('actions of the same name reach only their own slice', () => {
 
 test('scheduled tasks and their runs', () => {
   const { actions } = scheduledTaskSlice;
-  const run = (id: string, taskId = 'a'): ScheduledTaskRun => ({ id, taskId });
+  const run = (id: string, taskId = 'a'): ScheduledTaskRun => ({ id, taskId, status: 'success' });
+  const task = (id: string, taskState: ScheduledTask['state']) => ({ id, state: taskState }) as ScheduledTask;
   const state = () => store.getState().scheduledTask;
-  store.dispatch(
-    actions.setTasks([
-      { id: 'a', state: { runningAtMs: 5 } },
-      { id: 'b', state: {} },
-    ]),
-  );
+  store.dispatch(actions.setTasks([task('a', { runningAtMs: 5 }), task('b', {})]));
   store.dispatch(actions.markTaskRunning('a'));
   expect(state().tasks[0]?.state.runningAtMs).toBe(5);
   store.dispatch(actions.appendRuns({ taskId: 'a', runs: [run('1')], hasMore: true }));
