@@ -29,12 +29,10 @@ beforeEach(() => load());
 
 test('missing fields are filled, and a failure keeps the list', async () => {
   expect(state().agent.agents[0]).toMatchObject({ model: '', workingDirectory: '', pinned: false, skillIds: [] });
-  await load({
-    'agents:list': () => {
-      throw new Error('busy');
-    },
-  });
-  expect(state().agent).toMatchObject({ agents: { length: 2 }, isLoading: false });
+  for (const list of [() => Promise.reject(new Error('busy')), () => ({ success: true, agents: 'none' })]) {
+    await load({ 'agents:list': list });
+    expect(state().agent).toMatchObject({ agents: { length: 2 }, isLoading: false });
+  }
 });
 
 test('the active skills are those of the current agent', async () => {
@@ -56,4 +54,11 @@ test('the default agent takes the place of a deleted one that was on screen', as
   expect(await agentService.deleteAgent('writer')).toBe(true);
   expect(state().agent).toMatchObject({ currentAgentId: 'main', agents: [{ id: 'main' }] });
   expect(state().cowork).toMatchObject({ currentSession: null, sessions: [{ id: 'of main' }] });
+});
+
+test('an agent is deleted even if the sessions of the default one cannot be listed', async () => {
+  await load({ 'cowork:session:list': () => Promise.reject(new Error('busy')) });
+  agentService.switchAgent('writer');
+  expect(await agentService.deleteAgent('writer')).toBe(true);
+  expect(state().agent).toMatchObject({ currentAgentId: 'main', agents: [{ id: 'main' }] });
 });

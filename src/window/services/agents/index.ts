@@ -18,44 +18,43 @@ const agentActions = agentSlice.actions;
 export const agentService = {
   async loadAgents(): Promise<void> {
     store.dispatch(agentActions.setLoading(true));
-    const agents = await attempt('Failed to load agents:', () => window.desktopBridge.agents.list());
-    if (agents) store.dispatch(agentActions.setAgents(agents.map(toAgentSummary)));
+    await attempt('Failed to load agents:', async () => replaceAgents(await window.desktopBridge.agents.list()));
     store.dispatch(agentActions.setLoading(false));
   },
 
   async createAgent(request: CreateAgentRequest): Promise<CoworkAgent | null> {
-    const agent = await attempt('Failed to create agent:', () => window.desktopBridge.agents.create(request));
-    return addToState(agent);
+    const create = async () => addToState(await window.desktopBridge.agents.create(request));
+    return (await attempt('Failed to create agent:', create)) ?? null;
   },
 
   async updateAgent(id: string, updates: UpdateAgentRequest): Promise<CoworkAgent | null> {
-    const agent = await attempt('Failed to update agent:', () => window.desktopBridge.agents.update(id, updates));
-    if (!agent) return null;
-    const { isDefault: _isDefault, source: _source, ...changed } = toAgentSummary(agent);
-    store.dispatch(agentActions.updateAgent({ id, updates: changed }));
-    if ('skillIds' in updates && store.getState().agent.currentAgentId === id) activateCurrentAgentSkills();
-    return agent;
+    const update = async () => {
+      const agent = await window.desktopBridge.agents.update(id, updates);
+      if (!agent) return null;
+      const { isDefault: _isDefault, source: _source, ...changed } = toAgentSummary(agent);
+      store.dispatch(agentActions.updateAgent({ id, updates: changed }));
+      if ('skillIds' in updates && store.getState().agent.currentAgentId === id) activateCurrentAgentSkills();
+      return agent;
+    };
+    return (await attempt('Failed to update agent:', update)) ?? null;
   },
 
   async reorderAgents(agentIds: string[]): Promise<boolean> {
-    const agents = await attempt('Failed to reorder agents:', () => window.desktopBridge.agents.reorder(agentIds));
-    if (agents) store.dispatch(agentActions.setAgents(agents.map(toAgentSummary)));
-    return !!agents;
+    const reorder = async () => replaceAgents(await window.desktopBridge.agents.reorder(agentIds));
+    return (await attempt('Failed to reorder agents:', reorder)) ?? false;
   },
 
   /** The default agent cannot be deleted; it takes the place of a deleted one that was on screen. */
   async deleteAgent(id: string): Promise<boolean> {
     const wasCurrent = store.getState().agent.currentAgentId === id;
-    const deleted = await attempt('Failed to delete agent:', async () => {
-      if (!(await window.desktopBridge.agents.delete(id))) return false;
-      store.dispatch(agentActions.removeAgent(id));
-      store.dispatch(modelSlice.actions.clearAgentSelectedModel(id));
-      if (!wasCurrent) return true;
+    if (!(await attempt('Failed to delete agent:', () => window.desktopBridge.agents.delete(id)))) return false;
+    store.dispatch(agentActions.removeAgent(id));
+    store.dispatch(modelSlice.actions.clearAgentSelectedModel(id));
+    if (wasCurrent) {
       agentService.switchAgent(AgentId.Main);
-      await loadSessions(AgentId.Main);
-      return true;
-    });
-    return deleted ?? false;
+      await attempt('Failed to load the sessions of the default agent:', () => loadSessions(AgentId.Main));
+    }
+    return true;
   },
 
   /** Closes the open session. Whoever switches loads the sessions to show. */
@@ -77,8 +76,8 @@ export const agentService = {
   },
 
   async addPreset(presetId: string): Promise<CoworkAgent | null> {
-    const agent = await attempt('Failed to add preset agent:', () => window.desktopBridge.agents.addPreset(presetId));
-    return addToState(agent);
+    const add = async () => addToState(await window.desktopBridge.agents.addPreset(presetId));
+    return (await attempt('Failed to add preset agent:', add)) ?? null;
   },
 
   /** Earlier versions wrote the identity of an agent into a file of its workspace. */
@@ -104,6 +103,12 @@ async function attempt<Answer>(failure: string, ask: () => Promise<Answer>): Pro
     console.error(failure, error);
     return undefined;
   }
+}
+
+/** False when there was no list. */
+function replaceAgents(agents: CoworkAgent[] | undefined): boolean {
+  if (agents) store.dispatch(agentActions.setAgents(agents.map(toAgentSummary)));
+  return !!agents;
 }
 
 function addToState(agent: CoworkAgent | undefined): CoworkAgent | null {
