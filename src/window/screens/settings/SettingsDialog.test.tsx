@@ -127,6 +127,7 @@ test('a provider without its key asks for it instead of going on', async () => {
   expect(named('Enable DeepSeek').getAttribute('aria-checked')).toBe('false');
   expect(find('[role="alert"]').textContent).toBe('Enter an API key first');
   await type('#deepseek-apiKey', 'k');
+  expect(document.activeElement?.id).toBe('deepseek-apiKey');
   expect(find('[role="alert"]')).toBeNull();
   await press('Enable DeepSeek');
   expect(named('Enable DeepSeek').getAttribute('aria-checked')).toBe('true');

@@ -1,3 +1,4 @@
+import { CircleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 
 interface FieldProps {
@@ -18,7 +19,8 @@ export function Field({ label, hint, error, children }: FieldProps) {
       </label>
       {hint && <p className="text-small text-text-muted">{hint}</p>}
       {error && (
-        <p role="alert" className="text-small text-danger">
+        <p role="alert" className="flex items-center gap-1.5 text-small text-danger">
+          <CircleAlert size={14} />
           {error}
         </p>
       )}

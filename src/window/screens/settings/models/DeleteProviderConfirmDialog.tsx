@@ -2,6 +2,7 @@ import type { ProviderConfig } from '@shared/app/appConfig';
 import { t } from '@window/services/i18n';
 import { getProviderDisplayName } from '@window/services/providers/keys';
 import { ConfirmDialog } from '@window/widgets';
+import { Trash2 } from 'lucide-react';
 
 interface DeleteProviderConfirmDialogProps {
   providerKey: string;
@@ -13,7 +14,12 @@ interface DeleteProviderConfirmDialogProps {
 export function DeleteProviderConfirmDialog({ providerKey, provider, ...answers }: DeleteProviderConfirmDialogProps) {
   return (
     <ConfirmDialog
-      title={t('deleteCustomProviderTitle')}
+      title={
+        <span className="flex items-center gap-2">
+          <Trash2 size={18} className="text-danger" />
+          {t('deleteCustomProviderTitle')}
+        </span>
+      }
       message={t('confirmDeleteCustomProviderNamed', { name: getProviderDisplayName(providerKey, provider) })}
       confirmLabel={t('deleteCustomProvider')}
       isDangerous

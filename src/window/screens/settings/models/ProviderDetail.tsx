@@ -58,10 +58,15 @@ export function ProviderDetail({ settings, attention, ...models }: ProviderDetai
           </Field>
         )}
         <Field
-          key={attention?.nonce}
           label={t('apiKey')}
           hint={!needsKey && t('apiKeyOptional')}
-          error={attention && t('enableRequiresApiKey')}
+          error={
+            attention && (
+              <span key={attention.nonce} className="animate-rise">
+                {t('enableRequiresApiKey')}
+              </span>
+            )
+          }
         >
           <SecretInput
             id={getFieldId(key, 'apiKey')}

@@ -136,7 +136,7 @@ interface EnableSwitchProps {
 function EnableSwitch({ isOn, hasAuth, isAsking, ...rest }: EnableSwitchProps) {
   return (
     <Tooltip content={t('enableRequiresApiKey')} disabled={hasAuth}>
-      <span className={classNames('flex', !hasAuth && 'opacity-45', isAsking && 'animate-shake')}>
+      <span className={classNames('flex', !hasAuth && 'opacity-45 *:cursor-not-allowed', isAsking && 'animate-shake')}>
         <Switch checked={isOn} {...rest} />
       </span>
     </Tooltip>
