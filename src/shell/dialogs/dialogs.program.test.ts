@@ -57,8 +57,8 @@ test('files and folders are chosen by keyboard', async () => {
   expect(await none).toEqual([]);
 });
 
-test('saving over a file asks first', async () => {
-  const saved = started.shell.dialogs.save({ path: join(folder, 'a.txt') });
+test.each(['a.txt', 'a'])('saving "%s" over a file asks first', async name => {
+  const saved = started.shell.dialogs.save({ path: join(folder, name), filters: text });
   let answered = false;
   saved.then(() => {
     answered = true;

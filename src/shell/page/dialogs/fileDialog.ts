@@ -60,8 +60,10 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
     note.textContent = error instanceof Error ? error.message : String(error);
   };
 
+  const chosenExtensions = () => filters[types.selectedIndex]?.extensions ?? [];
+
   function shown(): FolderEntry[] {
-    const extensions = filters[types.selectedIndex]?.extensions ?? [];
+    const extensions = chosenExtensions();
     return folder.entries.filter(entry => {
       if (entry.name.startsWith('.') && !hidden.checked) return false;
       return entry.isFolder || (kind !== 'directory' && passes(entry.name, extensions));
@@ -123,12 +125,20 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
     }
   }
 
+  /** A file gets the extension of its type before the question whether there is one of that name. */
+  function completeName(typed: string): string {
+    const isFolder = folder.entries.some(entry => entry.isFolder && entry.name === typed);
+    const extensions = chosenExtensions();
+    return isFolder || passes(typed, extensions) ? typed : `${typed}.${extensions[0]}`;
+  }
+
   function save(): void {
-    const wanted = name.value.trim();
-    if (!wanted) {
+    const typed = name.value.trim();
+    if (!typed) {
       name.focus();
       return;
     }
+    const wanted = completeName(typed);
     const taken = folder.entries.find(entry => entry.name === wanted);
     if (taken?.isFolder) {
       go(taken.path);
