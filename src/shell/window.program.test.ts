@@ -12,6 +12,13 @@ afterEach(() => started.close());
 const type = async (text: string) => (await started.look()).type('#draft', text);
 const draft = 'document.querySelector("#draft").value';
 
+async function killBrowser() {
+  const browser = (await started.look()).browser();
+  const cdp = await browser.target().createCDPSession();
+  const { processInfo } = await cdp.send('SystemInfo.getProcessInfo');
+  process.kill(processInfo.find(info => info.type === 'browser')!.id, 'SIGKILL');
+}
+
 test('closing a window asks its owner: hidden it keeps its page, else it is gone', async () => {
   const window = await started.open();
   await type('half a thought');
@@ -76,14 +83,23 @@ test('a killed browser ends the page, and a reload brings both back', async () =
     window.page.reload();
   });
   const loaded = new Promise<void>(resolve => window.page.on('loaded', resolve));
-  const browser = (await started.look()).browser();
-  const cdp = await browser.target().createCDPSession();
-  const { processInfo } = await cdp.send('SystemInfo.getProcessInfo');
-  process.kill(processInfo.find(info => info.type === 'browser')!.id, 'SIGKILL');
+  await killBrowser();
   await loaded;
   expect(reasons).toEqual(['crashed']);
   expect(window.destroyed).toBe(false);
   expect(await window.page.run('1 + 1')).toBe(2);
+});
+
+test('a hidden window whose browser was killed comes back hidden', async () => {
+  const window = await started.open();
+  window.page.on('ended', () => window.page.reload());
+  window.hide();
+  await until(() => window.minimised, 'the window to hide');
+  const loaded = new Promise<void>(resolve => window.page.on('loaded', resolve));
+  await killBrowser();
+  await loaded;
+  await until(() => window.minimised, 'the new window to hide');
+  expect(window.visible).toBe(false);
 });
 
 test('a window tells of its size and never stays below its minimum', async () => {

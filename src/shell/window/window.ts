@@ -254,10 +254,11 @@ export class BrowserWindow implements ShellWindow {
 
   #becomeReady(): void {
     this.#paintFrame();
-    if (this.wasReady) return;
-    this.wasReady = true;
-    this.#events.emit('ready');
-    // The window is there from the first moment; one that nobody wants to see yet leaves the screen now.
+    if (!this.wasReady) {
+      this.wasReady = true;
+      this.#events.emit('ready');
+    }
+    // A browser's window is there from the first moment; one that is hidden leaves the screen now.
     if (!this.visible) this.minimise();
   }
 
