@@ -18,8 +18,8 @@ export interface SessionHistorySync {
 export interface HistorySyncAccess {
   getGatewayClient(): GatewayClientLike | null;
   isSessionActive(sessionId: string): boolean;
-  emitMessage(...args: CoworkRuntimeEvents['message']): void;
   emitMessageUpdate(...args: CoworkRuntimeEvents['messageUpdate']): void;
+  notifySessionsChanged(sessionId: string): void;
 }
 
 const GATEWAY_SESSION_DELETE_TIMEOUT_MS = 5_000;
@@ -75,7 +75,7 @@ export function createSessionHistorySync(store: MessageStore, access: HistorySyn
 
 function completeLastAnswer(
   store: MessageStore,
-  { emitMessage, emitMessageUpdate }: HistorySyncAccess,
+  { emitMessageUpdate, notifySessionsChanged }: HistorySyncAccess,
   sessionId: string,
   history: unknown[],
 ): void {
@@ -90,9 +90,9 @@ function completeLastAnswer(
     const { text, model, before } = change;
     const metadata = { isStreaming: false, isFinal: true, ...(model && { model }) };
     const answer = { type: 'assistant' as const, content: text, metadata };
-    const message = before
-      ? store.insertMessageBeforeId(sessionId, before.id, answer)
-      : store.addMessage(sessionId, answer);
-    emitMessage(sessionId, message, before?.id);
+    if (before) store.insertMessageBeforeId(sessionId, before.id, answer);
+    else store.addMessage(sessionId, answer);
+    // Told as a new message, it would look as if the session were at work again.
+    notifySessionsChanged(sessionId);
   }
 }

@@ -21,6 +21,7 @@ import { stopAllSessions, stopSession } from './run/endTurn';
 import { Lines } from './run/line';
 import { runTurn } from './run/runTurn';
 import { isManualStopSuppressed, isSessionInStopCooldown } from './run/turnOfEvent';
+import { notifySessionsChanged } from './sessions/broadcasts';
 import { getSessionKeysForSession, resolveSessionIdBySessionKey } from './sessions/sessionKeys';
 import { submitSteer } from './steer';
 import { emit, type TurnEngine, type TurnServices, type Turns } from './turns';
@@ -171,8 +172,8 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
       historySync: createSessionHistorySync(store, {
         getGatewayClient,
         isSessionActive,
-        emitMessage: tell('message'),
         emitMessageUpdate: tell('messageUpdate'),
+        notifySessionsChanged: sessionId => notifySessionsChanged(turns, sessionId),
       }),
       closedRuns: new ClosedRuns(),
       eventOrder: new EventOrder((turn, event) => dispatchAgentEvent(turns, turn, event)),

@@ -1,6 +1,7 @@
 import { t } from '@main/app/i18n';
+import type { CoworkMessage } from '@shared/cowork/records';
 import { ScriptedGateway } from '@support/scriptedGateway';
-import { benchWithGateway, type TurnBench } from '@support/turns';
+import { benchWithGateway, type HeardEvent, type TurnBench } from '@support/turns';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 /** A gateway event in short, or a pause in milliseconds. */
@@ -214,6 +215,13 @@ const unruly: Case[] = [
     ends: 'error',
   },
   {
+    name: 'an answer that only the history has comes after the failure',
+    steps: [['chat', { state: 'error', errorMessage: 'The engine fell over' }]],
+    history: [{ role: 'user', content: 'Question' }, say('The answer.')],
+    rows: ['assistant: The answer.', 'system: The engine fell over'],
+    ends: 'error',
+  },
+  {
     name: 'what is malformed changes nothing',
     steps: [
       ['agent', { stream: 'tool', data: 7 }],
@@ -238,6 +246,20 @@ const shorten = (row: string) => (row.length > 300 ? `${row.slice(0, 40)} (${row
 const settled = async () => {
   for (let turn = 0; turn < 20; turn++) await new Promise(setImmediate);
 };
+
+/** Whether windows take the session for running: for them every row that comes or grows is a sign of work. */
+function looksBusy(heard: HeardEvent[]): boolean {
+  let status = '';
+  for (const [name, , ...details] of heard) {
+    if (name === 'message' && (details[0] as CoworkMessage).type !== 'system') status = 'running';
+    if (name === 'messageUpdate' && status !== 'complete' && !(details[2] as CoworkMessage['metadata'])?.isFinal) {
+      status = 'running';
+    }
+    if (name === 'sessionStatus') status = details[0] as string;
+    if (name === 'complete' || name === 'error') status = name;
+  }
+  return status === 'running';
+}
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
@@ -265,4 +287,5 @@ test.each([...counted, ...unruly])('$name', async ({ steps, rows, ends, history 
   expect(bench.rows(session).slice(1).map(shorten)).toEqual(rows.map(shorten));
   expect(bench.names().filter(name => name === 'complete' || name === 'error')).toEqual(ends ? [ends] : []);
   expect(bench.adapter.isSessionActive(session)).toBe(!ends);
+  expect(looksBusy(bench.heard)).toBe(!ends);
 });

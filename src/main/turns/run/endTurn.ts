@@ -33,7 +33,10 @@ export function endTurn(turns: Turns, sessionId: string, { status, before, tell,
   const turn = turns.activeTurns.get(sessionId);
   let failure = error;
   try {
-    if (turn) finalizeStreamingMessages(turns, turn);
+    if (turn) {
+      finalizeStreamingMessages(turns, turn);
+      failOpenCompaction(turns, turn);
+    }
     before?.();
     turns.store.updateSession(sessionId, { status });
     tell();
@@ -90,7 +93,6 @@ function releaseTurn(turns: Turns, turn: ActiveTurn): void {
     turns.eventOrder.forgetRun(runId);
   }
   if (isWaitingForRecoverableFollowup(turn)) emit(turns.events, 'contextMaintenance', sessionId, false);
-  failOpenCompaction(turns, turn);
 }
 
 /** Ends what the user no longer wants: at once here, and as soon as it hears of it in the runtime. */
