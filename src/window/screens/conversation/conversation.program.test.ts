@@ -88,27 +88,55 @@ test('content that changes its size while it loads leads nobody away from the en
   expect(await position()).toMatchObject({ below: 0 });
 });
 
-test('earlier messages come in above without moving what is read', async () => {
-  await open(talk(60));
-  await pause(200);
-  const moved = await page.evaluate(async () => {
+/** Turns get their height when they come near, so the top is reached in steps. */
+const scrollUp = () =>
+  page.evaluate(async () => {
     const scroller = document.querySelector('[data-conversation-scroller]')!;
-    const offset = () => window.conversation.store.getState().cowork.currentSession!.messagesOffset;
-    const before = offset();
-    // Turns get their height when they come near, so the top is reached in steps.
-    while (scroller.scrollTop > 60) {
-      scroller.scrollTop = Math.max(60, scroller.scrollTop - 500);
+    while (scroller.scrollTop > 90) {
+      scroller.scrollTop = Math.max(90, scroller.scrollTop - 500);
       await window.conversation.frame();
       await window.conversation.frame();
     }
-    const read = document.elementFromPoint(500, 250)!.closest<HTMLElement>('[data-message-id]')!;
-    const { top } = read.getBoundingClientRect();
+  });
+
+/** Goes on to where the page before is fetched. Gives by how many pixels that moves what is read. */
+const readOn = () =>
+  page.evaluate(async () => {
+    const offset = () => window.conversation.store.getState().cowork.currentSession!.messagesOffset;
+    const before = offset();
+    document.querySelector('[data-conversation-scroller]')!.scrollTop = 60;
+    const { messageId } = document.elementFromPoint(500, 250)!.closest<HTMLElement>('[data-message-id]')!.dataset;
+    const top = () => document.querySelector(`[data-message-id="${messageId}"]`)!.getBoundingClientRect().top;
+    const topBefore = top();
     while (offset() === before) await window.conversation.frame();
     await window.conversation.frame();
-    const now = document.querySelector(`[data-message-id="${read.dataset.messageId}"]`)!;
-    return now.getBoundingClientRect().top - top;
+    return Math.abs(top() - topBefore);
   });
-  expect(Math.abs(moved)).toBeLessThan(1);
+
+test('earlier messages come in above without moving what is read', async () => {
+  await open(talk(60));
+  await pause(200);
+  await scrollUp();
+  expect(await readOn()).toBeLessThan(1);
+});
+
+test('a long turn gets its beginning without moving or folding what is read in it', async () => {
+  const turns = talk(24);
+  const calls = Array.from({ length: 60 }, (_, index) => [
+    message(`call-${index}`, 'tool_use', '', { toolName: 'exec', toolUseId: `${index}` }),
+    message(`result-${index}`, 'tool_result', `output ${index}`, { toolUseId: `${index}` }),
+  ]).flat();
+  const messages = [...turns.slice(0, 40), message('long', 'user', 'Do it all'), ...calls, ...turns.slice(40)];
+  // The first result comes without its call.
+  await open(messages, { page: messages.length - messages.findIndex(({ id }) => id === 'result-5') });
+  await pause(200);
+  await scrollUp();
+  await page.click('[data-message-id="call-8"] button');
+  expect(await readOn()).toBeLessThan(1);
+  const unfolded = await page.$$eval('[aria-expanded="true"]', rows =>
+    rows.map(row => row.closest<HTMLElement>('[data-message-id]')!.dataset.messageId),
+  );
+  expect(unfolded).toEqual(['call-8']);
 });
 
 test('folded calls that do not fill the window bring their question in', async () => {

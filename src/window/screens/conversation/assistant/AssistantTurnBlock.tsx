@@ -1,11 +1,6 @@
 import type { CoworkMessage } from '@shared/cowork/records';
 import type { Artifact } from '@window/services/artifacts';
-import {
-  type AssistantItem,
-  type ConversationTurn,
-  isContextCompactionMessage,
-  isRenderableAssistantOrSystemMessage,
-} from '@window/services/cowork/turns';
+import type { AssistantItem, ConversationTurn } from '@window/services/cowork/turns';
 import { type LocalPathResolver, useRuns } from '@window/widgets/text';
 import { memo } from 'react';
 import { ToolCallGroup } from '../tools/ToolCallGroup';
@@ -13,6 +8,7 @@ import { AssistantMessageItem } from './AssistantMessageItem';
 import { FileCards } from './files/FileCards';
 import { isMediaMarkerOnly, MediaImageInline } from './files/MediaImageInline';
 import { VideoArtifactPathList } from './files/VideoArtifactPathList';
+import { getItemId, isCall, isVisibleItem, useInPlace } from './items';
 import { OrphanToolResult } from './OrphanToolResult';
 import { SystemRow } from './system/SystemRow';
 import { ThinkingBlock } from './ThinkingBlock';
@@ -46,7 +42,7 @@ export const AssistantTurnBlock = memo(function AssistantTurnBlock({
   showCopyButtons = true,
   ...answerProps
 }: AssistantTurnBlockProps) {
-  const items = turn.assistantItems.filter(isVisibleItem);
+  const { items, firstRun } = useInPlace(turn.assistantItems.filter(isVisibleItem), RUN_LENGTH);
   const runs = useRuns(items, RUN_LENGTH);
   const afterLastCall = items.findLastIndex(isCall) + 1;
   return (
@@ -55,8 +51,8 @@ export const AssistantTurnBlock = memo(function AssistantTurnBlock({
         const start = index * RUN_LENGTH;
         return (
           <ItemRun
-            // biome-ignore lint/suspicious/noArrayIndexKey: the agent only ever adds to its turn
-            key={index}
+            // biome-ignore lint/suspicious/noArrayIndexKey: items never leave their run
+            key={index - firstRun}
             items={run}
             followsCall={isCall(items[start - 1])}
             isFollowedByCall={isCall(items[start + RUN_LENGTH])}
@@ -81,10 +77,8 @@ export const AssistantTurnBlock = memo(function AssistantTurnBlock({
 /** In a turn of a thousand calls, only the last few are gone through again. */
 const RUN_LENGTH = 32;
 
-const isCall = (item: AssistantItem | undefined) => item?.type === 'tool_group';
-
 interface ItemRunProps extends PlanDecision {
-  items: readonly AssistantItem[];
+  items: readonly (AssistantItem | undefined)[];
   followsCall: boolean;
   isFollowedByCall: boolean;
   /** Answers from this position on are followed by nothing but answers. */
@@ -104,16 +98,19 @@ const ItemRun = memo(function ItemRun({
 }: ItemRunProps) {
   return (
     <div>
-      {items.map((item, index) => (
-        <Item
-          key={keyOf(item)}
-          item={item}
-          isFirstInSequence={!(index > 0 ? isCall(items[index - 1]) : followsCall)}
-          isLastInSequence={!(index < items.length - 1 ? isCall(items[index + 1]) : isFollowedByCall)}
-          isFinalAnswer={index >= finalAnswersFrom}
-          {...itemProps}
-        />
-      ))}
+      {items.map(
+        (item, index) =>
+          item && (
+            <Item
+              key={getItemId(item)}
+              item={item}
+              isFirstInSequence={!(index > 0 ? isCall(items[index - 1]) : followsCall)}
+              isLastInSequence={!(index < items.length - 1 ? isCall(items[index + 1]) : isFollowedByCall)}
+              isFinalAnswer={index >= finalAnswersFrom}
+              {...itemProps}
+            />
+          ),
+      )}
     </div>
   );
 });
@@ -131,7 +128,7 @@ interface ItemProps extends PlanDecision {
 
 const Item = memo(function Item(props: ItemProps) {
   return (
-    <div data-message-id={keyOf(props.item)}>
+    <div data-message-id={getItemId(props.item)}>
       <ItemContent {...props} />
     </div>
   );
@@ -169,11 +166,3 @@ function ItemContent({
     />
   );
 }
-
-const keyOf = (item: AssistantItem) => (item.type === 'tool_group' ? item.group.toolUse.id : item.message.id);
-
-/** Answers and notices without anything to show are left out. */
-export const isVisibleItem = (item: AssistantItem): boolean =>
-  (item.type !== 'assistant' && item.type !== 'system') ||
-  isRenderableAssistantOrSystemMessage(item.message) ||
-  isContextCompactionMessage(item.message);

@@ -9,24 +9,29 @@ interface KeepPlaceProps {
 
 interface Place {
   messageId: string;
-  top: number;
+  place: DOMRect;
 }
 
 /** What is being read stays where it is while earlier messages come in above it. */
 export class KeepPlace extends Component<KeepPlaceProps> {
-  override getSnapshotBeforeUpdate({ messagesOffset }: KeepPlaceProps): Place | null {
+  override getSnapshotBeforeUpdate({ messagesOffset }: KeepPlaceProps): Place[] | null {
     const scroller = this.props.scroller.current;
     if (!scroller || messagesOffset <= this.props.messagesOffset) return null;
     const { top } = scroller.getBoundingClientRect();
-    const messages = [...scroller.querySelectorAll<HTMLElement>('[data-message-id]')];
-    const read = messages.find(message => message.getBoundingClientRect().bottom > top);
-    return read ? { messageId: read.dataset.messageId!, top: read.getBoundingClientRect().top } : null;
+    return [...scroller.querySelectorAll<HTMLElement>('[data-message-id]')]
+      .map(message => ({ messageId: message.dataset.messageId!, place: message.getBoundingClientRect() }))
+      .filter(({ place }) => place.bottom > top);
   }
 
-  override componentDidUpdate(_props: KeepPlaceProps, _state: unknown, place: Place | null) {
-    const scroller = this.props.scroller.current;
-    const message = place && scroller?.querySelector(`[data-message-id="${CSS.escape(place.messageId)}"]`);
-    if (message) scroller!.scrollTop += message.getBoundingClientRect().top - place.top;
+  /** The topmost may be gone: a result joins its call when that comes in. */
+  override componentDidUpdate(_props: KeepPlaceProps, _state: unknown, places: Place[] | null) {
+    const scroller = this.props.scroller.current!;
+    for (const { messageId, place } of places ?? []) {
+      const message = scroller.querySelector(`[data-message-id="${CSS.escape(messageId)}"]`);
+      if (!message) continue;
+      scroller.scrollTop += message.getBoundingClientRect().top - place.top;
+      return;
+    }
   }
 
   override render() {

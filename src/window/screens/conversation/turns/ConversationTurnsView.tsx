@@ -4,10 +4,12 @@ import type { Artifact } from '@window/services/artifacts';
 import { type ConversationTurn, getTurnMessageIds } from '@window/services/cowork/turns';
 import { keepIfSame } from '@window/widgets/text';
 import { memo, type ReactNode, useRef, useState } from 'react';
-import { AssistantTurnBlock, type AssistantTurnBlockProps, isVisibleItem } from '../assistant/AssistantTurnBlock';
+import { AssistantTurnBlock, type AssistantTurnBlockProps } from '../assistant/AssistantTurnBlock';
+import { isVisibleItem } from '../assistant/items';
 import { UserMessageItem } from '../user/UserMessageItem';
 import { LazyRenderTurn } from './LazyRenderTurn';
 import { TurnErrorBoundary } from './TurnErrorBoundary';
+import { useTurnKeys } from './useTurnKeys';
 import { useTurns } from './useTurns';
 
 /** These are drawn wherever the reader is. */
@@ -42,6 +44,7 @@ export function ConversationTurnsView({
   ...answerProps
 }: ConversationTurnsViewProps) {
   const turns = useTurns(messages);
+  const keys = useTurnKeys(turns);
   const [latestAtFirst] = useState(() => turns.at(-1)?.id);
   if (turns.length === 0) {
     if (!isStreaming) return null;
@@ -57,7 +60,7 @@ export function ConversationTurnsView({
         const isLast = index === turns.length - 1;
         return (
           <LazyRenderTurn
-            key={turn.id}
+            key={keys[index]}
             turnId={turn.id}
             alwaysRender={index >= turns.length - ALWAYS_RENDERED_TURNS}
             data-turn-index={index}
