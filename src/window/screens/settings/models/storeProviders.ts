@@ -14,5 +14,6 @@ export async function storeProviders(change: (stored: Providers) => Providers, o
     summary = buildCustomModelSettingsAnalyticsSummary(before, providers);
     return { ...others, providers, model: keepDefaultModelUsable(stored.model, providers) };
   });
-  if (summary) reportAnalytics({ action: 'vudizizad_custom_model_settings_saved', ...summary });
+  if (!summary) return;
+  reportAnalytics({ action: 'vudizizad_custom_model_settings_saved', source: 'model_settings', ...summary });
 }

@@ -90,10 +90,10 @@ export function useProviderSettings({ fail, clear }: Banners) {
     deleteCustom: async (key: string) => {
       const remaining = omit(providers, key);
       setProviders(remaining);
-      opened.current = omit(opened.current, key);
       if (key === activeKey) setActiveKey(chooseRemainingProvider(remaining, listShownProviders(remaining, language)));
       try {
         await storeProviders(stored => omit(stored, key));
+        opened.current = omit(opened.current, key);
       } catch (error) {
         console.error('[Settings] failed to persist custom provider deletion:', error);
       }

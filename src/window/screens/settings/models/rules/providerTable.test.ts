@@ -86,6 +86,16 @@ test('a save leaves alone what was not changed here', () => {
   const edited = { a: provider(), b: provider({ apiKey: 'k' }) };
   expect(layChangesOver(stored, opened, edited)).toEqual({ ...stored, b: edited.b });
   expect(layChangesOver(stored, opened, opened)).toBe(stored);
+  expect(layChangesOver(defaults, defaults, defaults)).toBe(defaults);
+});
+
+test('a save also stores a deletion that could not be, and what was out of date', () => {
+  const old = provider({ models: [{ id: 'coder-model', name: 'C' }] });
+  const stored = { qwen: old, ...customs(0) };
+  const opened = setUpProviders(stored, {});
+  const saved = layChangesOver(stored, opened, { qwen: opened.qwen! });
+  expect(saved).toEqual({ qwen: opened.qwen });
+  expect(saved.qwen!.models![0]!.id).toMatch(/^qwen/);
 });
 
 test('a first key that is saved is put to use, a second one waits', () => {

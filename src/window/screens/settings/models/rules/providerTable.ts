@@ -114,10 +114,15 @@ export function switchOnFirstKeys(opened: Providers, edited: Providers): Provide
   return { ...edited, ...Object.fromEntries(ready.map(([key, provider]) => [key, { ...provider, enabled: true }])) };
 }
 
-/** Only what was changed here: the main process may have written the other entries since the settings opened. */
+/**
+ * Only what was changed or deleted here: the main process may have written the other entries since the settings opened.
+ * They are brought up to date, too.
+ */
 export function layChangesOver(stored: Providers, opened: Providers, edited: Providers): Providers {
+  const kept = Object.entries(setUpProviders(stored, {})).filter(([key]) => edited[key] || !opened[key]);
   const changed = Object.entries(edited).filter(([key, entry]) => !isSame(entry, opened[key]));
-  return changed.length > 0 ? { ...stored, ...Object.fromEntries(changed) } : stored;
+  const next = Object.fromEntries([...kept, ...changed]);
+  return isSame(next, stored) ? stored : next;
 }
 
 const isSame = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b);

@@ -35,7 +35,7 @@ function compare(before: Providers[string] | undefined, after: Providers[string]
     api_format: before.apiFormat !== after.apiFormat,
     coding_plan: (before.codingPlanEnabled === true) !== (after.codingPlanEnabled === true),
     auth_type: before.authType !== after.authType,
-    model_count: before.models?.length !== after.models?.length,
+    model_count: (before.models?.length ?? 0) !== (after.models?.length ?? 0),
     model_config: JSON.stringify(before.models) !== JSON.stringify(after.models),
   };
   return Object.entries(differences).flatMap(([name, differs]) => (differs ? [name] : []));
