@@ -48,7 +48,7 @@ export function ApprovalDetails({ permission }: { permission: CoworkPendingPermi
     return (
       <>
         <CodeBlock text={commandOf(permission)} />
-        {typeof toolInput.cwd === 'string' && (
+        {typeof toolInput?.cwd === 'string' && (
           <p className="flex items-center gap-2 text-small text-text-secondary">
             <Folder size={14} aria-label={t('requestFolder')} className="shrink-0" />
             <span className="wrap-anywhere">{toolInput.cwd}</span>

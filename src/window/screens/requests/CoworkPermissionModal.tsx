@@ -5,7 +5,7 @@ import { ApprovalDetails, CodeBlock, DangerNote } from './ApprovalDetails';
 import { allow, DENY, type RequestDialogProps } from './dialogs';
 import { KeyHint } from './KeyHint';
 import { OptionList } from './OptionList';
-import { QuestionText } from './QuestionText';
+import { QuestionText, Unreadable } from './QuestionText';
 import { RequestPanel } from './RequestPanel';
 import { type Answers, isAnswered, toggleMember } from './rules/answers';
 import { isConfirmation, resolveConfirmModeButtons } from './rules/confirmMode';
@@ -17,7 +17,7 @@ export function CoworkPermissionModal(props: RequestDialogProps) {
   const questions = useMemo(() => readQuestions(props.permission), [props.permission]);
   if (!isQuestionRequest(props.permission)) return <Approval {...props} />;
   if (isConfirmation(questions)) return <Confirmation {...props} question={questions[0]!} />;
-  return <Question {...props} questions={questions} />;
+  return <Question {...props} question={questions[0]} />;
 }
 
 function Approval({ permission, onRespond, onMinimize, hidden, taskTitle }: RequestDialogProps) {
@@ -109,22 +109,22 @@ function Question({
   onMinimize,
   hidden,
   taskTitle,
-  questions,
-}: RequestDialogProps & { questions: PermissionQuestion[] }) {
+  question,
+}: RequestDialogProps & { question?: PermissionQuestion }) {
   const [answers, setAnswers] = useState<Answers>({});
   const danger = useMemo(() => assessDanger(permission), [permission]);
   if (hidden) return null;
-  const isComplete = questions.length > 0 && questions.every(question => isAnswered(question, answers));
+  const isComplete = !!question && isAnswered(question, answers);
   const command = commandOf(permission);
 
   const handleSelectOption = ({ question, multiSelect }: PermissionQuestion, label: string) =>
-    setAnswers({ ...answers, [question]: multiSelect ? toggleMember(answers[question], label) : label });
+    setAnswers({ [question]: multiSelect ? toggleMember(answers[question], label) : label });
   const handleApprove = () => {
     if (isComplete) onRespond(allow(permission, answers));
   };
   const choose = (number: number) => {
-    const option = questions[0]?.options[number - 1];
-    if (option) handleSelectOption(questions[0]!, option.label);
+    const option = question?.options[number - 1];
+    if (option) handleSelectOption(question!, option.label);
   };
 
   return (
@@ -146,14 +146,11 @@ function Question({
       }
     >
       {danger.level !== 'safe' && <DangerNote danger={danger} />}
-      {questions.length === 0 && <p className="text-text-secondary">{t('requestUnreadable')}</p>}
+      {question ? <QuestionText question={question} /> : <Unreadable />}
       {command && <CodeBlock label={t('coworkToolInput')} text={command} />}
-      {questions.map(question => (
-        <section key={question.question} className="flex flex-col gap-3">
-          <QuestionText question={question} />
-          <OptionList question={question} answers={answers} onSelect={label => handleSelectOption(question, label)} />
-        </section>
-      ))}
+      {question && (
+        <OptionList question={question} answers={answers} onSelect={label => handleSelectOption(question, label)} />
+      )}
     </RequestPanel>
   );
 }

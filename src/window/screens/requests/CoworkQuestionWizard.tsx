@@ -3,7 +3,7 @@ import { Button, TextInput } from '@window/widgets';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { allow, DENY, type RequestDialogProps } from './dialogs';
 import { OptionList } from './OptionList';
-import { QuestionText } from './QuestionText';
+import { QuestionText, Unreadable } from './QuestionText';
 import { RequestPanel } from './RequestPanel';
 import { readQuestions } from './rules/questions';
 import { collectAnswers, FIRST_STEP, isStepDone, selectOption, skipStep, typeOther } from './rules/wizard';
@@ -13,14 +13,18 @@ const AUTO_ADVANCE_DELAY_MS = 220;
 
 /** Several questions, one after the other. */
 export function CoworkQuestionWizard({ permission, onRespond, onMinimize, hidden, taskTitle }: RequestDialogProps) {
-  const questions = useMemo(() => readQuestions(permission), [permission]);
+  // A step has room for the question alone.
+  const questions = useMemo(
+    () => readQuestions(permission).map(({ title: _title, subtitle: _subtitle, ...question }) => question),
+    [permission],
+  );
   const [state, setState] = useState(FIRST_STEP);
   const pendingAdvance = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(pendingAdvance.current), []);
 
   const question = questions[state.step];
   const isLast = state.step >= questions.length - 1;
-  const isComplete = questions.length > 0 && questions.every((each, step) => isStepDone(state, each, step));
+  const openStep = questions.findIndex((each, step) => !isStepDone(state, each, step));
 
   const moveBy = (steps: number) => {
     clearTimeout(pendingAdvance.current);
@@ -39,8 +43,10 @@ export function CoworkQuestionWizard({ permission, onRespond, onMinimize, hidden
     if (question) setState(skipStep(state, question, questions.length));
   };
   const handleNext = () => moveBy(1);
+  /** Leads back to a question that was passed over. */
   const handleSubmit = () => {
-    if (isComplete) onRespond(allow(permission, collectAnswers(state, questions)));
+    if (openStep >= 0) moveBy(openStep - state.step);
+    else if (question) onRespond(allow(permission, collectAnswers(state, questions)));
   };
 
   const goOn = isLast ? handleSubmit : handleNext;
@@ -65,7 +71,7 @@ export function CoworkQuestionWizard({ permission, onRespond, onMinimize, hidden
           {state.step > 0 && <Button onClick={() => moveBy(-1)}>{t('requestBack')}</Button>}
           {question && <Button onClick={handleSkip}>{t('requestSkip')}</Button>}
           {isLast ? (
-            <Button look="primary" disabled={!isComplete} onClick={handleSubmit}>
+            <Button look="primary" disabled={!question || openStep === state.step} onClick={handleSubmit}>
               {t('requestAnswer')}
             </Button>
           ) : (
@@ -79,7 +85,6 @@ export function CoworkQuestionWizard({ permission, onRespond, onMinimize, hidden
       {question ? (
         <>
           <QuestionText question={question} />
-          {question.multiSelect && <p className="-mt-2 text-small text-text-muted">{t('requestSeveral')}</p>}
           <OptionList question={question} answers={state.answers} onSelect={handleSelectOption} />
           <TextInput
             key={state.step}
@@ -95,7 +100,7 @@ export function CoworkQuestionWizard({ permission, onRespond, onMinimize, hidden
           />
         </>
       ) : (
-        <p className="text-text-secondary">{t('requestUnreadable')}</p>
+        <Unreadable />
       )}
     </RequestPanel>
   );

@@ -1,3 +1,4 @@
+import { t } from '@window/services/i18n';
 import { classNames } from '@window/widgets';
 import { Check } from 'lucide-react';
 import { KeyHint } from './KeyHint';
@@ -15,6 +16,7 @@ export function OptionList({ question, answers, onSelect }: OptionListProps) {
   const { multiSelect, options } = question;
   return (
     <fieldset aria-label={question.question} className="flex flex-col gap-2">
+      {multiSelect && <p className="-mt-2 text-small text-text-muted">{t('requestSeveral')}</p>}
       {options.map(({ label, description }, index) => {
         const chosen = isChosen(question, label, answers);
         return (

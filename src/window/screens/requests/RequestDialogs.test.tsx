@@ -107,6 +107,34 @@ test('what was put aside keeps its choices and lets the next request through', a
   expect(answers().at(-1)).toMatchObject({ result: { updatedInput: { answers: { 'One?': 'B', 'Two?': 'A' } } } });
 });
 
+test('an answer that is not complete leads back to the question that was passed over', async () => {
+  const options = [{ label: 'A' }, { label: 'B' }];
+  const questions = ['One?', 'Two?', 'Three?'].map(question => ({ question, subtitle: 'More', options }));
+  await request('1', 'AskUserQuestion', { questions });
+  await click('Next');
+  for (let step = 2; step <= 3; step++) {
+    await click('B');
+    await wait(220);
+  }
+  await click('Answer');
+  expect(answers()).toEqual([]);
+  expect(document.querySelector('fieldset')?.getAttribute('aria-label')).toBe('One?');
+  expect(document.body.textContent).not.toContain('More');
+});
+
+test('after the last of several requests the focus is back where it was', async () => {
+  const field = document.body.appendChild(document.createElement('textarea'));
+  field.focus();
+  for (const id of ['1', '2', '3']) await request(id, 'Bash', { command: `rm ${id}` });
+  for (const id of ['1', '2', '3']) {
+    expect(document.querySelector('pre')?.textContent).toBe(`rm ${id}`);
+    const deny = [...document.querySelectorAll('button')].find(({ textContent }) => textContent === 'Deny')!;
+    deny.focus();
+    await act(async () => deny.click());
+  }
+  expect(document.activeElement).toBe(field);
+});
+
 test('the number keys answer a confirmation by the places of its buttons', async () => {
   const questions = [{ question: 'Delete them?', options: [{ label: 'Delete' }, { label: 'Keep' }] }];
   await request('1', 'AskUserQuestion', { questions });

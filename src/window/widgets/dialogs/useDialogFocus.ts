@@ -5,6 +5,9 @@ const FOCUSABLE =
 /** Dialogs over this one, and menus and panels that hang from its controls. */
 const OTHER_LAYERS = '[aria-modal="true"], [data-radix-popper-content-wrapper]';
 
+/** Dialog to where it gives the focus back, the best place first. */
+const waysBack = new WeakMap<Element, Element[]>();
+
 /**
  * Brings the focus into a dialog, keeps it there and gives it back. It goes to the element marked `data-autofocus`,
  * else to the panel itself, so that nobody presses a button by typing on. The panel needs `tabIndex={-1}`.
@@ -14,11 +17,12 @@ export function useDialogFocus<Panel extends HTMLElement>(onEscape?: () => void)
   const latestOnEscape = useRef(onEscape);
   latestOnEscape.current = onEscape;
   // Taken at the first drawing: by the time of the effect a child may have taken the focus.
-  const [before] = useState(() => lastingElement(document.activeElement));
+  const [wayBack] = useState(() => wayBackTo(document.activeElement));
 
   useEffect(() => {
     const panel = panelRef.current;
     if (!panel) return;
+    waysBack.set(panel, wayBack);
     const focusInside = () =>
       (panel.querySelector<HTMLElement>('[data-autofocus]') ?? panel).focus({ preventScroll: true });
     if (!panel.contains(document.activeElement)) focusInside();
@@ -39,9 +43,10 @@ export function useDialogFocus<Panel extends HTMLElement>(onEscape?: () => void)
     return () => {
       document.removeEventListener('focusin', onFocusIn);
       panel.removeEventListener('keydown', onKeyDown);
-      if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
+      const remaining = wayBack.find(element => element.isConnected);
+      if (remaining instanceof HTMLElement) remaining.focus({ preventScroll: true });
     };
-  }, [before]);
+  }, [wayBack]);
 
   // The element in focus may have gone with the last drawing, and keys would reach nobody.
   useEffect(() => {
@@ -51,10 +56,15 @@ export function useDialogFocus<Panel extends HTMLElement>(onEscape?: () => void)
   return panelRef;
 }
 
-/** A menu is gone by the time its dialog closes. The button that it hung from is not. */
-function lastingElement(element: Element | null): Element | null {
+/**
+ * A menu is gone by the time its dialog closes; the button that it hung from is not. Another dialog may be gone too,
+ * when this one has taken its place.
+ */
+function wayBackTo(element: Element | null): Element[] {
   const menu = element?.closest('[role="menu"]');
-  return menu ? document.getElementById(menu.getAttribute('aria-labelledby') ?? '') : element;
+  const lasting = menu ? document.getElementById(menu.getAttribute('aria-labelledby') ?? '') : element;
+  const dialog = lasting?.closest('[aria-modal="true"]');
+  return [...(lasting ? [lasting] : []), ...((dialog && waysBack.get(dialog)) ?? [])];
 }
 
 function keepInside(panel: HTMLElement, event: KeyboardEvent): void {

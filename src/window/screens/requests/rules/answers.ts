@@ -17,7 +17,8 @@ export const joinMembers = (members: string[]): string => members.join(SEPARATOR
 /** In the order in which the labels were chosen. */
 export function toggleMember(answer: string | undefined, label: string): string {
   const members = readMembers(answer);
-  return joinMembers(members.includes(label) ? members.filter(member => member !== label) : [...members, label]);
+  const others = members.filter(member => member !== label.trim());
+  return joinMembers(others.length < members.length ? others : [...members, label]);
 }
 
 export const isChosen = ({ question, multiSelect }: PermissionQuestion, label: string, answers: Answers): boolean =>

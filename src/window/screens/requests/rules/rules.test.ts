@@ -103,6 +103,7 @@ test('labels are joined in the order in which they were chosen', () => {
   expect(isChosen(question('?', ['A'], true), 'A', answers)).toBe(true);
   expect(toggleMember(answers['?'], 'B')).toBe('A');
   expect(toggleMember('A', 'A')).toBe('');
+  expect(toggleMember(toggleMember('A', ' B '), ' B ')).toBe('A');
 });
 
 test('the wizard keeps choices, typed answers and skipped steps apart', () => {
