@@ -93,7 +93,10 @@ const MarkdownBlocks = memo(function MarkdownBlocks({
     <div
       // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
       key={index}
-      className={classNames(index > 0 && gapBefore(run[0]!, spacing), index < settled ? SETTLED : UNSETTLED)}
+      className={classNames(
+        index > 0 && gapBetween(runs[index - 1]!.at(-1)!, run[0]!, spacing),
+        index < settled ? SETTLED : UNSETTLED,
+      )}
     >
       <BlockRun blocks={run} components={components} isOpen={isGrowing && index === runs.length - 1} />
     </div>
@@ -103,8 +106,11 @@ const MarkdownBlocks = memo(function MarkdownBlocks({
 /** Neither React nor the browser goes through the blocks of an earlier run again. */
 const RUN_LENGTH = 16;
 
-/** Once it has been laid out, its size is known, and out of view it costs the browser nothing more. */
-const UNSETTLED = '[contain-intrinsic-size:auto_800px]';
+/**
+ * Once it has been laid out, its size is known, and out of view it costs the browser nothing more. No margin reaches
+ * out of a run, settled or not: it would push what follows away as soon as the run is settled.
+ */
+const UNSETTLED = 'flow-root [contain-intrinsic-size:auto_800px] [&>:first-child]:mt-0 [&>:last-child]:mb-0';
 const SETTLED = `${UNSETTLED} [content-visibility:auto] [overflow-clip-margin:4px]`;
 
 /** How many runs are complete and have been on the page as they are: all but the last one, a moment later. */
@@ -117,11 +123,13 @@ function useSettledCount(length: number): number {
   return count;
 }
 
-/** First and last block lose their outer margins in every run; between runs this stands for them. */
-function gapBefore({ nodes: [first] }: MarkdownBlock, spacing: MarkdownSpacing): string {
-  const isHeading = first?.type === 'heading' || first?.type === 'thematicBreak';
-  return { normal: isHeading ? 'mt-6' : 'mt-3', compact: isHeading ? 'mt-3' : 'mt-1.5' }[spacing];
+/** Stands for the margins that the last block of one run and the first of the next would have side by side. */
+function gapBetween(last: MarkdownBlock, first: MarkdownBlock, spacing: MarkdownSpacing): string {
+  const isWide = typeOf(first) === 'heading' || [last, first].some(block => typeOf(block) === 'thematicBreak');
+  return { normal: isWide ? 'mt-6' : 'mt-3', compact: isWide ? 'mt-3' : 'mt-1.5' }[spacing];
 }
+
+const typeOf = ({ nodes: [node] }: MarkdownBlock) => node?.type;
 
 interface BlockRunProps {
   blocks: readonly MarkdownBlock[];
