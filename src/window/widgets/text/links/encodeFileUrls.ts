@@ -41,4 +41,12 @@ export function encodeFileUrlDestination(destination: string): string {
 
 /** What is encoded already stays as it is. */
 const encodeFileUrl = (address: string) =>
-  address.replace(/%(?![\da-f]{2})/gi, '%25').replace(/[\s()<>\\]/g, char => `%${char.charCodeAt(0).toString(16)}`);
+  withoutEscapes(address)
+    .replace(/%(?![\da-f]{2})/gi, '%25')
+    .replace(/[\s<>\\]/g, encodeURIComponent)
+    .replaceAll('(', '%28')
+    .replaceAll(')', '%29');
+
+/** A backslash before punctuation is markdown's, except in paths of Windows, where it begins the next name. */
+const withoutEscapes = (address: string) =>
+  /^file:\/+[a-z]:/i.test(address) ? address : address.replace(/\\(?=[!-/:-@[-`{-~])/g, '');

@@ -10,6 +10,9 @@ describe('links to files', () => {
     ['[r]( <file:///a b> )', '[r]( <file:///a%20b> )'],
     ['[r](file:///p/(draft).md) after', '[r](file:///p/%28draft%29.md) after'],
     ['[r](file:///a b.md "Its title")', '[r](file:///a%20b.md "Its title")'],
+    ['[r](file:///at 10\u202fAM\u3000.png)', '[r](file:///at%2010%E2%80%AFAM%E3%80%80.png)'],
+    ['[r](file:///my\\_notes\\).md)', '[r](file:///my_notes%29.md)'],
+    ['[r](file:///C:\\_me\\a.md)', '[r](file:///C:%5C_me%5Ca.md)'],
     ['[r](file:///cut\noff) [s](file:///a b)', '[r](file:///cut\noff) [s](file:///a b)'],
     ['[r](file:///a%20b/100%.md)', '[r](file:///a%20b/100%25.md)'],
     ['[r](https://example.com/a b)', '[r](https://example.com/a b)'],
@@ -50,6 +53,7 @@ it.each([
   ['../img/a.png', '/docs/img/a.png'],
   ['./b.md#part', '/docs/guide/b.md'],
   ['/etc/hosts', '/etc/hosts'],
+  ['file:///proj/.github/', '/proj/.github/'],
   ['file:///a%20b.md', '/a b.md'],
   ['https://example.com', undefined],
 ])('%s from a directory', (address, expected) =>

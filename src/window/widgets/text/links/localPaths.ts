@@ -5,12 +5,14 @@ export type LocalPathResolver = (address: string, text: string) => string | unde
 
 const isAbsolute = (path: string) => /^(?:\/|[a-z]:[\\/])/i.test(path);
 
-/** For texts whose relative links start from a directory. */
+/** For texts whose relative links start from a directory. A directory keeps the slash at its end, which tells it. */
 export const createDirectoryResolver =
   (directory: string): LocalPathResolver =>
   address => {
     const path = normalizeLocalPath(address);
-    return path && joinLocalPath(directory, path);
+    if (!path) return undefined;
+    const full = joinLocalPath(directory, path);
+    return path.endsWith('/') && !full.endsWith('/') ? `${full}/` : full;
   };
 
 /** Nothing for what is no path at all, such as a web address. */
