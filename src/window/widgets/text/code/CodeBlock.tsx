@@ -16,8 +16,8 @@ const DiffView = lazy(() => import('./editor/DiffView'));
 /** A code span within a line, or a block of its own. */
 export function CodeBlock({ node, className = '' }: ComponentProps<'code'> & { node?: Element }) {
   const text = plainTextOf(node);
-  // Only a block ends with a line break.
-  if (!text.endsWith('\n')) {
+  // A block ends with a line break, or has no code yet.
+  if (text && !text.endsWith('\n')) {
     return (
       <code className="rounded bg-surface-hover px-1 py-0.5 font-mono text-[0.9em] [overflow-wrap:anywhere]">
         {text}

@@ -22,7 +22,7 @@ export function ColouredCode({ code, lang }: { code: string; lang?: string }) {
 function CodeOfLanguage({ code, lang }: { code: string; lang: string }) {
   const colours = useColours();
   const isTooLong = useContext(OpenBlock) && code.length > GROWING_CODE_LIMIT;
-  const language = useLoadedSupport(colours?.findLanguage(lang))?.language;
+  const language = useLoadedSupport(colours?.resolveLanguage(lang))?.language;
   const lines = useMemo(
     () => (isTooLong ? undefined : colours?.colourCode(code, language)),
     [colours, code, language, isTooLong],

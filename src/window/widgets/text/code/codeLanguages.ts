@@ -4,24 +4,23 @@ import { languages } from '@codemirror/language-data';
 /** What people write after the opening of a code block, where the catalogue knows another name. */
 const LANGUAGE_ALIAS_MAP: Record<string, string> = {
   bat: 'powershell',
-  cjs: 'javascript',
+  cmd: 'powershell',
   console: 'shell',
+  docker: 'dockerfile',
   golang: 'go',
-  htm: 'html',
   jsonc: 'json',
-  json5: 'json',
-  mjs: 'javascript',
-  node: 'javascript',
-  objc: 'objective-c',
+  mdx: 'markdown',
   plist: 'xml',
+  postgres: 'postgresql',
+  ps: 'powershell',
   py3: 'python',
-  python3: 'python',
   react: 'jsx',
-  'shell-session': 'shell',
   svg: 'xml',
-  vue: 'vue',
-  zsh: 'shell',
+  svelte: 'html',
 };
+
+/** The catalogue would take some of these for LaTeX. */
+export const isPlainText = (name: string) => /^(?:text|txt|plain|plaintext|output|log)?$/i.test(name);
 
 const DIFF_LINES: Record<string, string> = { '+': 'inserted', '-': 'deleted', '@': 'meta' };
 
@@ -40,11 +39,12 @@ const diff = LanguageDescription.of({
   ),
 });
 
-/** The editor's entry for a language by any of its names. */
+/** The editor's entry for a language by any of its names, or by the ending of its files. */
 export function resolveLanguage(name: string): LanguageDescription | undefined {
+  if (isPlainText(name)) return undefined;
   const lower = name.toLowerCase();
   const alias = Object.hasOwn(LANGUAGE_ALIAS_MAP, lower) ? LANGUAGE_ALIAS_MAP[lower]! : lower;
-  const find = (wanted: string) =>
-    LanguageDescription.matchLanguageName([diff, ...languages], wanted, true) ?? undefined;
-  return find(alias) ?? (alias === lower ? undefined : find(lower));
+  const catalogue = [diff, ...languages];
+  const find = (wanted: string) => LanguageDescription.matchLanguageName(catalogue, wanted, true);
+  return find(alias) ?? find(lower) ?? LanguageDescription.matchFilename(catalogue, `file.${lower}`) ?? undefined;
 }

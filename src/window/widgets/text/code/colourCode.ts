@@ -1,6 +1,7 @@
-import type { Language, LanguageDescription } from '@codemirror/language';
+import type { Language } from '@codemirror/language';
 import { classHighlighter, highlightCode } from '@lezer/highlight';
-import { resolveLanguage } from './codeLanguages';
+
+export { resolveLanguage } from './codeLanguages';
 
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' };
 const escapeMarkup = (text: string) => text.replace(/[&<>]/g, char => ENTITIES[char]!);
@@ -26,6 +27,3 @@ export function colourCode(code: string, language: Language | undefined): string
   );
   return lines;
 }
-
-export const findLanguage = (name: string): LanguageDescription | undefined =>
-  /^(?:text|txt|plain|plaintext|output|log)?$/i.test(name) ? undefined : resolveLanguage(name);

@@ -8,7 +8,7 @@ import { encodeFileUrlsInMarkdown } from '../links/encodeFileUrls';
 import { normalizeDisplayMath } from '../math/normalizeDisplayMath';
 
 const OPTIONS = {
-  extensions: [gfm(), math()],
+  extensions: [gfm(), math({ singleDollarTextMath: false })],
   mdastExtensions: [gfmFromMarkdown(), mathFromMarkdown()],
 };
 

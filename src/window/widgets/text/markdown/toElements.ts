@@ -17,7 +17,7 @@ const HANDLERS: Handlers = {
   inlineMath: (_state, { value, position }: InlineMath) => {
     const { start, end } = position!;
     const fences = end.offset! - start.offset! - value.length;
-    return formula(value, fences >= 4);
+    return formula(value, fences >= 6);
   },
 };
 

@@ -9,6 +9,7 @@ import { Modal } from '../../../dialogs/Modal';
 import { useDialogFocus } from '../../../dialogs/useDialogFocus';
 import { MessageCopyButton } from '../../MessageCopyButton';
 import { useIsDark } from '../../useIsDark';
+import { isPlainText } from '../codeLanguages';
 import { CodeEditorView } from './CodeEditorView';
 import { useLanguageSupport } from './useLanguageSupport';
 
@@ -24,7 +25,7 @@ const SOURCE = { source: 'fullscreen' };
 const CONFIRMATION_TIME = 1500;
 
 /** Prose has long lines; a program has its own. */
-const shouldWrapByDefault = (lang = '') => /^(?:|text|txt|plain|plaintext|markdown|md|log|output)$/i.test(lang);
+const shouldWrapByDefault = (lang = '') => isPlainText(lang) || /^(?:markdown|md)$/i.test(lang);
 
 /** One code block over the whole window. */
 export default function CodeFullscreenModal({ code, lang, onAction, onClose }: CodeFullscreenModalProps) {

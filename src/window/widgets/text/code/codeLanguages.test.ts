@@ -1,0 +1,13 @@
+import { expect, it } from 'vitest';
+import { resolveLanguage } from './codeLanguages';
+
+it.each([
+  ['Python', 'Python'],
+  ['py', 'Python'],
+  ['RS', 'Rust'],
+  ['golang', 'Go'],
+  ['patch', 'diff'],
+  ['shell-session', 'Shell'],
+  ['text', undefined],
+  ['constructor', undefined],
+])('%s is %s', (name, expected) => expect(resolveLanguage(name)?.name).toBe(expected));
