@@ -83,6 +83,19 @@ test('a first answer of an unlisted session is whole, and its events keep their 
   expect(state().pendingPermissions).toEqual([]);
 });
 
+test('the end of a turn is seen while another agent’s sessions are listed', async () => {
+  const { bridge, coworkService, state } = await start({
+    'cowork:session:list': ({ agentId }) => ({
+      ...{ success: true, hasMore: false },
+      sessions: agentId === 'other' ? [] : [summary('s1', { status: 'running' })],
+    }),
+  });
+  await coworkService.loadSessions('other');
+  bridge.emit('cowork:stream:complete', { sessionId: 's1', claudeSessionId: null });
+  await settle();
+  expect(state().sessions).toMatchObject([{ id: 's1', status: 'completed' }]);
+});
+
 test('the words of a running turn change the state at once and draw the screens once per frame', async () => {
   const { bridge, coworkService, state, store } = await start();
   await coworkService.loadSession('s1');
@@ -173,13 +186,62 @@ test('a lost link is made up for: list, open session with its loaded range, engi
   expect(await coworkService.loadMoreMessages('s1')).toBe(true);
   bridge.emit('cowork:stream:error', { sessionId: 's1', error: 'a notice of this window only' });
   expect(state().currentSession).toMatchObject({ messagesOffset: 20, status: 'error' });
+  bridge.emit('cowork:stream:contextMaintenance', { sessionId: 's1', active: true });
   stored = [...messages(0, 99), message('m99', { content: 'the whole answer' })];
   bridge.emit('bridge:reconnected');
   await settle();
   const { messagesOffset, messages: shown, status } = state().currentSession!;
   expect([messagesOffset, shown.length, shown.at(-1)!.content]).toEqual([20, 80, 'the whole answer']);
   expect(status).toBe('completed');
+  expect(state().contextMaintenanceSessionIds).toEqual([]);
   expect(coworkService.getOpenClawEngineStatusSnapshot()).toEqual(engine);
+});
+
+test('a refreshed session loses what was deleted, and keeps what it heard meanwhile', async () => {
+  let stored = messages(0, 100);
+  const page = deferred<void>();
+  const { bridge, coworkService, state } = await start({
+    'cowork:session:get': id => {
+      const offset = stored.length - 30;
+      const fields = { messages: stored.slice(offset), messagesOffset: offset, totalMessages: stored.length };
+      return { success: true, session: session(id, { ...fields, status: 'running' }) };
+    },
+    'cowork:session:getMessages': async ({ offset, limit }) => {
+      await page.promise;
+      return { success: true, offset, total: stored.length, messages: stored.slice(offset, offset + limit) };
+    },
+  });
+  await coworkService.loadSession('s1');
+  for (const added of messages(100, 103)) bridge.emit('cowork:stream:message', { sessionId: 's1', message: added });
+  stored = [...messages(0, 101), message('m102')];
+  bridge.emit('cowork:sessions:changed', { sessionIds: ['s1'] });
+  await settle();
+  bridge.emit('cowork:stream:complete', { sessionId: 's1', claudeSessionId: null });
+  page.resolve();
+  await settle();
+  const { messages: shown, messagesOffset, status } = state().currentSession!;
+  expect([messagesOffset, shown.length, shown.at(-2)!.id, shown.at(-1)!.id]).toEqual([70, 32, 'm100', 'm102']);
+  expect([status, state().isStreaming]).toEqual(['completed', false]);
+});
+
+test('a page that no longer fits what is loaded leaves no gap', async () => {
+  const pages = { list: deferred<object>(), messages: deferred<object>() };
+  const loaded = () => ({ messages: messages(60, 90), messagesOffset: 60, totalMessages: 90 });
+  const { coworkService, state, store, actions } = await start({
+    'cowork:session:list': ({ offset }) =>
+      offset ? pages.list.promise : { success: true, sessions: [summary('s1')], hasMore: true },
+    'cowork:session:get': id => ({ success: true, session: session(id, loaded()) }),
+    'cowork:session:getMessages': () => pages.messages.promise,
+  });
+  store.dispatch(actions.appendSessions({ sessions: [summary('s2'), summary('s3')], hasMore: true }));
+  await coworkService.loadSession('s1');
+  const late = [coworkService.loadMoreSessions(), coworkService.loadMoreMessages('s1')];
+  await coworkService.loadSessions();
+  store.dispatch(actions.setCurrentSession(session('s1', { messages: [], messagesOffset: 90 })));
+  pages.list.resolve({ success: true, sessions: [summary('s4')], hasMore: false });
+  pages.messages.resolve({ success: true, messages: messages(10, 60), offset: 10, total: 90 });
+  expect(await Promise.all(late)).toEqual([false, false]);
+  expect([state().sessions.length, state().currentSession?.messages.length]).toEqual([1, 0]);
 });
 
 test('only the latest answer counts, for lists and for sessions', async () => {

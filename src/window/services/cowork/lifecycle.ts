@@ -1,3 +1,4 @@
+import { store } from '@window/state/store';
 import { loadConfig } from './config';
 import { forgetContextUsageRefreshes } from './context/usage';
 import { logDiagnostic } from './diagnostics';
@@ -5,7 +6,7 @@ import { cleanupEngineListeners, loadOpenClawEngineStatus, setupOpenClawEngineLi
 import { refreshSession } from './events/sessionsChanged';
 import { cleanupStreamListeners, setupStreamListeners } from './events/streamEvents';
 import { loadOpenPermissions } from './permissions';
-import { coworkState } from './sessionState';
+import { coworkActions, coworkState } from './sessionState';
 import { loadSessions } from './sessions/list';
 
 let started: Promise<void> | undefined;
@@ -38,7 +39,11 @@ export function cleanupListeners(): void {
 
 /** The link to the main process was lost for a while, and with it whatever was said meanwhile. */
 async function catchUp(): Promise<void> {
-  const { currentSessionId } = coworkState();
+  const { currentSessionId, contextMaintenanceSessionIds } = coworkState();
+  // Its end is told once. If it still goes on, the turn shows as any other.
+  for (const sessionId of contextMaintenanceSessionIds) {
+    store.dispatch(coworkActions.setContextMaintenance({ sessionId, active: false }));
+  }
   const results = await Promise.allSettled([
     loadSessions(),
     currentSessionId && refreshSession(currentSessionId),

@@ -17,6 +17,7 @@ import {
 } from './sessionState';
 
 const ENGINE_NOT_READY = 'ENGINE_NOT_READY';
+const API_MISSING = 'Cowork API not available';
 
 const failureText = ({ code, error }: { code?: string; error: string }) =>
   code === ENGINE_NOT_READY ? t('coworkErrorEngineNotReady') : classifyError(error);
@@ -32,7 +33,10 @@ export async function startSession(
   options: CoworkStartRequest,
 ): Promise<{ session: CoworkSession | null; error?: string }> {
   const { startSession: start } = coworkBridge();
-  if (!start) return { session: null, error: 'Cowork API not available' };
+  if (!start) {
+    console.error(API_MISSING);
+    return { session: null, error: API_MISSING };
+  }
   const setStreaming = (streaming: boolean) => store.dispatch(coworkActions.setStreaming(streaming));
 
   setStreaming(true); // there is no session yet that could be running
@@ -57,7 +61,10 @@ export async function startSession(
 /** Sends the next turn. True once the main process has taken it; what it brings comes as events. */
 export async function continueSession(options: CoworkContinueRequest): Promise<boolean> {
   const { continueSession: send } = coworkBridge();
-  if (!send) return false;
+  if (!send) {
+    console.error(API_MISSING);
+    return false;
+  }
   const { sessionId } = options;
   if (coworkState().compactingSessionIds.includes(sessionId)) {
     console.debug(

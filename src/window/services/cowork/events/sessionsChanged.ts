@@ -40,7 +40,7 @@ export const shouldReloadCurrentSessionForChange = (currentSessionId: string | n
   !!currentSessionId && (!sessionIds?.length || sessionIds.includes(currentSessionId));
 
 function describeScope(sessionIds?: string[]): string {
-  if (!sessionIds) return 'unscoped';
+  if (!sessionIds?.length) return 'unscoped';
   const named = sessionIds.slice(0, LOGGED_IDS).join(',');
   return sessionIds.length > LOGGED_IDS ? `${named},+${sessionIds.length - LOGGED_IDS}` : named;
 }

@@ -45,7 +45,7 @@ export function setupStreamListeners(): void {
   listen('onStreamMessage', receiveMessage);
   listenInOrder('onStreamMessageUpdate', updateMessage);
   listenInOrder('onMediaStatusPollUpdate', updateMediaStatus);
-  listenInOrder('onStreamSessionStatus', changeStatus);
+  listen('onStreamSessionStatus', ofTurns(changeStatus));
   listenInOrder('onStreamContextUsage', ({ usage }) => {
     if (usage) handleContextUsageUpdate(usage, true);
   });
@@ -54,8 +54,8 @@ export function setupStreamListeners(): void {
   listenInOrder('onStreamContextMaintenance', changeContextMaintenance);
   listenInOrder('onStreamPermission', ({ sessionId, request }) => enqueuePermission(sessionId, request));
   listen('onStreamPermissionDismiss', ({ requestId }) => order.foldEverywhere(() => dismissPermission(requestId)));
-  listenInOrder('onStreamComplete', complete);
-  listenInOrder('onStreamError', fail);
+  listen('onStreamComplete', ofTurns(complete));
+  listen('onStreamError', ofTurns(fail));
   listenInOrder('onSessionModelOverrideChanged', change =>
     store.dispatch(coworkActions.updateCurrentSessionModelOverride(change)),
   );
@@ -83,14 +83,25 @@ function listenInOrder<Name extends EventName>(
   });
 }
 
+/** For the beginning and the end of turns: the list may hold the sessions of one agent, and the turn be another's. */
+const ofTurns =
+  <Event extends { sessionId: string }>(handle: (event: Event) => void) =>
+  (event: Event) => {
+    if (getSessionStatus(event.sessionId) === undefined) listFirst(event.sessionId);
+    order.fold(event.sessionId, () => handle(event));
+  };
+
 function receiveMessage(event: Payload<'onStreamMessage'>): void {
   const { sessionId } = event;
-  if (listedStatus(sessionId) === undefined) {
-    order
-      .holdUntil(sessionId, loadSessions)
-      .catch(error => logDiagnostic('error', `failed to list the new session ${sessionId}.`, error));
-  }
+  if (listedStatus(sessionId) === undefined) listFirst(sessionId);
   order.fold(sessionId, () => addMessage(event));
+}
+
+/** What is told of the session waits until the list has been read. */
+function listFirst(sessionId: string): void {
+  order
+    .holdUntil(sessionId, loadSessions)
+    .catch(error => logDiagnostic('error', `failed to list the new session ${sessionId}.`, error));
 }
 
 function addMessage({ sessionId, message, beforeMessageId }: Payload<'onStreamMessage'>): void {

@@ -36,6 +36,8 @@ export async function loadMoreSessions(): Promise<boolean> {
     coworkBridge().listSessions?.({ limit: COWORK_SESSION_PAGE_SIZE, offset: sessions.length }),
   );
   if (!answer?.success || !answer.sessions) return false;
+  // The first page has taken the place of all meanwhile: this one would leave a gap.
+  if (coworkState().sessions.length < sessions.length) return false;
   store.dispatch(coworkActions.appendSessions({ sessions: answer.sessions, hasMore: answer.hasMore ?? false }));
   return true;
 }

@@ -42,12 +42,11 @@ function opening(): () => boolean {
 function refreshing(sessionId: string): () => boolean {
   latestRefresh += 1;
   const [own, before] = [latestRefresh, latestOpening];
-  return () => own === latestRefresh && before === latestOpening && coworkState().currentSessionId === sessionId;
+  return () => own === latestRefresh && before === latestOpening && coworkState().currentSession?.id === sessionId;
 }
 
 async function load(sessionId: string, { preserveLoadedRange }: LoadOptions): Promise<CoworkSession | null> {
-  const previous = coworkState().currentSession;
-  const isRefresh = !!preserveLoadedRange && previous?.id === sessionId;
+  const isRefresh = !!preserveLoadedRange && coworkState().currentSession?.id === sessionId;
   const isLatest = isRefresh ? refreshing(sessionId) : opening();
 
   const answer = await coworkBridge().getSession?.(sessionId);
@@ -68,7 +67,7 @@ async function load(sessionId: string, { preserveLoadedRange }: LoadOptions): Pr
 
   let shown = received;
   if (isRefresh) {
-    const kept = await keepLoadedRange(previous, received);
+    const kept = await keepLoadedRange(coworkState().currentSession!, received);
     if (!isLatest()) {
       logDiagnostic('debug', `ignored stale preserved session load result for session ${sessionId}.`);
       return received;
@@ -120,20 +119,30 @@ async function keepLoadedRange(
 
   const { messages, offset = range.offset, total = received.totalMessages } = page;
   const open = coworkState().currentSession;
-  if (open?.id === sessionId) {
-    const openEnd = open.messagesOffset + open.messages.filter(message => !isWindowNotice(message)).length;
-    const isWider = open.messagesOffset < offset || openEnd > offset + messages.length;
-    if (isWider) {
-      logDiagnostic(
-        'debug',
-        `kept a newer in-memory history window for session ${sessionId}; loaded offset=${open.messagesOffset}, count=${open.messages.length}; refresh offset=${offset}, count=${messages.length}.`,
-      );
-      return { session: open, isNew: false };
-    }
+  const isSame = open?.id === sessionId;
+  // A window that has not grown since, and still ends later, holds messages that were deleted.
+  const end = Math.max(offset + messages.length, endOf(previous));
+  if (isSame && (open.messagesOffset < offset || endOf(open) > end)) {
+    logDiagnostic(
+      'debug',
+      `kept a newer in-memory history window for session ${sessionId}; loaded offset=${open.messagesOffset}, count=${open.messages.length}; refresh offset=${offset}, count=${messages.length}.`,
+    );
+    return { session: open, isNew: false };
   }
   logDiagnostic(
     'debug',
     `preserved loaded history for session ${sessionId}; returned ${messages.length} of ${total} messages from offset ${offset}.`,
   );
-  return { session: { ...received, messages, messagesOffset: offset, totalMessages: total }, isNew: true };
+  // The turn may have ended while the page was under way.
+  const news = isSame ? changesBetween(previous, open) : {};
+  return { session: { ...received, ...news, messages, messagesOffset: offset, totalMessages: total }, isNew: true };
+}
+
+/** The absolute index behind the last message that the main process knows as well. */
+const endOf = ({ messages, messagesOffset }: CoworkSession) =>
+  messagesOffset + messages.filter(message => !isWindowNotice(message)).length;
+
+function changesBetween(before: CoworkSession, after: CoworkSession): Partial<CoworkSession> {
+  const changes = Object.entries(after).filter(([name, value]) => value !== before[name as keyof CoworkSession]);
+  return Object.fromEntries(changes);
 }

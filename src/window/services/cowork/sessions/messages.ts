@@ -23,6 +23,8 @@ export async function loadMoreMessages(sessionId: string): Promise<boolean> {
     );
     return false;
   }
+  // The session was loaded anew meanwhile: the page would leave a gap.
+  if (coworkState().currentSession?.messagesOffset !== session.messagesOffset) return false;
   const { messages, total = session.totalMessages } = answer;
   if (messages.length === 0) {
     logDiagnostic('info', `older message page for session ${sessionId} was empty at offset ${range.offset}.`);
