@@ -1,6 +1,7 @@
 import { ProviderName } from '@shared/providers';
 import type { ReactNode } from 'react';
 import { classNames } from '../classNames';
+import type { Glyph } from './outlineGlyph';
 
 /** Model families that have a mark but no provider entry of their own. */
 export const ProviderIconId = {
@@ -48,61 +49,57 @@ const Letters = ({ fill, children }: { fill: string; children: string }) => (
 );
 
 /** Letters on a tile of the provider's own colour, the same under every theme. */
-const tile = (title: string, letters: string, colour: string) => (
-  <Mark title={title}>
-    <rect x="2" y="2" width="20" height="20" rx="5" fill={colour} />
-    <Letters fill="#fff">{letters}</Letters>
-  </Mark>
-);
+const tile =
+  (title: string, letters: string, colour: string): Glyph =>
+  ({ className }) => (
+    <Mark title={title} className={className}>
+      <rect x="2" y="2" width="20" height="20" rx="5" fill={colour} />
+      <Letters fill="#fff">{letters}</Letters>
+    </Mark>
+  );
 
 /** Letters in a ring, in the colour of the text around. */
-const ring = (title: string, letters: string) => (
-  <Mark title={title}>
-    <circle cx="12" cy="12" r="9.75" stroke="currentColor" strokeWidth="1.5" />
-    <Letters fill="currentColor">{letters}</Letters>
-  </Mark>
-);
+const ring =
+  (title: string, letters: string): Glyph =>
+  ({ className }) => (
+    <Mark title={title} className={className}>
+      <circle cx="12" cy="12" r="9.75" stroke="currentColor" strokeWidth="1.5" />
+      <Letters fill="currentColor">{letters}</Letters>
+    </Mark>
+  );
 
-const logo = (
-  <img src="./logo.webp" alt="" aria-hidden="true" width={24} height={24} className="size-6 rounded-md object-cover" />
-);
+const OpenAIIcon = ring('OpenAI', 'AI');
+const DeepSeekIcon = tile('DeepSeek', 'D', '#3D5AF1');
+const BananaIcon = tile('Banana', 'B', '#A16207');
+const DoubaoIcon = tile('Doubao', '豆', '#0E7490');
+const HappyHorseIcon = tile('HappyHorse', 'H', '#B45309');
+const KlingIcon = tile('Kling', 'K', '#0F766E');
+const GeminiIcon = tile('Gemini', 'G', '#3B6FE0');
+const XaiIcon = ring('xAI Grok', 'x');
+const AnthropicIcon = tile('Anthropic', 'A', '#B4552D');
+const TolmarIcon = tile('Tolmar', 'T', '#1D4ED8');
+const MiniMaxIcon = tile('Minimax', 'M', '#D0304F');
+const BrisvaneIcon = tile('Brisvane', 'B', '#7C3AED');
+const QwenIcon = tile('Qwen', 'Q', '#5B45D6');
+const XiaomiIcon = tile('Xiaomi', 'Mi', '#C2500A');
+const StepfunIcon = tile('Stepfun', 'S', '#0369A1');
+const VolcengineIcon = tile('Volcengine', 'V', '#0B7285');
+const OpenRouterIcon = ring('OpenRouter', 'OR');
+const GitHubCopilotIcon = tile('GitHub Copilot', 'C', '#4B5563');
+const OllamaIcon = ring('Ollama', 'Ol');
+const LmStudioIcon = ring('LM Studio', 'LM');
+const QianfanIcon = tile('Qianfan', '千', '#2450D8');
 
-const moonshot = (
-  <Mark title="Kimi">
+const MoonshotIcon: Glyph = ({ className }) => (
+  <Mark title="Kimi" className={className}>
     <Letters fill="currentColor">K</Letters>
     <circle cx="19" cy="5.5" r="2.5" fill="#2E7CF6" />
   </Mark>
 );
 
-export const PROVIDER_ICON_MAP: ReadonlyMap<string, ReactNode> = new Map<string, ReactNode>([
-  [ProviderName.KelvraCoding, logo],
-  [ProviderName.OpenAI, ring('OpenAI', 'AI')],
-  [ProviderName.DeepSeek, tile('DeepSeek', 'D', '#3D5AF1')],
-  [ProviderIconId.Banana, tile('Banana', 'B', '#A16207')],
-  [ProviderIconId.Doubao, tile('Doubao', '豆', '#0E7490')],
-  [ProviderIconId.HappyHorse, tile('HappyHorse', 'H', '#B45309')],
-  [ProviderIconId.Kling, tile('Kling', 'K', '#0F766E')],
-  [ProviderName.Gemini, tile('Gemini', 'G', '#3B6FE0')],
-  [ProviderName.Xai, ring('xAI Grok', 'x')],
-  [ProviderName.Anthropic, tile('Anthropic', 'A', '#B4552D')],
-  [ProviderName.Moonshot, moonshot],
-  [ProviderName.Tolmar, tile('Tolmar', 'T', '#1D4ED8')],
-  [ProviderName.Minimax, tile('Minimax', 'M', '#D0304F')],
-  [ProviderName.Brisvane, tile('Brisvane', 'B', '#7C3AED')],
-  [ProviderName.Qwen, tile('Qwen', 'Q', '#5B45D6')],
-  [ProviderName.Xiaomi, tile('Xiaomi', 'Mi', '#C2500A')],
-  [ProviderName.StepFun, tile('Stepfun', 'S', '#0369A1')],
-  [ProviderName.Volcengine, tile('Volcengine', 'V', '#0B7285')],
-  [ProviderName.OpenRouter, ring('OpenRouter', 'OR')],
-  [ProviderName.Copilot, tile('GitHub Copilot', 'C', '#4B5563')],
-  [ProviderName.Ollama, ring('Ollama', 'Ol')],
-  [ProviderName.LmStudio, ring('LM Studio', 'LM')],
-  [ProviderName.Qianfan, tile('Qianfan', '千', '#2450D8')],
-]);
-
 /** For custom providers, and for whatever has no mark of its own. */
-const customProviderIcon = (
-  <Mark title="Custom">
+const CustomProviderIcon: Glyph = ({ className }) => (
+  <Mark title="Custom" className={className}>
     <path
       d="M12 2.75 20 7.4v9.2l-8 4.65-8-4.65V7.4zM4 7.4l8 4.6 8-4.6M12 12v9.25"
       stroke="currentColor"
@@ -111,5 +108,37 @@ const customProviderIcon = (
     />
   </Mark>
 );
+
+const logo = (
+  <img src="./logo.webp" alt="" aria-hidden="true" width={24} height={24} className="size-6 rounded-md object-cover" />
+);
+
+export const PROVIDER_ICON_MAP: ReadonlyMap<string, ReactNode> = new Map<string, ReactNode>([
+  [ProviderName.KelvraCoding, logo],
+  [ProviderName.OpenAI, <OpenAIIcon />],
+  [ProviderName.DeepSeek, <DeepSeekIcon />],
+  [ProviderIconId.Banana, <BananaIcon />],
+  [ProviderIconId.Doubao, <DoubaoIcon />],
+  [ProviderIconId.HappyHorse, <HappyHorseIcon />],
+  [ProviderIconId.Kling, <KlingIcon />],
+  [ProviderName.Gemini, <GeminiIcon />],
+  [ProviderName.Xai, <XaiIcon />],
+  [ProviderName.Anthropic, <AnthropicIcon />],
+  [ProviderName.Moonshot, <MoonshotIcon />],
+  [ProviderName.Tolmar, <TolmarIcon />],
+  [ProviderName.Minimax, <MiniMaxIcon />],
+  [ProviderName.Brisvane, <BrisvaneIcon />],
+  [ProviderName.Qwen, <QwenIcon />],
+  [ProviderName.Xiaomi, <XiaomiIcon />],
+  [ProviderName.StepFun, <StepfunIcon />],
+  [ProviderName.Volcengine, <VolcengineIcon />],
+  [ProviderName.OpenRouter, <OpenRouterIcon />],
+  [ProviderName.Copilot, <GitHubCopilotIcon />],
+  [ProviderName.Ollama, <OllamaIcon />],
+  [ProviderName.LmStudio, <LmStudioIcon />],
+  [ProviderName.Qianfan, <QianfanIcon />],
+]);
+
+const customProviderIcon = <CustomProviderIcon />;
 
 export const getProviderIcon = (id: string): ReactNode => PROVIDER_ICON_MAP.get(id) ?? customProviderIcon;
