@@ -59,6 +59,7 @@ describe('recording', () => {
     [press(' ', 'ctrl'), 'Ctrl+Space'],
     [press('A', 'shift'), undefined],
     [press('Control', 'ctrl'), undefined],
+    [press('+', 'ctrl', 'shift'), undefined],
     [press('F4', 'alt'), undefined],
   ])('%j gives %s', (event, shortcut) => {
     expect(formatShortcutFromEvent(event, { isMac: false })).toBe(shortcut);
