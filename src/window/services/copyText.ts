@@ -28,11 +28,13 @@ async function copyByPage(text: string): Promise<boolean> {
 /** The document's own copy command, on a text field that nobody sees. */
 export function copyTextFallback(text: string): boolean {
   const field = document.createElement('textarea');
+  const focused = document.activeElement as HTMLElement | null;
   try {
     field.value = text;
     field.readOnly = true;
     field.style.cssText = 'position: fixed; top: 0; left: 0; opacity: 0; pointer-events: none';
-    document.body.append(field);
+    // A dialog would take the focus away from anything outside.
+    (focused?.closest('[aria-modal="true"]') ?? document.body).append(field);
     field.focus();
     field.setSelectionRange(0, text.length);
     return document.execCommand('copy');
@@ -41,5 +43,6 @@ export function copyTextFallback(text: string): boolean {
     return false;
   } finally {
     field.remove();
+    focused?.focus({ preventScroll: true });
   }
 }

@@ -24,9 +24,12 @@ test.each<[string, Handlers, boolean, number, number]>([
 ])('text is copied by %s', async (_, handlers, pageCanCopy, byPage, byCommand) => {
   installTestBridge(handlers);
   if (!pageCanCopy) vi.stubGlobal('navigator', {});
+  document.body.innerHTML = '<button></button>';
+  document.querySelector('button')!.focus();
   expect(await copyTextToClipboard('text')).toBe(true);
   expect([writeText.mock.calls.length, execCommand.mock.calls.length]).toEqual([byPage, byCommand]);
   expect(document.querySelector('textarea')).toBeNull();
+  expect(document.activeElement?.tagName).toBe('BUTTON');
 });
 
 test.each<[unknown, string]>([
