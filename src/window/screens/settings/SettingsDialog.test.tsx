@@ -2,6 +2,7 @@
 import { installTestBridge } from '@support/windowBridge';
 import { configService } from '@window/services/config';
 import { i18nService } from '@window/services/i18n';
+import { onWindowEvent } from '@window/services/windowEvents';
 import { store } from '@window/state/store';
 import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
@@ -115,6 +116,36 @@ test('what could not be stored keeps the settings open, with the reason', async 
   await press('Save');
   expect(find('[role="alert"]').textContent).toContain('disk full');
   expect(onClose).not.toHaveBeenCalled();
+});
+
+test('a save that fails after the settings were closed is told all the same', async () => {
+  let fail = (_error: Error) => {};
+  const toast = vi.fn();
+  const stop = onWindowEvent('app:showToast', toast);
+  await open('general');
+  await press('Use the system proxy');
+  installTestBridge({ 'store:set': () => new Promise((_, reject) => (fail = reject)) }, stored);
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  await press('Save');
+  await act(async () => root.render(null));
+  await act(async () => fail(new Error('disk full')));
+  expect(toast).toHaveBeenCalledExactlyOnceWith({ error: expect.stringContaining('disk full') });
+  stop();
+});
+
+test('Escape empties the filter before it closes the settings', async () => {
+  await open();
+  await type('[type="search"]', 'deep');
+  const pressEscape = () =>
+    act(async () => {
+      const event = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true });
+      find('[type="search"]').dispatchEvent(event);
+    });
+  await pressEscape();
+  expect(find<HTMLInputElement>('[type="search"]').value).toBe('');
+  expect(onClose).not.toHaveBeenCalled();
+  await pressEscape();
+  expect(onClose).toHaveBeenCalledTimes(1);
 });
 
 test('a provider without its key asks for it instead of going on', async () => {

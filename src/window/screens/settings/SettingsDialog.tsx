@@ -1,4 +1,5 @@
 import { t } from '@window/services/i18n';
+import { showErrorToast } from '@window/services/windowEvents';
 import { Button, IconButton, Modal, Spinner, useDialogFocus } from '@window/widgets';
 import { X } from 'lucide-react';
 import { Tabs } from 'radix-ui';
@@ -32,8 +33,10 @@ export function SettingsDialog({ initialTab, initialTabRequestId, notice, onClos
   const [error, setError] = useState<string>();
   const [isSaving, setIsSaving] = useState(false);
   const settings = useAppSettings();
+  // Storing may outlast the settings, and must not fail in silence.
+  const fail = (text: string) => (isOpen.current ? setError(text) : showErrorToast(text));
   const providers = useProviderSettings({
-    fail: setError,
+    fail,
     clear() {
       setError(undefined);
       setIsNoticeRead(true);
@@ -64,7 +67,7 @@ export function SettingsDialog({ initialTab, initialTabRequestId, notice, onClos
       await settings.saveCodingOptimization();
       if (isOpen.current) onClose();
     } catch (failure) {
-      setError(t('settingsSaveFailed', { reason: reasonOf(failure) }));
+      fail(t('settingsSaveFailed', { reason: reasonOf(failure) }));
       setIsSaving(false);
     }
   };

@@ -26,6 +26,8 @@ const KEY_STEPS: Partial<Record<string, number>> = {
   ArrowUp: KEY_STEP,
   ArrowLeft: -KEY_STEP,
   ArrowDown: -KEY_STEP,
+  PageUp: 3 * KEY_STEP,
+  PageDown: -3 * KEY_STEP,
 };
 
 /** By slider or by typing. */

@@ -24,6 +24,7 @@ export function ModelEditorDialog({ initialForm, onSave, onClose }: ModelEditorD
     <Dialog
       title={t(form.editedId === undefined ? 'addModel' : 'editModel')}
       onClose={onClose}
+      keepsOpen
       actions={
         <>
           <Button onClick={onClose}>{t('cancel')}</Button>

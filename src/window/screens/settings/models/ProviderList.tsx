@@ -51,6 +51,11 @@ export function ProviderList({ settings, attention, onToggle, onDelete, onAdd }:
           placeholder={t('filterProviders')}
           aria-label={t('filterProviders')}
           onChange={event => setFilter(event.target.value)}
+          onKeyDownCapture={event => {
+            if (event.key !== 'Escape' || !filter) return;
+            event.preventDefault(); // or the settings would close
+            setFilter('');
+          }}
         />
         <p className="px-1 text-small text-text-muted">{t('providersEnabled', { count: enabledCount })}</p>
       </div>
