@@ -10,6 +10,8 @@ interface DialogProps {
   title: ReactNode;
   /** For Escape, the backdrop and the cross. */
   onClose(): void;
+  /** For one that is typed into: a stray press on the backdrop would cost the text. */
+  keepsOpen?: boolean;
   /** Buttons at the lower edge, the most important one last. */
   actions?: ReactNode;
   /** An alert asks for an answer before anything else can go on. */
@@ -19,11 +21,19 @@ interface DialogProps {
   children?: ReactNode;
 }
 
-export function Dialog({ title, onClose, actions, role = 'dialog', className = 'w-[30rem]', children }: DialogProps) {
+export function Dialog({
+  title,
+  onClose,
+  keepsOpen = false,
+  actions,
+  role = 'dialog',
+  className = 'w-[30rem]',
+  children,
+}: DialogProps) {
   const titleId = useId();
   const panelRef = useDialogFocus<HTMLDivElement>(onClose);
   return (
-    <Modal onClose={onClose} className="flex max-h-full max-w-full">
+    <Modal onClose={keepsOpen ? () => {} : onClose} className="flex max-h-full max-w-full">
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles know it */}
       <div
         ref={panelRef}
