@@ -1,3 +1,4 @@
+import { hasText } from '@shared/cowork/text';
 import { t } from '@window/services/i18n';
 import { X } from 'lucide-react';
 import { useEffect, useRef } from 'react';
@@ -27,7 +28,7 @@ function Preview({ image, onClose }: Required<ImagePreviewModalProps>) {
   const panelRef = useDialogFocus<HTMLDivElement>();
   const latestOnClose = useRef(onClose);
   latestOnClose.current = onClose;
-  const caption = getImageLabel(image);
+  const caption = getImageLabel({ name: [image.name, image.title, image.alt].find(hasText) });
 
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {

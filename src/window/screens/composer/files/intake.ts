@@ -34,7 +34,7 @@ async function takeData(file: File, { modelSupportsImage, cwd, add }: Intake): P
   const dataUrl = await readData(file);
   const path = dataUrl && (await stage(file, dataUrl, cwd));
   const isImage = modelSupportsImage && isPicture(file);
-  if (path) add(isImage ? { path, name: file.name, isImage, dataUrl } : { path, name: getFileName(path) });
+  if (path) add({ path, name: getFileName(path), ...(isImage && { isImage, dataUrl }) });
   else if (isImage && dataUrl)
     add({ path: `inline:${file.name}:${crypto.randomUUID()}`, name: file.name, isImage, dataUrl });
   else console.error(`The file "${file.name}" could not be attached.`);

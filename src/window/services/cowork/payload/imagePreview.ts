@@ -12,6 +12,8 @@ export async function createDefaultImagePreviewDataUrl(dataUrl: string): Promise
   canvas.height = Math.max(1, Math.round(naturalHeight * scale));
   const context = canvas.getContext('2d');
   if (!context) throw new Error('Failed to create image preview canvas');
+  context.fillStyle = 'white'; // JPEG has no transparency: dark lines on nothing would be lost in black
+  context.fillRect(0, 0, canvas.width, canvas.height);
   context.drawImage(image, 0, 0, canvas.width, canvas.height);
   return canvas.toDataURL('image/jpeg', IMAGE_ATTACHMENT_PREVIEW_QUALITY);
 }

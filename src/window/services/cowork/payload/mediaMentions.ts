@@ -42,7 +42,9 @@ export interface MediaMentionTrigger {
 
 export type MediaMentionSegment = { kind: 'text'; text: string } | { kind: 'mention'; text: string; label: string };
 
-export function getMediaMentionType({ name, isImage }: CoworkDraftAttachment): MediaMentionType | undefined {
+export function getMediaMentionType(attachment: CoworkDraftAttachment): MediaMentionType | undefined {
+  const { name, isImage, isDirectory } = attachment;
+  if (isDirectory) return undefined;
   const extension = getFileExtension(name);
   if (isImage || isImageExtension(extension)) return MediaMentionType.Image;
   if (isVideoExtension(extension)) return MediaMentionType.Video;

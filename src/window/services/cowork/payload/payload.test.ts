@@ -17,7 +17,9 @@ const dataUrl = (bytes: number) => `data:image/png;base64,${'A'.repeat(Math.ceil
 const image = (path: string, bytes: number) => file(path, { isImage: true, dataUrl: dataUrl(bytes) });
 
 const labels = computeMediaLabels(
-  ['/a.PNG', '/b.pdf', '/c', '/d.mp3', '/e.mp4'].map(path => file(path, { isImage: path === '/c' })),
+  ['/a.PNG', '/b.pdf', '/c', '/d.mp3', '/folder.mp4', '/e.mp4'].map(path =>
+    file(path, { isImage: path === '/c', isDirectory: path === '/folder.mp4' }),
+  ),
 );
 
 test('media are numbered within their kind', () => {
