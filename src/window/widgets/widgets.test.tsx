@@ -4,10 +4,12 @@ import { act, type ComponentProps, type ReactNode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { formatElementChangeProperty, formatElementChangeValue, getImageLabel } from './attachments';
+import { CodingOptimizationControl } from './composer/CodingOptimizationControl';
 import { isWindowsDriveRoot } from './composer/FolderSelectorPopover';
 import { ThinkingModeControl } from './composer/ThinkingModeControl';
 import { Dialog } from './dialogs/Dialog';
 import { Modal } from './dialogs/Modal';
+import { ImagePreviewModal } from './files/ImagePreviewModal';
 import { ToastHost } from './floating/ToastHost';
 import { Tooltip } from './floating/Tooltip';
 import { getFileTypeInfo } from './icons/fileTypes';
@@ -88,6 +90,26 @@ test('a dialog takes the focus, keeps it and gives it back', async () => {
   expect(onClose).toHaveBeenCalledTimes(1);
   await draw(null);
   expect(document.activeElement).toBe(opener);
+});
+
+test('a picture over the window bears the first name that says something, and Escape closes it', async () => {
+  const onClose = vi.fn();
+  await draw(<ImagePreviewModal image={{ src: 'data:,', name: ' ', title: 'Sunset ' }} onClose={onClose} />);
+  expect(find('[role="dialog"]').getAttribute('aria-label')).toBe('Sunset');
+  await fire(document.body, key('Escape'));
+  expect(onClose).toHaveBeenCalledTimes(1);
+});
+
+test('the coding mode is changed once at a time, and its switch keeps the focus meanwhile', async () => {
+  const answers: ((changed: boolean) => void)[] = [];
+  const onChange = vi.fn(() => new Promise(resolve => answers.push(resolve)));
+  await draw(<CodingOptimizationControl enabled onChange={onChange} />);
+  const button = container.querySelector('button')!;
+  for (let press = 0; press < 2; press += 1) await act(async () => button.click());
+  expect([onChange.mock.calls, button.disabled]).toEqual([[[false]], false]);
+  await act(async () => answers[0]!(true));
+  await act(async () => button.click());
+  expect(onChange).toHaveBeenCalledTimes(2);
 });
 
 test('a tooltip waits, and says nothing to who leaves before', async () => {

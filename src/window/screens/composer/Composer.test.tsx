@@ -9,11 +9,12 @@ import {
 } from '@window/state/cowork';
 import { modelSlice } from '@window/state/modelSlice';
 import { store } from '@window/state/store';
-import { act } from 'react';
+import { act, createRef } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { Provider } from 'react-redux';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { Composer } from '.';
+import { Composer, type ComposerHandle } from '.';
+import { useSessionModelSwitch } from './controls/useSessionModelSwitch';
 import { readDraft } from './draft/draft';
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
@@ -66,6 +67,11 @@ const enter = () =>
     const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
     container.querySelector('textarea')!.dispatchEvent(event);
   });
+const find = <Name extends string>(selector: Name) => container.querySelector(selector) as HTMLTextAreaElement;
+const findButton = (name: string) =>
+  [...container.querySelectorAll('button')].find(
+    button => (button.getAttribute('aria-label') ?? button.textContent) === name,
+  )!;
 const draft = () => readDraft(HOME_DRAFT_KEY);
 
 test('what was sent leaves the draft once it is accepted, and what came meanwhile stays', async () => {
@@ -114,6 +120,91 @@ test('without a model, sending leads to where one is set up', async () => {
   await write('hello');
   await enter();
   expect([onSubmit.mock.calls.length, onSetUpModel.mock.calls.length, draft().text]).toEqual([0, 1, 'hello']);
+});
+
+test('a waiting message that is taken back is shown, though a text for the running turn stood there', async () => {
+  const sessionId = 'steered';
+  dispatch(actions.setCurrentSession({ id: sessionId, messages: [], cwd: '/w', status: 'running' } as never));
+  dispatch(actions.setStreaming(true));
+  await draw({ sessionId });
+  await write('next', sessionId);
+  await enter();
+  await write('use tabs', sessionId);
+  const [press, field] = [(text: string) => act(async () => findButton(text).click()), () => find('textarea').value];
+  await press('Add to this run');
+  expect(field()).toBe('use tabs');
+  await press('Edit');
+  expect(field()).toBe('next');
+  expect(store.getState().cowork.steerDrafts[sessionId]).toBe('use tabs');
+});
+
+test('a picture that the model cannot see is spoken of as long as it is there', async () => {
+  dispatch(modelSlice.actions.setAvailableModels([{ ...model, supportsImage: false }]));
+  installTestBridge({
+    'log:fromRenderer': () => undefined,
+    'dialog:statFile': () => ({ success: true, isFile: true, isDirectory: false }),
+  });
+  await draw();
+  const drop = async (name: string) => {
+    const event = new Event('drop', { bubbles: true });
+    Object.assign(event, { dataTransfer: { types: ['Files'], files: [new File(['x'], name)] } });
+    await act(async () => void find('textarea').dispatchEvent(event));
+    await act(async () => {});
+  };
+  await drop('seen.png');
+  const hint = () => find('p[role="status"]')?.textContent;
+  expect(hint()).toContain('cannot see pictures');
+  await act(async () => findButton('Remove').click());
+  await drop('notes.txt');
+  expect([draft().attachments.length, hint()]).toEqual([1, undefined]);
+});
+
+test('a template keeps the height of the field, and is read from its beginning', async () => {
+  const ref = createRef<ComposerHandle>();
+  await draw({ ref });
+  const field = find('textarea');
+  Object.defineProperty(field, 'offsetHeight', { value: 68 });
+  const heights = [];
+  for (const [text, source] of [['a\nb', 'template'], ['', 'template'], ['a', 'template'], ['b']] as const) {
+    await act(async () => ref.current!.setValue(text, source));
+    heights.push(field.style.height);
+  }
+  expect(heights).toEqual(['68px', '', '68px', '']);
+});
+
+function ModelSwitch() {
+  const { switchSession } = useSessionModelSwitch({ agentId: 'main', agentModel: '' });
+  return (
+    <button type="button" onClick={() => switchSession('s', 'openai/new')}>
+      new model
+    </button>
+  );
+}
+
+test('a model that the session does not take is told, also to who has left the session', async () => {
+  let refuse = () => {};
+  const patch = () => new Promise(resolve => (refuse = () => resolve({ success: false, error: 'no' })));
+  installTestBridge({ 'log:fromRenderer': () => undefined, 'openclaw:session:patch': patch });
+  const open = (id: string, modelOverride: string) =>
+    dispatch(actions.setCurrentSession({ id, messages: [], cwd: '/w', status: 'idle', modelOverride } as never));
+  const shownModel = () => store.getState().cowork.currentSession!.modelOverride;
+  const choose = async () => {
+    await act(async () => root.render(<ModelSwitch />));
+    await act(async () => findButton('new model').click());
+    expect(shownModel()).toBe('openai/new');
+  };
+
+  open('s', 'openai/old');
+  await choose();
+  await act(async () => refuse());
+  expect(shownModel()).toBe('openai/old');
+
+  await choose();
+  await act(async () => root.render(null));
+  open('s', 'openai/chosen-since');
+  await act(async () => refuse());
+  expect(shownModel()).toBe('openai/chosen-since');
+  expect(toasts).toHaveLength(2);
 });
 
 test('a full queue takes no more, and the draft stays', async () => {

@@ -57,7 +57,10 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
           sessionId={sessionId}
           disabled={disabled}
           isRemoteManaged={isRemoteManaged}
-          onEdit={() => field.current?.focus()}
+          onEdit={() => {
+            if (isSteering) steerInput.close();
+            field.current?.focus();
+          }}
         />
       )}
       <div

@@ -19,6 +19,7 @@ beforeAll(async () => {
     const config = (await store.get('app_config')) as { providers: { custom_0: { models: object[] } } };
     const { models } = config.providers.custom_0;
     Object.assign(models[0]!, { supportsImage: true });
+    for (let number = 1; number <= 9; number += 1) models.push({ id: `m${number}`, name: `No. ${number}` });
     models.push({ id: 'other', name: 'Other', supportsThinking: true });
     await store.set('app_config', config);
     await store.set('privacy_agreed', true);
@@ -190,7 +191,7 @@ test('files come by drop and by paste, once each, and go with the message', asyn
 
   expect(await paste({ 'text/plain': 'words' }, ['unwanted.png'])).toBe(true);
   expect(await paste({ 'text/html': '<img>' }, ['clip.png'])).toBe(false);
-  await until(() => page.$('[title$=".png"] img[alt="clip.png"]'), 'the pasted picture');
+  await until(() => page.$('[title$=".png"] img[alt^="clip-"]'), 'the pasted picture');
   expect(await page.$$eval('[aria-label="Remove"]', buttons => buttons.length)).toBe(4);
 
   const before = room.model.requests.length;
@@ -272,6 +273,11 @@ test('model, thinking level, folder and plan mode chosen at home hold for the ta
   await page.locator(`::-p-text(${session.title})`).click();
   await until(() => page.$('::-p-aria([name="Thinking level: High"])'), 'the level of the task');
   await press('Choose a model: Other');
+  const isInView = (row: Element) => {
+    const [{ top, bottom }, list] = [row.getBoundingClientRect(), row.parentElement!.getBoundingClientRect()];
+    return top >= list.top && bottom <= list.bottom;
+  };
+  expect(await page.$eval('[role="option"][aria-selected="true"]', isInView)).toBe(true);
   await choose('option', 'Model');
   await until(async () => (await room.session(session.id)).modelOverride.endsWith('/model'), 'the other model');
   room.model.play('Here.');

@@ -1,3 +1,4 @@
+import { hasText } from '@shared/cowork/text';
 import { CoworkUiEvent, onWindowEvent } from '@window/services/windowEvents';
 import { CoworkCollaborationMode, coworkSlice } from '@window/state/cowork';
 import { kitSlice } from '@window/state/kitSlice';
@@ -24,8 +25,10 @@ export function useOutsideRequests({ ref, field, draftKey, onClear }: ReachableC
     const setText = (draft: string) => store.dispatch(actions.setDraftPrompt({ sessionId: draftKey, draft }));
     return {
       setValue(text, source) {
+        const isTemplate = source === 'template';
+        holdHeight(field.current, isTemplate && hasText(text));
         setText(text);
-        if (source === 'template') requestAnimationFrame(() => showBeginning(field.current));
+        if (isTemplate) requestAnimationFrame(() => showBeginning(field.current));
       },
       setImageAttachments: images =>
         void store.dispatch(actions.setDraftAttachments({ draftKey, attachments: images.map(toAttachment) })),
@@ -48,6 +51,7 @@ export function useOutsideRequests({ ref, field, draftKey, onClear }: ReachableC
         if (resetCollaborationMode) {
           dispatch(actions.setDraftCollaborationMode({ draftKey, mode: CoworkCollaborationMode.Default }));
         }
+        if (text !== undefined) holdHeight(field.current, false);
         if (text !== undefined || clear) {
           dispatch(actions.setDraftPrompt({ sessionId: draftKey, draft: text ?? '' }));
           dispatch(actions.clearDraftAttachments(draftKey));
@@ -64,12 +68,17 @@ export function useOutsideRequests({ ref, field, draftKey, onClear }: ReachableC
   );
 }
 
+/** A long template does not push away what stands around the field. */
+function holdHeight(field: HTMLTextAreaElement | null, isHeld: boolean): void {
+  if (field) field.style.height = isHeld ? `${field.offsetHeight}px` : '';
+}
+
 function showBeginning(field: HTMLTextAreaElement | null): void {
   field?.setSelectionRange(0, 0);
   field?.scrollTo({ top: 0 });
 }
 
 function toAttachment({ name, mimeType, base64Data, localPath }: ImageToAttach, index: number) {
-  const path = localPath ?? `inline:${name}:reedit-${Date.now()}-${index}`;
+  const path = localPath || `inline:${name}:reedit-${Date.now()}-${index}`;
   return { path, name, isImage: true, dataUrl: `data:${mimeType};base64,${base64Data}` };
 }

@@ -113,6 +113,7 @@ export function ModelSelector(props: ModelSelectorProps) {
             </div>
           )}
           <div
+            ref={showSelected}
             role="listbox"
             aria-label={t('modelSelector')}
             tabIndex={-1}
@@ -149,6 +150,12 @@ export function ModelSelector(props: ModelSelectorProps) {
       {isAskingToWait && <ModelAccessPromptModal onClose={() => setIsAskingToWait(false)} />}
     </>
   );
+}
+
+/** The row has the focus at first, but the panel takes that without scrolling. */
+function showSelected(list: HTMLElement | null): void {
+  const row = list?.querySelector<HTMLElement>('[aria-selected="true"]');
+  if (list && row) list.scrollTop = row.offsetTop - list.offsetTop - (list.clientHeight - row.offsetHeight) / 2;
 }
 
 function walk(event: KeyboardEvent<HTMLElement>): void {

@@ -43,7 +43,9 @@ export function CodingOptimizationControl({ enabled, disabled, compact, onChange
         type="button"
         aria-pressed={enabled}
         aria-label={t(enabled ? 'coworkCodingOptimizationDisable' : 'coworkCodingOptimizationEnable')}
-        disabled={disabled || isBusy}
+        // Disabled while it is busy, it would lose the focus.
+        disabled={disabled}
+        aria-busy={isBusy}
         onClick={toggle}
         className={classNames(
           COMPOSER_CONTROL,

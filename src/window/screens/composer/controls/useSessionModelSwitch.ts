@@ -5,35 +5,26 @@ import { resolveOpenClawModelRef } from '@window/services/models/modelRef';
 import { showErrorToast } from '@window/services/windowEvents';
 import { coworkSlice } from '@window/state/cowork';
 import { store } from '@window/state/store';
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { log } from '../reports';
 
 /** Shows the new model at once, and the one before again if the session does not take it. */
 export function useSessionModelSwitch({ agentId, agentModel }: { agentId: string; agentModel: string }) {
   const [isSwitchingSession, setIsSwitching] = useState(false);
-  const isShown = useRef(true);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
 
   /** Answers whether the session has the model now. */
   const switchSession = async (sessionId: string, modelRef: string): Promise<boolean> => {
-    const { currentSession } = store.getState().cowork;
-    const previous = currentSession?.id === sessionId ? currentSession.modelOverride : '';
+    const previous = readShownModel(sessionId);
     setIsSwitching(true);
     showModel(sessionId, modelRef);
     const session = await coworkService.patchSession(sessionId, { model: modelRef }).catch(error => {
       console.warn(error);
       log('warn', `model switch for session ${sessionId} failed`);
     });
-    // Once another session was on screen, this one was read anew: what stood here before means nothing any more.
-    if (!isShown.current) return false;
     setIsSwitching(false);
     if (!session) {
-      showModel(sessionId, previous);
+      // The user may have left the session, come back and chosen again.
+      if (readShownModel(sessionId) === modelRef) showModel(sessionId, previous);
       if (session === null) log('warn', `model switch for session ${sessionId} returned no session`);
       showErrorToast(t('coworkModelSwitchFailed'));
       return false;
@@ -44,6 +35,11 @@ export function useSessionModelSwitch({ agentId, agentModel }: { agentId: string
     return true;
   };
   return { isSwitchingSession, switchSession };
+}
+
+function readShownModel(sessionId: string): string {
+  const { currentSession } = store.getState().cowork;
+  return currentSession?.id === sessionId ? currentSession.modelOverride : '';
 }
 
 function showModel(sessionId: string, modelOverride: string): void {

@@ -3,12 +3,15 @@ import { t } from '@window/services/i18n';
 import { type CoworkDraftAttachment, coworkSlice } from '@window/state/cowork';
 import { useAppDispatch, useAppSelector } from '@window/state/store';
 import { AttachmentCard } from '@window/widgets';
+import { isImagePath } from './intake';
+
+const isPlainPicture = ({ path, isImage }: CoworkDraftAttachment) => !isImage && isImagePath(path);
 
 interface AttachmentStripProps {
   draftKey: string;
   attachments: CoworkDraftAttachment[];
   labels: readonly MediaMentionLabel[];
-  /** The model cannot look at one of the pictures. */
+  /** A picture was attached as a plain file, because the model cannot look at it. */
   hasUnseenImage: boolean;
 }
 
@@ -34,7 +37,7 @@ export function AttachmentStrip({ draftKey, attachments, labels, hasUnseenImage 
           />
         ))}
       </div>
-      {hasUnseenImage && (
+      {hasUnseenImage && attachments.some(isPlainPicture) && (
         <p role="status" className="px-3 pt-2 text-small text-text-muted">
           {t('composerImageUnseen')}
         </p>

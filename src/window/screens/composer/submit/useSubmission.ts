@@ -30,13 +30,10 @@ export function useSubmission(context: SubmissionContext) {
   const submit = async (method: SubmitMethod): Promise<void> => {
     const { sessionId, isRunning, isSteering, modelSupportsImage, codingOptimized } = context;
     if (sessionId && isSteering) return steerRunningTurn(sessionId);
+    if (isRunning && context.isRemoteManaged) return showToast(t('coworkSessionStillRunning'));
     const draftKey = sessionId ?? HOME_DRAFT_KEY;
     if (sending.current || !hasContent(readDraft(draftKey))) return;
-    if (sessionId && isRunning) {
-      if (context.isRemoteManaged) showToast(t('coworkSessionStillRunning'));
-      else queueFollowUp(sessionId, { modelSupportsImage, codingOptimized });
-      return;
-    }
+    if (sessionId && isRunning) return queueFollowUp(sessionId, { modelSupportsImage, codingOptimized });
     sending.current = true;
     setIsSending(true);
     try {
