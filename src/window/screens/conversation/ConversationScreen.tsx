@@ -42,18 +42,19 @@ function Conversation({ session, onContinue, ref }: ConversationProps) {
   const artifacts = useAppSelector(({ artifact }) => artifact.artifactsBySession[id]);
   const skills = useAppSelector(({ skill }) => skill.skills);
   const resolveLocalFilePath = useMemo(() => createDirectoryResolver(cwd), [cwd]);
-  const planDecision = usePlanConfirmation(session, onContinue);
 
   const scroller = useRef<HTMLDivElement>(null);
   const end = useFollowEnd(scroller, id);
   const older = useOlderMessages(scroller, session);
+  const planDecision = usePlanConfirmation(session, onContinue, end.showEnd);
   useImperativeHandle(ref, () => ({ showEnd: end.showEnd }));
 
   const latestSession = useRef(session);
   latestSession.current = session;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: earlier messages have files too
   useEffect(() => {
     if (!isStreaming) addAgentFiles(latestSession.current);
-  }, [isStreaming]);
+  }, [isStreaming, messagesOffset]);
 
   return (
     <div className="flex h-full flex-col">

@@ -1,11 +1,12 @@
 import { CoworkSessionStatus } from '@shared/cowork/enums';
 import { PLAN_MODE_EXECUTION_OVERRIDE_MARKER } from '@shared/cowork/planMode/markers';
 import type { CoworkSession } from '@shared/cowork/records';
+import { messageOf } from '@window/services/cowork/errors';
 import { t } from '@window/services/i18n';
-import { CoworkUiEvent, raiseWindowEvent, showToast } from '@window/services/windowEvents';
+import { CoworkUiEvent, raiseWindowEvent, showErrorToast, showToast } from '@window/services/windowEvents';
 import { CoworkCollaborationMode, coworkSlice, PlanConfirmationState } from '@window/state/cowork';
 import { store, useAppSelector } from '@window/state/store';
-import { useEffect, useMemo } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
 import type { SubmitPrompt } from '../../composer';
 import type { PlanDecision } from '../assistant/AssistantTurnBlock';
 import { findLatestProposedPlan } from './latestPlan';
@@ -17,7 +18,11 @@ const confirmExecutionSkillPrompt = `${PLAN_MODE_EXECUTION_OVERRIDE_MARKER}
 The user has approved the plan that you proposed. Plan mode is over: carry the plan out now, with all tools. Do not propose another plan.`;
 
 /** Asks the user about the newest plan, as long as the composer is in plan mode, and acts on the answer. */
-export function usePlanConfirmation(session: CoworkSession, onContinue: SubmitPrompt): PlanDecision {
+export function usePlanConfirmation(
+  session: CoworkSession,
+  onContinue: SubmitPrompt,
+  onConfirmed: () => void,
+): PlanDecision {
   const { id: sessionId, messages } = session;
   const isStreaming = useAppSelector(({ cowork }) => cowork.isStreaming);
   const isPlanning = useAppSelector(
@@ -35,23 +40,29 @@ export function usePlanConfirmation(session: CoworkSession, onContinue: SubmitPr
     if (plan && !isHandled) store.dispatch(setPlanConfirmationAwaiting({ sessionId, ...plan }));
   }, [isStreaming, isPlanning, messages, confirmation, sessionId]);
 
+  const confirm = useRef<(messageId: string) => void>(undefined);
+  confirm.current = async messageId => {
+    if (await confirmPlan(messageId, onContinue)) onConfirmed();
+  };
+
   const isAwaiting = !isStreaming && isPlanning && confirmation?.state === PlanConfirmationState.Awaiting;
   return useMemo(
     () => ({
       planConfirmationMessageId: isAwaiting ? confirmation.messageId : undefined,
-      onConfirmPlan: messageId => confirmPlan(messageId, onContinue),
+      onConfirmPlan: messageId => confirm.current?.(messageId),
       onAdjustPlan: () => raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false }),
     }),
-    [isAwaiting, confirmation?.messageId, onContinue],
+    [isAwaiting, confirmation?.messageId],
   );
 }
 
-async function confirmPlan(messageId: string, onContinue: SubmitPrompt): Promise<void> {
+/** Whether the agent is at it now. */
+async function confirmPlan(messageId: string, onContinue: SubmitPrompt): Promise<boolean> {
   const { currentSession: session, isStreaming } = store.getState().cowork;
-  if (!session || findLatestProposedPlan(session.messages)?.messageId !== messageId) return;
+  if (!session || findLatestProposedPlan(session.messages)?.messageId !== messageId) return false;
   if (isStreaming || session.status === CoworkSessionStatus.Running) {
     showToast(t('coworkSessionStillRunning'));
-    return;
+    return false;
   }
   const text = `Confirmed proposed plan ${messageId} for session ${session.id}.`;
   window.desktopBridge.log.fromRenderer('debug', 'CoworkSessionDetail', text);
@@ -64,7 +75,11 @@ async function confirmPlan(messageId: string, onContinue: SubmitPrompt): Promise
     confirmExecutionSkillPrompt,
     ...([undefined, undefined, undefined, undefined] as const),
     CoworkCollaborationMode.Default,
-  );
+  ).catch(error => {
+    showErrorToast(t('coworkErrorSessionContinueFailed', { error: messageOf(error, String(error)) }));
+    return false;
+  });
   if (wasSent) store.dispatch(setPlanConfirmationHandled({ sessionId: session.id, messageId }));
   else setMode(CoworkCollaborationMode.Plan);
+  return wasSent;
 }

@@ -129,7 +129,8 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, sessionId:
     showEnd() {
       endReturn();
       attach();
-      scroller.current!.scrollTop = scroller.current!.scrollHeight;
+      const element = scroller.current;
+      if (element) element.scrollTop = element.scrollHeight;
     },
 
     scrollToBottom() {
