@@ -31,19 +31,24 @@ test('paths in prose end where the prose goes on', () => {
   ]);
 });
 
-test('media tokens name one file per line', () => {
-  const text = 'MEDIA:/w/my clip.mp4\nmedia: `/w/a.png` done\nMEDIA:  \nMEDIA:/w/none';
+test('media tokens name one file each', () => {
+  const text = `MEDIA:/w/my clip.mp4\nmedia: \`/w/a.png\` done\nMEDIA:  \nMEDIA:/w/none
+    MEDIA:/w/1.2 b.png and MEDIA: /w/c.png, see d.md`;
   expect(parseMediaTokensFromText(text, 'm', 's').map(({ filePath }) => filePath)).toEqual([
     '/w/my clip.mp4',
     '/w/a.png',
+    '/w/1.2 b.png',
+    '/w/c.png',
   ]);
 });
 
 test('a remote picture counts once, by its name if it has one', () => {
-  const text = 'https://x.io/a.png?s=1, https://x.io/b.jpg ![ A cat ](https://x.io/a.png?s=1) https://x.io/page';
+  const text =
+    'https://x.io/a.png?s=1, https://x.io/b.jpg ![ A cat ](https://x.io/a.png?s=1) https://x.io/page ![](https://x.io/c.png!w300)';
   expect(brief(parseRemoteImageArtifactsFromText(text, 'm', 's'))).toEqual([
     'artifact-remote-image-m-0 | image | A cat | https://x.io/a.png?s=1',
-    'artifact-remote-image-m-1 | image | Generated image 2 | https://x.io/b.jpg',
+    'artifact-remote-image-m-1 | image | Generated image 2 | https://x.io/c.png!w300',
+    'artifact-remote-image-m-2 | image | Generated image 3 | https://x.io/b.jpg',
   ]);
 });
 
@@ -87,7 +92,12 @@ test.each([
   ['write', { path: '/w/a.unknown' }, {}, undefined],
   ['write', { path: 7, content: 'x' }, {}, undefined],
   ['read', { path: '/w/a.md' }, {}, undefined],
+  [7, { path: '/w/a.md' }, {}, undefined],
 ])('%s with %j and the result %j has written %j', (toolName, toolInput, result, written) => {
-  const artifact = parseToolArtifact(message({ toolName, toolInput }), result && message(result), 's');
+  const artifact = parseToolArtifact(
+    message({ toolName, toolInput } as CoworkMessageMetadata),
+    result && message(result),
+    's',
+  );
   expect(artifact && `${artifact.filePath}:${artifact.content}`).toBe(written);
 });

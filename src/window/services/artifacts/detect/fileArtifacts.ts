@@ -11,7 +11,8 @@ const QUOTED_TITLE = /\s+(?:"[^"]*"|'[^']*')\s*$/;
 const BARE_FILE_PATH_RE =
   /(?<![\w/\\.~%-])((?:file:\/\/)?(?:\/(?!\/)|~\/|[a-z]:[\\/])[^\s"'`<>|*()[\]{}，。；：！？、（）【】《》“”]{1,1024}\.[a-z\d]{1,8})(?!\w)/gim;
 
-const MEDIA_TOKEN_RE = /\bMEDIA:[ \t]*["'`]?([^\n"'`]{1,2048}\.[a-z\d]{1,8})(?!\w)/gim;
+/** The path may hold blanks. It ends with the first extension behind which no name goes on. */
+const MEDIA_TOKEN_RE = /\bMEDIA:[ \t]*["'`]?([^\n"'`]{1,2048}?\.[a-z][a-z\d]{0,7})(?![\w/\\-]|\.\w)/gim;
 
 interface Place {
   messageId: string;

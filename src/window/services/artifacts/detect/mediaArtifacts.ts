@@ -18,7 +18,11 @@ export function parseRemoteImageArtifactsFromText(
   const titleByUrl = new Map<string, string>();
   const found = [
     ...[...text.matchAll(REMOTE_MARKDOWN_IMAGE_RE)].map(([, title = '', url = '']) => ({ url, title: title.trim() })),
-    ...[...text.matchAll(REMOTE_IMAGE_URL_RE)].map(([, url = '']) => ({ url, title: '' })),
+    // An address may go on behind its extension, where only the marks around it tell its end.
+    ...[...text.replace(REMOTE_MARKDOWN_IMAGE_RE, '').matchAll(REMOTE_IMAGE_URL_RE)].map(([, url = '']) => ({
+      url,
+      title: '',
+    })),
   ];
   for (const { url, title } of found) if (!titleByUrl.has(url)) titleByUrl.set(url, title);
   return [...titleByUrl].map(([url, title], index) => ({

@@ -22,7 +22,7 @@ export function parseToolArtifact(
   sessionId: string,
 ): Artifact | undefined {
   const { toolName, toolInput } = toolUse.metadata ?? {};
-  if (!toolName || !toolInput || !WRITE_TOOL_NAMES.has(normalizeToolName(toolName))) return undefined;
+  if (!hasText(toolName) || !toolInput || !WRITE_TOOL_NAMES.has(normalizeToolName(toolName))) return undefined;
   if (toolResult?.metadata?.isError || toolResult?.metadata?.error) return undefined;
   const path = normalizeArtifactFilePath(extractFilePath(toolInput));
   const extension = getFileExtension(path);
