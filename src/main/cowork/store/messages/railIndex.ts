@@ -15,13 +15,17 @@ interface RailRow {
   content_length: number;
 }
 
+// The word is looked for first: hardly any metadata holds it, and parsing them all takes longer than the rest.
+const IS_THINKING = `type = 'assistant' AND instr(metadata, '"isThinking"') AND json_valid(metadata)
+  AND metadata -> '$.isThinking' = 'true'`;
+
 /** The turns of a session for quick navigation, each with its place among all messages. */
 export function getSessionMessageRailIndex(store: StoreContext, sessionId: string): CoworkMessageRailItem[] {
   const rows = store.getAll<RailRow>(
     `SELECT id, type, sequence, created_at,
        CASE
          WHEN type NOT IN ('user', 'assistant') THEN NULL
-         WHEN type = 'assistant' AND json_valid(metadata) AND metadata -> '$.isThinking' = 'true' THEN NULL
+         WHEN ${IS_THINKING} THEN NULL
          ELSE substr(content, 1, ${PREVIEW_SOURCE_CHARS})
        END AS head,
        CASE WHEN type IN ('user', 'assistant') THEN length(content) END AS content_length
