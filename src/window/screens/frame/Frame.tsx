@@ -1,7 +1,7 @@
 import { coworkService } from '@window/services/cowork';
 import { t } from '@window/services/i18n';
 import { localStore } from '@window/services/localStore';
-import { CoworkUiEvent, raiseWindowEvent } from '@window/services/windowEvents';
+import { CoworkUiEvent, raiseWindowEvent, showErrorToast } from '@window/services/windowEvents';
 import { store } from '@window/state/store';
 import { useRef, useState } from 'react';
 import { RequestDialogs, useRequests } from '../requests';
@@ -143,7 +143,8 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
 /** It may be on no page of the list that the window knows. */
 async function openSession(sessionId: string, onShowCowork: () => void): Promise<void> {
   const listed = store.getState().cowork.sessions.find(({ id }) => id === sessionId);
-  const answer = listed ? undefined : await window.desktopBridge.cowork.getSession(sessionId);
+  const answer = listed ? undefined : await window.desktopBridge.cowork.getSession(sessionId).catch(() => undefined);
   const session = listed ?? (answer?.success ? answer.session : undefined);
   if (session) await handleSelectSession(session, onShowCowork);
+  else showErrorToast(t('taskOpenFailed'));
 }

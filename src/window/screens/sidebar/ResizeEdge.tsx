@@ -25,18 +25,20 @@ export function ResizeEdge({ width, onWidthChange, onCollapse }: ResizeEdgeProps
   };
 
   const startDrag = (press: PressEvent) => {
+    if (press.button !== 0) return;
     press.preventDefault();
-    const onMove = (move: PointerEvent) => resize(width + move.clientX - press.clientX);
+    const listening = new AbortController();
+    const { signal } = listening;
     const end = () => {
-      document.removeEventListener('pointermove', onMove);
-      document.removeEventListener('pointerup', end);
+      listening.abort();
       document.body.classList.remove('select-none');
       endDrag.current = undefined;
     };
     endDrag.current = end;
     document.body.classList.add('select-none');
-    document.addEventListener('pointermove', onMove);
-    document.addEventListener('pointerup', end);
+    document.addEventListener('pointermove', move => resize(width + move.clientX - press.clientX), { signal });
+    document.addEventListener('pointerup', end, { signal });
+    document.addEventListener('pointercancel', end, { signal });
   };
 
   return (

@@ -1,5 +1,6 @@
 import { AgentId } from '@shared/agents/constants';
 import { type AnalyticsEvent, reportAnalytics } from '@window/services/analytics';
+import { log } from '@window/services/log';
 import type { AgentSidebarTaskNode } from './tree/state/taskNode';
 
 export interface SidebarActionFields extends Omit<AnalyticsEvent, 'action'> {
@@ -9,7 +10,16 @@ export interface SidebarActionFields extends Omit<AnalyticsEvent, 'action'> {
 export type ReportSidebarAction = (actionType: string, fields?: SidebarActionFields) => void;
 
 export const reportSidebarAction: ReportSidebarAction = (actionType, fields) => {
-  console.debug('[Sidebar] reporting sidebar action analytics');
+  log('debug', 'Sidebar', 'reporting sidebar action analytics');
+  send(actionType, fields);
+};
+
+export function reportTaskSelected(task: AgentSidebarTaskNode): void {
+  log('debug', 'Sidebar', 'reporting agent sidebar task selection analytics');
+  send('select_task', { ...getTaskActionParams(task), source: 'home_agent_sidebar' });
+}
+
+const send: ReportSidebarAction = (actionType, fields) =>
   reportAnalytics({
     source: 'home_sidebar',
     activeView: 'cowork',
@@ -17,7 +27,6 @@ export const reportSidebarAction: ReportSidebarAction = (actionType, fields) => 
     action: 'vudizizad_sidebar_action',
     actionType,
   });
-};
 
 export const getAgentType = (agentId: string) => (agentId === AgentId.Main ? 'main' : 'custom');
 export const resultOf = (succeeded: boolean) => (succeeded ? 'success' : 'failed');

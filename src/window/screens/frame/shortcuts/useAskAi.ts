@@ -1,4 +1,5 @@
 import { coworkService } from '@window/services/cowork';
+import { log } from '@window/services/log';
 import { CoworkUiEvent, onWindowEvent, raiseWindowEvent } from '@window/services/windowEvents';
 import { CoworkCollaborationMode, coworkSlice, HOME_DRAFT_KEY } from '@window/state/cowork';
 import { quickActionSlice } from '@window/state/quickActionSlice';
@@ -35,9 +36,8 @@ export function useAskAi(showCowork: () => void): void {
 
 function logRequest(prompt: string): void {
   const { currentSessionId, remoteManaged } = store.getState().cowork;
-  const message = `opening new chat with prefilled prompt; hadCurrentSession=${!!currentSessionId}, remoteManaged=${remoteManaged}, promptLength=${prompt.length}`;
-  console.debug(`[AskAI] ${message}`);
-  window.desktopBridge.log.fromRenderer('debug', 'AskAI', message);
+  const line = `opening new chat with prefilled prompt; hadCurrentSession=${!!currentSessionId}, remoteManaged=${remoteManaged}, promptLength=${prompt.length}`;
+  log('debug', 'AskAI', line);
 }
 
 function prepareHomeDraft(prompt: string): void {

@@ -6,6 +6,7 @@ import { configService } from '@window/services/config';
 import { coworkService } from '@window/services/cowork';
 import { i18nService } from '@window/services/i18n';
 import { readItem } from '@window/services/localStore';
+import { log } from '@window/services/log';
 import { buildProviderModels, findDefaultModel } from '@window/services/models/providerModels';
 import { themeService } from '@window/services/theme';
 import { applyTypographyPreferences } from '@window/services/typography';
@@ -28,12 +29,13 @@ export interface StartedApp {
 export async function initializeApp(): Promise<StartedApp> {
   const startedAt = performance.now();
   const elapsed = () => Math.round(performance.now() - startedAt);
-  const mark = (label: string) => log('info', `initializeApp: ${label} (+${elapsed()}ms)`);
+  const mark = (label: string) => log('info', 'App', `initializeApp: ${label} (+${elapsed()}ms)`);
   try {
     return await runSteps(mark);
   } catch (error) {
     log(
       'error',
+      'App',
       `initializeApp FAILED after ${elapsed()}ms: ${error instanceof Error ? error.message : String(error)}`,
     );
     throw error;
@@ -64,8 +66,8 @@ async function runSteps(mark: (label: string) => void): Promise<StartedApp> {
 
   const config = configService.getConfig();
   applyTypographyPreferences(config);
-  const { enabled, authType } = config.providers?.[ProviderName.Minimax] ?? {};
-  if (enabled && authType === ProviderAuthType.OAuth) {
+  const minimax = config.providers?.[ProviderName.Minimax];
+  if (minimax?.enabled && minimax.models && minimax.authType === ProviderAuthType.OAuth) {
     mark('MiniMax OAuth provider resolved to OpenClaw minimax-portal');
   }
   const models = buildProviderModels(config.providers);
@@ -84,13 +86,4 @@ async function runSteps(mark: (label: string) => void): Promise<StartedApp> {
     hasLoggedInUser: !!user?.zemid,
   });
   return { enterpriseConfig, hasAgreedToPrivacy };
-}
-
-function log(level: 'info' | 'error', message: string): void {
-  console[level](`[App] ${message}`);
-  try {
-    window.desktopBridge.log.fromRenderer(level, 'App', message);
-  } catch {
-    // The console has it.
-  }
 }

@@ -1,4 +1,5 @@
 import type { WindowState } from '@shared/app/bridge';
+import { log } from '@window/services/log';
 import { classNames } from '@window/widgets';
 import { type ReactNode, useEffect, useState } from 'react';
 import { hasWindowsTitleBar } from './platform';
@@ -24,15 +25,8 @@ export const WindowControlAction = {
 } as const;
 type WindowControlAction = (typeof WindowControlAction)[keyof typeof WindowControlAction];
 
-function reportWindowControlAction(action: WindowControlAction): void {
-  const message = `window control requested action=${action}`;
-  console.debug(`[WindowTitleBar] ${message}`);
-  try {
-    window.desktopBridge.log.fromRenderer('debug', 'WindowTitleBar', message);
-  } catch {
-    // The console has it.
-  }
-}
+const reportWindowControlAction = (action: WindowControlAction) =>
+  log('debug', 'WindowTitleBar', `window control requested action=${action}`);
 
 function CaptionStrip({ isOverlayActive = false, inline = false, className = '' }: WindowTitleBarProps) {
   const bridge = window.desktopBridge.window;

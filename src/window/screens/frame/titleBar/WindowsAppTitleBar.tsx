@@ -1,3 +1,4 @@
+import { log } from '@window/services/log';
 import { IconButton, SidebarToggleIcon } from '@window/widgets';
 import { SquarePen } from 'lucide-react';
 import { type ReactNode, useEffect } from 'react';
@@ -20,7 +21,7 @@ export function WindowsAppTitleBar(props: WindowsAppTitleBarProps) {
   return hasWindowsTitleBar() && <TitleBar {...props} />;
 }
 
-const debug = (message: string) => window.desktopBridge.log.fromRenderer('debug', 'WindowsAppTitleBar', message);
+const debug = (message: string) => log('debug', 'WindowsAppTitleBar', message);
 
 function TitleBar({
   isOverlayActive = false,

@@ -5,19 +5,20 @@ import { onWindowEvent } from '@window/services/windowEvents';
 import { useAppSelector } from '@window/state/store';
 import { useEffect, useState } from 'react';
 
-export const hasTouchedProvider = ({ providers = {} }: Pick<AppConfig, 'providers'>): boolean =>
+const hasTouchedProvider = ({ providers = {} }: Pick<AppConfig, 'providers'>): boolean =>
   Object.values(providers).some(
     ({ enabled, apiKey, oauthAccessToken, credentialRef }) =>
       enabled || [apiKey, oauthAccessToken, credentialRef].some(hasText),
   );
 
-/** Whether there is no model, and nobody has tried to set one up yet. */
+/** Whether there is no model, and nobody has ever tried to set one up. Who gives up the last one keeps the tasks. */
 export function useIsFresh(): boolean {
   const hasModel = useAppSelector(({ model }) => model.availableModels.length > 0);
+  const hasTasks = useAppSelector(({ cowork }) => cowork.sessions.length > 0);
   const [isUntouched, setIsUntouched] = useState(() => !hasTouchedProvider(configService.getConfig()));
   useEffect(() => {
-    const look = () => setIsUntouched(!hasTouchedProvider(configService.getConfig()));
+    const look = () => setIsUntouched(wasUntouched => wasUntouched && !hasTouchedProvider(configService.getConfig()));
     return onWindowEvent('config-updated', look);
   }, []);
-  return !hasModel && isUntouched;
+  return !hasModel && !hasTasks && isUntouched;
 }

@@ -2,6 +2,7 @@
 
 import type { CoworkSessionSummary } from '@shared/cowork/records';
 import { installTestBridge } from '@support/windowBridge';
+import { coworkService } from '@window/services/cowork';
 import { i18nService } from '@window/services/i18n';
 import { CoworkUiEvent, onWindowEvent, raiseWindowEvent } from '@window/services/windowEvents';
 import { agentSlice } from '@window/state/agentSlice';
@@ -11,6 +12,7 @@ import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { Provider } from 'react-redux';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { handleSelectSession } from '../selectSession';
 import { MyAgentSidebarTree } from './MyAgentSidebarTree';
 import { neighbourOf } from './useTreeShortcuts';
 
@@ -112,6 +114,20 @@ test('the shortcut for a task opens it, or says that there is none', async () =>
   expect(toasts).toEqual([]);
   await act(async () => raiseWindowEvent(CoworkUiEvent.ShortcutOpenAgentTaskSlot, { slot: 21 }));
   expect(toasts).toEqual([expect.stringContaining('21')]);
+});
+
+test('of two tasks that were pressed in a row, the later one opens', async () => {
+  sessions.push(session(1, 'writer'), session(2, 'writer'));
+  const select = (task: CoworkSessionSummary) => handleSelectSession(task, () => {});
+  await act(() => Promise.all(sessions.slice(-2).map(select)));
+  expect(store.getState().cowork.currentSessionId).toBe('writer-2');
+
+  await act(async () => {
+    const opened = select(sessions[0]!);
+    coworkService.clearSession();
+    await opened;
+  });
+  expect(store.getState().cowork.currentSessionId).toBeNull();
 });
 
 test.each([

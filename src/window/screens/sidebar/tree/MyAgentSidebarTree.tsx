@@ -6,7 +6,7 @@ import { showErrorToast } from '@window/services/windowEvents';
 import { useAppSelector } from '@window/state/store';
 import { ConfirmDialog, classNames } from '@window/widgets';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
-import { getTaskActionParams, reportSidebarAction } from '../analytics';
+import { reportTaskSelected } from '../analytics';
 import { BatchBar } from '../batch/BatchBar';
 import { toBatchItem, useBatchSelection } from '../batch/useBatchSelection';
 import { handleSelectSession } from '../selectSession';
@@ -49,7 +49,7 @@ export function MyAgentSidebarTree({ onShowCowork }: MyAgentSidebarTreeProps) {
 
   const taskActions = {
     select(task: AgentSidebarTaskNode) {
-      reportSidebarAction('select_task', { ...getTaskActionParams(task), source: 'home_agent_sidebar' });
+      reportTaskSelected(task);
       void handleSelectSession(task, onShowCowork);
     },
     rename: (task: AgentSidebarTaskNode, title: string) => void renameTask(task, title, state),

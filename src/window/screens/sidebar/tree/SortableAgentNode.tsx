@@ -15,7 +15,11 @@ export function SortableAgentNode({ agent, disabled, children }: SortableAgentNo
     <li
       ref={setNodeRef}
       onPointerDown={event => isHandle(event) && listeners?.onPointerDown?.(event)}
-      className={classNames('relative', isDragging && 'z-10 cursor-grabbing opacity-80')}
+      className={classNames(
+        'relative',
+        !disabled && 'cursor-grab active:cursor-grabbing [&_button]:cursor-[inherit]',
+        isDragging && 'z-10 opacity-80',
+      )}
       style={{ transform: transform ? `translate3d(0, ${Math.round(transform.y)}px, 0)` : undefined, transition }}
     >
       {children}

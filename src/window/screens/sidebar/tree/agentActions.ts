@@ -16,10 +16,11 @@ const agentParams = ({ id, isExpanded, pinned }: AgentSidebarAgentNode) => ({
 export const reportAgentMenuOpen = (agent: AgentSidebarAgentNode) =>
   reportSidebarAction('agent_menu_open', agentParams(agent));
 
+/** Without its tasks the agent can still begin a new one. */
 export async function switchToAgent(agentId: string): Promise<void> {
   if (agentId === store.getState().agent.currentAgentId) return;
   agentService.switchAgent(agentId);
-  await coworkService.loadSessions(agentId);
+  await coworkService.loadSessions(agentId).catch(error => console.error('Failed to load sessions:', error));
 }
 
 export async function createAgentTask(agent: AgentSidebarAgentNode, onShowCowork: () => void): Promise<void> {
