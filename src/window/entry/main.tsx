@@ -7,17 +7,27 @@ import { StartFailure } from './StartFailure';
 const container = document.getElementById('root');
 if (!container) throw new Error('Failed to find the root element');
 
+// Without an answer to an error that no part of the window has caught, nothing at all would be left on screen.
+const root = createRoot(container, { onUncaughtError: showFailure });
 installThemeStyles();
-bootstrap(container);
+bootstrap();
 
-async function bootstrap(container: HTMLElement): Promise<void> {
+async function bootstrap(): Promise<void> {
   try {
     await ensureWebConsoleBridge();
     // A chunk of its own: its services look for the bridge as soon as they are loaded.
-    const { renderApp } = await import('./renderApp');
-    renderApp(container);
+    const { Application } = await import('./Application');
+    root.render(<Application />);
   } catch (error) {
-    console.error('Failed to render the app:', error);
-    createRoot(container).render(<StartFailure error={error} />);
+    showFailure(error);
   }
+}
+
+function showFailure(error: unknown): void {
+  console.error('Failed to render the app:', error);
+  root.render(<StartFailure error={error} />);
+  // The window keeps these keys from the browser, for the sake of drafts. Here there are none.
+  addEventListener('keydown', ({ key, ctrlKey, metaKey }) => {
+    if (key === 'F5' || (key.toLowerCase() === 'r' && (ctrlKey || metaKey))) location.reload();
+  });
 }

@@ -1,15 +1,14 @@
 import { StrictMode } from 'react';
-import { createRoot } from 'react-dom/client';
 import { Provider } from 'react-redux';
 import { App } from '../screens/frame/App';
 import { store } from '../state/store';
 
-export function renderApp(container: HTMLElement): void {
-  createRoot(container).render(
+export function Application() {
+  return (
     <StrictMode>
       <Provider store={store}>
         <App />
       </Provider>
-    </StrictMode>,
+    </StrictMode>
   );
 }

@@ -1,0 +1,30 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+beforeEach(() => {
+  vi.resetModules();
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.stubGlobal('desktopBridge', {});
+  document.body.innerHTML = '<div id="root"><div role="status">Starting</div></div>';
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+const failing = (message: string) => () => {
+  throw new Error(message);
+};
+
+test.each([
+  ['has no bridge', () => void vi.stubGlobal('desktopBridge', undefined), 'opens in the window'],
+  [
+    'cannot draw its first screen',
+    () => void vi.doMock('./Application', () => ({ Application: failing('No screen') })),
+    'No screen',
+  ],
+])('a page that %s says why', async (_, prepare, reason) => {
+  prepare();
+  await import('./main');
+  await vi.waitFor(() => expect(document.querySelector('[role=alert]')?.textContent).toContain(reason));
+});
