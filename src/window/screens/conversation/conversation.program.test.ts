@@ -180,11 +180,28 @@ test('a broken message costs its turn the looks, and nothing else', async () => 
   expect(await page.$('img')).toBeNull();
 });
 
+test('what stands in a long answer stays there when the browser sets its parts aside', async () => {
+  const paragraphs = Array.from({ length: 40 }, (_, index) => (index % 16 === 15 ? '## Title' : `Line ${index}`));
+  await open([message('growing', 'assistant', '', { isStreaming: true })], { isStreaming: true });
+  await page.evaluate(text => window.conversation.update('growing', text), paragraphs.join('\n\n'));
+  const distance = () =>
+    page.evaluate(() => {
+      const lines = [...document.querySelectorAll('.markdown-content p')];
+      return lines.at(-1)!.getBoundingClientRect().top - lines[0]!.getBoundingClientRect().top;
+    });
+  await page.waitForFunction(() => document.querySelectorAll('.markdown-content p').length > 30);
+  const before = await distance();
+  await page.waitForFunction(() => getComputedStyle(document.querySelector('.markdown-content > div')!).contentVisibility === 'auto'); // biome-ignore format: one line
+  expect(await distance()).toBe(before);
+});
+
 test('code is searched in full screen, and Escape leads back', async () => {
   await open([message('a', 'assistant', '```js\nlet copied = 0;\ncopied += 1;\nprint(copied);\n```')]);
   await page.click('[aria-label="View full screen"]');
-  await page.waitForSelector('.cm-content');
-  await page.click('[aria-label="Find"]');
+  await page.waitForSelector('.cm-content:focus');
+  await page.keyboard.down('Control');
+  await page.keyboard.press('f');
+  await page.keyboard.up('Control');
   await page.keyboard.type('copied');
   const count = () => page.$eval('.cm-search-count', element => element.textContent);
   expect(await count()).toBe('3');

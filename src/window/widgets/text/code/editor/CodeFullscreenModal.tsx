@@ -2,7 +2,7 @@ import { closeSearchPanel, openSearchPanel } from '@codemirror/search';
 import type { EditorView } from '@codemirror/view';
 import { t } from '@window/services/i18n';
 import { Minimize2, Search, WrapText } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { classNames } from '../../../classNames';
 import { IconButton } from '../../../controls/IconButton';
 import { Modal } from '../../../dialogs/Modal';
@@ -35,6 +35,10 @@ export default function CodeFullscreenModal({ code, lang, onAction, onClose }: C
   const [searchOpen, setSearchOpen] = useState(false);
   const [view, setView] = useState<EditorView>();
   const panel = useDialogFocus<HTMLDivElement>();
+  const takeView = useCallback((ready: EditorView | undefined) => {
+    setView(ready);
+    ready?.focus();
+  }, []);
 
   // Before anything inside gets the key: Escape closes the viewer, wherever it is pressed.
   const latestOnClose = useRef(onClose);
@@ -115,7 +119,7 @@ export default function CodeFullscreenModal({ code, lang, onAction, onClose }: C
             isDark={isDark}
             wrap={wrap}
             langSupport={langSupport}
-            onViewReady={setView}
+            onViewReady={takeView}
             onSearchOpenChange={setSearchOpen}
           />
         </div>

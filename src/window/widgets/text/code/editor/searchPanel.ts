@@ -1,5 +1,5 @@
 import { closeSearchPanel, getSearchQuery, SearchQuery, setSearchQuery } from '@codemirror/search';
-import type { EditorView, Panel, ViewUpdate } from '@codemirror/view';
+import { type EditorView, type Panel, runScopeHandlers, type ViewUpdate } from '@codemirror/view';
 import { t } from '@window/services/i18n';
 import { getMatchInfo, goToNextMatch, goToPrevMatch } from './matches';
 
@@ -7,6 +7,8 @@ import { getMatchInfo, goToNextMatch, goToPrevMatch } from './matches';
 export function buildSearchPanel(view: EditorView): Panel {
   const field = element('input', 'cm-search-input', { name: 'search', placeholder: t('codeSearchFind') });
   field.setAttribute('aria-label', t('codeSearchFind'));
+  // Where the editor's own key for the search leads while the panel is open.
+  field.setAttribute('main-field', '');
   const count = element('span', 'cm-search-count');
   const matchCase = option('case', t('codeSearchMatchCase'));
   const regexp = option('re', t('codeSearchRegexp'));
@@ -23,8 +25,11 @@ export function buildSearchPanel(view: EditorView): Panel {
     });
     if (!query.eq(getSearchQuery(view.state))) view.dispatch({ effects: setSearchQuery.of(query) });
   };
-  const showCount = () => {
+  const showQuery = () => {
     const query = getSearchQuery(view.state);
+    if (field.value !== query.search) field.value = query.search;
+    matchCase.box.checked = query.caseSensitive;
+    regexp.box.checked = query.regexp;
     const { total, current } = getMatchInfo(view.state);
     const isInvalid = query.regexp && !query.valid;
     const found = current ? `${current} / ${total}` : `${total}`;
@@ -48,28 +53,21 @@ export function buildSearchPanel(view: EditorView): Panel {
     button('cm-search-close-btn', t('codeSearchClose'), 'M18 6 6 18M6 6l12 12', () => closeSearchPanel(view)),
   );
   dom.addEventListener('keydown', event => {
-    if (event.key === 'Escape') closeSearchPanel(view);
-    else if (event.key === 'Enter' && event.target === field) (event.shiftKey ? goToPrevMatch : goToNextMatch)(view);
-    else return;
-    event.preventDefault();
+    const isStep = event.key === 'Enter' && event.target === field && !event.isComposing;
+    if (isStep) (event.shiftKey ? goToPrevMatch : goToNextMatch)(view);
+    if (isStep || runScopeHandlers(view, event, 'search-panel')) event.preventDefault();
   });
 
   return {
     dom,
     top: true,
     mount() {
-      const query = getSearchQuery(view.state);
-      if (query.search) {
-        field.value = query.search;
-        matchCase.box.checked = query.caseSensitive;
-        regexp.box.checked = query.regexp;
-        showCount();
-      }
+      showQuery();
       field.focus();
       field.select();
     },
     update({ selectionSet, docChanged, transactions }: ViewUpdate) {
-      if (selectionSet || docChanged || transactions.some(({ effects }) => effects.length > 0)) showCount();
+      if (selectionSet || docChanged || transactions.some(({ effects }) => effects.length > 0)) showQuery();
     },
   };
 }

@@ -50,6 +50,8 @@ export function useCodeEditorView({
       extensions: [
         baseTheme,
         EditorView.editable.of(false),
+        // Else it could not have the focus, and no key would reach it.
+        EditorView.contentAttributes.of({ tabindex: '0' }),
         EditorState.readOnly.of(true),
         lineNumbers(),
         foldGutter(),
