@@ -90,6 +90,16 @@ test('a killed browser ends the page, and a reload brings both back', async () =
   expect(await window.page.run('1 + 1')).toBe(2);
 });
 
+test('a window whose browser was killed opens again when it is shown', async () => {
+  const window = await started.open();
+  const ended = new Promise<string>(resolve => window.page.on('ended', resolve));
+  await killBrowser();
+  await ended;
+  const loaded = new Promise<void>(resolve => window.page.on('loaded', resolve));
+  window.show();
+  await loaded;
+});
+
 test('a hidden window whose browser was killed comes back hidden', async () => {
   const window = await started.open();
   window.page.on('ended', () => window.page.reload());

@@ -3,14 +3,28 @@ import { expect, test, vi } from 'vitest';
 import { createLifecycle } from '../lifecycle';
 import { MainWindow } from './mainWindow';
 
-test('the colours that the page gave for its theme stay until the stored appearance changes', () => {
+let settings: object;
+
+function openWindow() {
   const on = () => () => {};
-  const window = { destroyed: false, page: { on }, on, setColours: vi.fn() };
+  const window = { destroyed: false, visible: true, page: { on }, on, setColours: vi.fn(), show: vi.fn(), focus() {} };
   const shell = { windows: { create: () => window }, screen: { workAreas: () => [], dark: false } };
-  let settings: object = { theme: 'light', themeId: 'paper' };
   const store = { get: (key: string) => (key === 'app_config' ? settings : undefined), set() {} };
   const mainWindow = new MainWindow({ shell: shell as unknown as Shell, store, lifecycle: createLifecycle() });
   mainWindow.create();
+  return { mainWindow, window };
+}
+
+test('a window whose browser crashed too often to be reloaded opens again when it is wanted', () => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  const { mainWindow, window } = openWindow();
+  mainWindow.focus('second instance activation');
+  expect(window.show).toHaveBeenCalledOnce();
+});
+
+test('the colours that the page gave for its theme stay until the stored appearance changes', () => {
+  settings = { theme: 'light', themeId: 'paper' };
+  const { mainWindow, window } = openWindow();
 
   settings = { ...settings, language: 'en' };
   mainWindow.updateTitleBarOverlay();

@@ -159,8 +159,8 @@ export class MainWindow extends EventEmitter<Events> {
 }
 
 function surface(window: ShellWindow) {
-  // First of all it needs a page: its browser may have gone while it was hidden.
-  if (!window.visible) window.show();
+  // First of all it needs a page: its browser may have gone, hidden or not.
+  window.show();
   if (window.minimised) window.restore();
   window.focus();
 }
