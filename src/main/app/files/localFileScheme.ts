@@ -15,6 +15,7 @@ export async function createLocalFileProtocolResponse(request: Request): Promise
     const file = getLocalFileProtocolPath(request.url);
     const stat = await fs.promises.stat(file);
     if (!stat.isFile()) return notFound();
+    await fs.promises.access(file, fs.constants.R_OK);
     return answer(file, stat.size, request.method, request.headers.get('range'));
   } catch (error) {
     console.warn('[ArtifactPreview] local file request failed:', error);
