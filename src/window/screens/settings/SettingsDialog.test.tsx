@@ -2,6 +2,7 @@
 import { installTestBridge } from '@support/windowBridge';
 import { configService } from '@window/services/config';
 import { i18nService } from '@window/services/i18n';
+import { themeService } from '@window/services/theme';
 import { onWindowEvent } from '@window/services/windowEvents';
 import { store } from '@window/state/store';
 import { act } from 'react';
@@ -172,6 +173,15 @@ test('deleting a custom provider is stored at once, and nothing else with it', a
   await press('Delete');
   expect(providers().custom_0).toBeUndefined();
   expect(providers().deepseek?.apiKey ?? '').toBe('');
+});
+
+test('the theme in use is marked, also when it changes without a press', async () => {
+  const marked = () => find('[aria-pressed="true"]').textContent;
+  await open('appearance');
+  await press('Ember');
+  expect(marked()).toBe('Ember');
+  await act(async () => void (await themeService.selectDefaultThemeById('paper')));
+  expect(marked()).toBe('Paper');
 });
 
 test('font sizes are tried at once and go back unless they are saved', async () => {

@@ -1,9 +1,10 @@
 import { FontPreferences } from '@shared/app/typography';
 import { reportAnalytics } from '@window/services/analytics';
 import { t } from '@window/services/i18n';
-import { type ThemeDefinition, type ThemeMode, themeService } from '@window/services/theme';
+import { type ThemeDefinition, type ThemeMode, ThemeServiceEvent, themeService } from '@window/services/theme';
+import { onWindowEvent } from '@window/services/windowEvents';
 import { SegmentedChoice, SettingRow } from '@window/widgets';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { AppSettings } from '../useAppSettings';
 import { SizeStepper } from './SizeStepper';
 import { ThemeTile } from './ThemeTile';
@@ -23,6 +24,8 @@ export function AppearanceTab({ settings, onError }: AppearanceTabProps) {
   const { config, changeFontSize } = settings;
   const [selection, setSelection] = useState(themeService.getDefaultSelection);
   const [isApplying, setIsApplying] = useState(false);
+  // The system's appearance changes it, too.
+  useEffect(() => onWindowEvent(ThemeServiceEvent.DefaultChanged, setSelection), []);
 
   const apply = async (change: Promise<typeof selection>) => {
     setIsApplying(true);
@@ -33,7 +36,6 @@ export function AppearanceTab({ settings, onError }: AppearanceTabProps) {
       console.error('Failed to change the theme:', error);
       onError(t('themeChangeFailed'));
     }
-    setSelection(themeService.getDefaultSelection());
     setIsApplying(false);
   };
 
