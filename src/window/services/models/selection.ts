@@ -1,7 +1,7 @@
 import { defaultConfig } from '../config/defaults';
-import { getProviderDisplayName } from '../providers/keys';
 import { isModelAccessible, isSameModelIdentity, type Model } from './model';
 import { resolveOpenClawModelRef } from './modelRef';
+import { buildProviderModels, findDefaultModel } from './providerModels';
 
 export interface ModelSelection {
   availableModels: Model[];
@@ -19,26 +19,13 @@ export function selectPreferredAccessibleModel(models: readonly Model[], current
 
 /** The models of the default settings: what there is before any settings are read. */
 export function buildInitialModels(): Model[] {
-  const models = Object.entries(defaultConfig.providers ?? {}).flatMap(([providerKey, config]) =>
-    config.enabled
-      ? (config.models ?? []).map(({ id, name, supportsImage = false }) => ({
-          id,
-          name,
-          provider: getProviderDisplayName(providerKey, config),
-          providerKey,
-          supportsImage,
-        }))
-      : [],
-  );
+  const models = buildProviderModels(defaultConfig.providers);
   return models.length > 0 ? models : defaultConfig.model.availableModels.map(model => ({ ...model }));
 }
 
 export function buildInitialModelSelection(): ModelSelection {
-  const { defaultModel, defaultModelProvider } = defaultConfig.model;
   const availableModels = buildInitialModels();
-  const isDefault = ({ id, providerKey }: Model) =>
-    id === defaultModel && (!defaultModelProvider || providerKey === defaultModelProvider);
-  const defaultSelectedModel = availableModels.find(isDefault) ?? availableModels[0]!;
+  const defaultSelectedModel = findDefaultModel(availableModels, defaultConfig)!;
   return { availableModels, defaultSelectedModel, selectedModelByAgent: {} };
 }
 
