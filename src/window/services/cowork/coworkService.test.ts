@@ -317,6 +317,20 @@ test('a turn that never reached the main process leaves no session running', asy
   expect(state().isStreaming).toBe(false);
 });
 
+test('a task that could not be started leaves alone the running one that was opened meanwhile', async () => {
+  const answer = deferred<object>();
+  const { coworkService, state } = await start({
+    'cowork:session:start': () => answer.promise,
+    'cowork:session:get': id => ({ success: true, session: session(id, { status: 'running' }) }),
+  });
+  const started = coworkService.startSession({ prompt: 'x' });
+  expect(state().isStreaming).toBe(true);
+  await coworkService.loadSession('s1');
+  answer.resolve({ success: false, error: '' });
+  await started;
+  expect(state().isStreaming).toBe(true);
+});
+
 test('settings that were stored but not applied are shown as they are', async () => {
   const config = { workingDirectory: '/old' };
   const { coworkService, state } = await start({

@@ -37,16 +37,20 @@ export async function startSession(
     console.error(API_MISSING);
     return { session: null, error: API_MISSING };
   }
-  const setStreaming = (streaming: boolean) => store.dispatch(coworkActions.setStreaming(streaming));
+  /** There is no session yet that could be running. If another is opened meanwhile, the flag tells of that one. */
+  const setStreaming = (streaming: boolean) => {
+    if (!coworkState().currentSession) store.dispatch(coworkActions.setStreaming(streaming));
+  };
 
-  setStreaming(true); // there is no session yet that could be running
+  setStreaming(true);
   const answer = await start(options).catch(error => {
     setStreaming(false);
     throw error;
   });
   if (answer.success) {
     store.dispatch(coworkActions.addSession(answer.session));
-    setStreaming(answer.session.status === CoworkSessionStatus.Running);
+    const { id, status } = answer.session;
+    setCurrentSessionStreaming(id, status === CoworkSessionStatus.Running, 'start_session_completed');
     return { session: answer.session };
   }
 
