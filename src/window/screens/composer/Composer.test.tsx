@@ -138,25 +138,64 @@ test('a waiting message that is taken back is shown, though a text for the runni
   expect(store.getState().cowork.steerDrafts[sessionId]).toBe('use tabs');
 });
 
+const drop = async (name: string) => {
+  const event = new Event('drop', { bubbles: true });
+  Object.assign(event, { dataTransfer: { types: ['Files'], files: [new File(['x'], name)] } });
+  await act(async () => void find('textarea').dispatchEvent(event));
+  await act(async () => {});
+};
+const statFile = () => ({ success: true, isFile: true, isDirectory: false });
+
 test('a picture that the model cannot see is spoken of as long as it is there', async () => {
   dispatch(modelSlice.actions.setAvailableModels([{ ...model, supportsImage: false }]));
-  installTestBridge({
-    'log:fromRenderer': () => undefined,
-    'dialog:statFile': () => ({ success: true, isFile: true, isDirectory: false }),
-  });
+  installTestBridge({ 'log:fromRenderer': () => undefined, 'dialog:statFile': statFile });
   await draw();
-  const drop = async (name: string) => {
-    const event = new Event('drop', { bubbles: true });
-    Object.assign(event, { dataTransfer: { types: ['Files'], files: [new File(['x'], name)] } });
-    await act(async () => void find('textarea').dispatchEvent(event));
-    await act(async () => {});
-  };
   await drop('seen.png');
   const hint = () => find('p[role="status"]')?.textContent;
   expect(hint()).toContain('cannot see pictures');
   await act(async () => findButton('Remove').click());
   await drop('notes.txt');
   expect([draft().attachments.length, hint()]).toEqual([1, undefined]);
+});
+
+test('a picture that is still being read when Enter is pressed goes with the message', async () => {
+  let finishReading = () => {};
+  const readFileAsDataUrl = () =>
+    new Promise(resolve => {
+      finishReading = () => resolve({ success: true, dataUrl: 'data:image/png;base64,AAAA' });
+    });
+  installTestBridge({
+    'log:fromRenderer': () => undefined,
+    'dialog:statFile': statFile,
+    'dialog:readFileAsDataUrl': readFileAsDataUrl,
+  });
+  const { onSubmit } = await draw();
+  await write('look');
+  await drop('a.png');
+  await enter();
+  expect(onSubmit).not.toHaveBeenCalled();
+  await act(async () => finishReading());
+  expect(onSubmit.mock.calls.flat()).toContainEqual([expect.objectContaining({ name: 'a.png' })]);
+});
+
+test('while a message is on its way, nothing else can be done with it', async () => {
+  const sessionId = 'sending';
+  dispatch(actions.setCurrentSession({ id: sessionId, messages: [], cwd: '/w', status: 'idle' } as never));
+  dispatch(actions.setStreaming(false));
+  let accept = () => {};
+  const onSubmit = () => {
+    dispatch(actions.setStreaming(true)); // the session counts as running from the request on
+    return new Promise<boolean>(resolve => {
+      accept = () => resolve(true);
+    });
+  };
+  await draw({ sessionId, onSubmit });
+  await write('go', sessionId);
+  await enter();
+  expect(findButton('Add to this run')).toBeUndefined();
+  await act(async () => accept());
+  await write('use tabs', sessionId);
+  expect(findButton('Add to this run')).toBeDefined();
 });
 
 test('a template keeps the height of the field, and is read from its beginning', async () => {

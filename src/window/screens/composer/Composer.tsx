@@ -43,7 +43,7 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
   const intake = useFileIntake({ sessionId, disabled, isSteering, modelSupportsImage });
   const { isSending, submit } = useSubmission({
     ...{ sessionId, isRunning, isSteering, isRemoteManaged },
-    ...{ modelSupportsImage, codingOptimized, onSubmit },
+    ...{ modelSupportsImage, codingOptimized, onSubmit, whenFilesAreTaken: intake.whenTaken },
   });
   useOutsideRequests({ ref, field, draftKey, onClear: intake.forgetUnseenImage });
 

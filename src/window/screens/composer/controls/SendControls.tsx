@@ -30,7 +30,7 @@ export function SendControls(props: SendControlsProps) {
   const sendLabel = t(isSteering ? 'composerSteerOpen' : isRunning ? 'composerQueue' : 'composerSend');
   return (
     <>
-      {isRunning && canFollowUp && !isSteering && hasDraftText && (
+      {isRunning && canFollowUp && !isSteering && !isSending && hasDraftText && (
         <Button
           look="quiet"
           size="small"

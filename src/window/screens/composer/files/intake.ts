@@ -23,7 +23,12 @@ export async function takeFiles(files: readonly File[], intake: Intake): Promise
   }
 }
 
-export async function takePath(path: string, { modelSupportsImage, add }: Intake): Promise<void> {
+/** Files that were picked. */
+export async function takePaths(paths: readonly string[], intake: Intake): Promise<void> {
+  for (const path of paths) await takePath(path, intake);
+}
+
+async function takePath(path: string, { modelSupportsImage, add }: Intake): Promise<void> {
   const name = getFileName(path);
   const dataUrl = modelSupportsImage && isImagePath(path) ? await readPicture(path) : undefined;
   add(dataUrl ? { path, name, isImage: true, dataUrl } : { path, name });

@@ -6,7 +6,7 @@ import { getClipboardAttachmentFiles } from '@window/widgets';
 import { type ClipboardEvent, type DragEvent, useRef, useState } from 'react';
 import { resolveHomeFolder } from '../draft/homeFolders';
 import { reportPromptControl } from '../reports';
-import { type Intake, isImagePath, takeFiles, takePath } from './intake';
+import { type Intake, isImagePath, takeFiles, takePaths } from './intake';
 
 interface IntakeContext {
   sessionId?: string;
@@ -22,6 +22,7 @@ export function useFileIntake({ sessionId, disabled, isSteering, modelSupportsIm
   const [isPicking, setIsPicking] = useState(false);
   const [isDraggedOver, setIsDraggedOver] = useState(false);
   const dragDepth = useRef(0); // the pointer also enters and leaves what lies inside
+  const taken = useRef<Promise<unknown>>(Promise.resolve());
   const [hasUnseenImage, setHasUnseenImage] = useState(false);
 
   const intake = (): Intake => ({
@@ -29,6 +30,11 @@ export function useFileIntake({ sessionId, disabled, isSteering, modelSupportsIm
     cwd: (sessionId && store.getState().cowork.currentSession?.cwd) || resolveHomeFolder(),
     add: attachment => store.dispatch(coworkSlice.actions.addDraftAttachment({ draftKey, attachment })),
   });
+
+  const take = (work: Promise<void>) => {
+    taken.current = Promise.allSettled([taken.current, work]);
+    return work;
+  };
 
   const reportTaken = (source: string, areImages: boolean[], fields?: { selectedFileCount: number }) => {
     const hasImageWithoutVision = !modelSupportsImage && areImages.includes(true);
@@ -40,7 +46,7 @@ export function useFileIntake({ sessionId, disabled, isSteering, modelSupportsIm
     if (disabled) return reportPromptControl('attachment_add_blocked', { source, blockedReason: 'disabled' });
     if (files.length === 0) return;
     if (isSteering) return showToast(t('composerSteerTextOnly'));
-    await takeFiles(files, intake());
+    await take(takeFiles(files, intake()));
     reportTaken(
       source,
       files.map(({ name, type }) => type.startsWith('image/') || isImagePath(name)),
@@ -59,7 +65,7 @@ export function useFileIntake({ sessionId, disabled, isSteering, modelSupportsIm
       const answer = await window.desktopBridge.dialog.selectFiles({ title: t('coworkAddFile') });
       const paths = answer.success ? answer.paths : [];
       if (paths.length === 0) return reportPromptControl('attachment_add_cancelled', { source });
-      for (const path of paths) await takePath(path, intake());
+      await take(takePaths(paths, intake()));
       reportTaken(source, paths.map(isImagePath), { selectedFileCount: paths.length });
     } catch (error) {
       console.error('Failed to select files:', error);
@@ -102,6 +108,8 @@ export function useFileIntake({ sessionId, disabled, isSteering, modelSupportsIm
     handleAddFile,
     handlePaste,
     dropTarget,
+    /** Resolves once the draft holds all files that have come so far. */
+    whenTaken: () => taken.current,
   };
 }
 

@@ -20,6 +20,7 @@ interface SubmissionContext {
   modelSupportsImage: boolean;
   codingOptimized: boolean;
   onSubmit: SubmitPrompt;
+  whenFilesAreTaken(): Promise<unknown>;
 }
 
 /** The way from the draft to a turn: into the running one, behind it, or as the next. */
@@ -31,12 +32,14 @@ export function useSubmission(context: SubmissionContext) {
     const { sessionId, isRunning, isSteering, modelSupportsImage, codingOptimized } = context;
     if (sessionId && isSteering) return steerRunningTurn(sessionId);
     if (isRunning && context.isRemoteManaged) return showToast(t('coworkSessionStillRunning'));
-    const draftKey = sessionId ?? HOME_DRAFT_KEY;
-    if (sending.current || !hasContent(readDraft(draftKey))) return;
-    if (sessionId && isRunning) return queueFollowUp(sessionId, { modelSupportsImage, codingOptimized });
+    if (sending.current) return;
     sending.current = true;
-    setIsSending(true);
     try {
+      await context.whenFilesAreTaken(); // a picture that was pasted right before Enter belongs to the message
+      const draftKey = sessionId ?? HOME_DRAFT_KEY;
+      if (!hasContent(readDraft(draftKey))) return;
+      if (sessionId && isRunning) return queueFollowUp(sessionId, { modelSupportsImage, codingOptimized });
+      setIsSending(true);
       await sendDraft(draftKey, context, method);
     } catch (error) {
       showErrorToast(t('coworkErrorSessionContinueFailed', { error: messageOf(error, String(error)) }));
