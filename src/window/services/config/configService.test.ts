@@ -64,6 +64,8 @@ test('settings that could not be read are never overwritten by defaults', async 
 test('model lists are brought up to date once, and a removed model stays away', async () => {
   const old = { providers: { deepseek: { enabled: true, apiKey: 'k', models: [{ id: 'mine', name: 'Mine' }] } } };
   const first = await load(old);
+  const logged = first.bridge.calls.find(call => call.channel === 'log:fromRenderer');
+  expect(logged?.args[2]).toMatch(/^applied provider model migrations for deepseek, /);
   const ids = () => first.record().providers.deepseek.models.map((model: { id: string }) => model.id);
   expect(ids()).toEqual(['deepseek-v4-flash', 'deepseek-v4-pro', 'mine']);
 

@@ -2,6 +2,7 @@ import { APP_CONFIG_KEY, type AppConfig } from '@shared/app/appConfig';
 import { normalizeNotificationSettings } from '@shared/app/notificationSettings';
 import { normalizeBrowserWebAccessConfig } from '@shared/browser';
 import { localStore, readItem } from '../localStore';
+import { log } from '../log';
 import { normalizeFontSizes } from '../typography';
 import { raiseWindowEvent } from '../windowEvents';
 import { defaultConfig } from './defaults';
@@ -21,7 +22,7 @@ class ConfigService {
     try {
       const stored = await this.readStored();
       if (!stored) {
-        console.warn('[ConfigService] init: no stored config found, using defaults');
+        log('warn', 'ConfigService', 'init: no stored config found, using defaults');
         return;
       }
       this.config = hydrateStoredConfig(stored);
@@ -29,7 +30,7 @@ class ConfigService {
         await this.writeBack(stored.providerModelMigrationVersions);
       }
     } catch (error) {
-      console.error('[ConfigService] init failed:', error);
+      log('error', 'ConfigService', `init failed: ${error}`);
     }
   }
 
@@ -86,10 +87,10 @@ class ConfigService {
       const { providerModelMigrationVersions } = this.config;
       const migrated = getNewlyAppliedProviderModelMigrations(previousVersions, providerModelMigrationVersions);
       if (migrated.length > 0) {
-        console.log(`[ConfigService] applied provider model migrations for ${migrated.join(', ')}`);
+        log('info', 'ConfigService', `applied provider model migrations for ${migrated.join(', ')}`);
       }
     } catch (error) {
-      console.warn('[ConfigService] init: failed to persist migrated config:', error);
+      log('warn', 'ConfigService', `init: failed to persist migrated config: ${error}`);
     }
   }
 }
