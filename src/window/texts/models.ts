@@ -26,6 +26,10 @@ export const modelTexts = {
   apiFormatAnthropic: ['Anthropic 兼容', 'Anthropic compatible'],
   enableRequiresApiKey: ['请先填写 API 密钥', 'Enter an API key first'],
   apiKeyRequired: ['请先填写 API 密钥', 'Enter an API key first'],
+  apiKeyDamaged: [
+    'API 密钥中混入了其他字符，请重新复制。',
+    'Something that is no part of a key was copied along with it. Copy the API key again.',
+  ],
   testNeeds: ['测试前还需要：{what}', 'Still needed for a test: {what}'],
   listSeparator: ['、', ', '],
   oneModel: ['一个模型', 'a model'],

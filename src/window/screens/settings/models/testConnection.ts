@@ -2,7 +2,7 @@ import type { ProviderConfig } from '@shared/app/appConfig';
 import { reportAnalytics } from '@window/services/analytics';
 import { t } from '@window/services/i18n';
 import { getProviderDisplayName, isCustomProvider } from '@window/services/providers/keys';
-import { buildTestRequest, findTestFailure, lacksKey, resolveTestEndpoint } from './rules/connectionTest';
+import { buildTestRequest, findTestFailure, isKeyDamaged, lacksKey, resolveTestEndpoint } from './rules/connectionTest';
 
 export interface TestResult {
   provider: string;
@@ -30,6 +30,7 @@ export async function testConnection(key: string, provider: ProviderConfig): Pro
   };
 
   if (lacksKey(key, provider)) return end('missing_api_key', t('apiKeyRequired'));
+  if (isKeyDamaged(provider)) return end('unknown', t('apiKeyDamaged'));
   const model = provider.models?.[0];
   if (!model) return end('missing_model', t('noModelsConfigured'));
   if (!endpoint.baseUrl.trim()) return end('unknown', t('testNeeds', { what: t('baseUrl') }));

@@ -3,7 +3,7 @@ import type { ProviderConfig } from '@shared/app/appConfig';
 import { i18nService } from '@window/services/i18n';
 import { getDefaultProviders } from '@window/services/providers/defaults';
 import { beforeAll, expect, test } from 'vitest';
-import { buildTestRequest, findTestFailure, lacksKey, resolveTestEndpoint } from './connectionTest';
+import { buildTestRequest, findTestFailure, isKeyDamaged, lacksKey, resolveTestEndpoint } from './connectionTest';
 import { emptyCustomProvider } from './providerTable';
 
 beforeAll(() => i18nService.setLanguage('en', { persist: false }));
@@ -31,10 +31,12 @@ test('each kind of provider is asked in its own way', () => {
   expect(request('qwen', {}, 'coder-model').body.model).toMatch(/^qwen/);
 });
 
-test('local servers need no key, MiniMax one that was typed', () => {
+test('local servers need no key, MiniMax one that was typed, and no header carries a damaged one', () => {
   expect(lacksKey('ollama', emptyCustomProvider())).toBe(false);
   expect(lacksKey('custom_0', emptyCustomProvider())).toBe(true);
   expect(lacksKey('minimax', { ...emptyCustomProvider(), apiKey: 'k', authType: 'apikey' })).toBe(false);
+  const isDamaged = (apiKey: string) => isKeyDamaged({ ...emptyCustomProvider(), apiKey });
+  expect(['', ' sk-1_a=\n', 'sk-1\u200b', '密钥：sk-1'].map(isDamaged)).toEqual([false, false, true, true]);
 });
 
 const PAGE = '<!doctype html><html><body>Welcome</body></html>';
@@ -47,6 +49,7 @@ test.each<[string, Partial<ApiResponse>, unknown]>([
   ['its own limit', { status: 400, data: { error: { message: 'Model output limit WAS reached.' } } }, undefined],
   ['words in an error', { status: 401, data: { error: { message: 'bad key' }, message: 'no' } }, 'bad key'],
   ['words beside it', { status: 403, data: { message: 'no' } }, 'no'],
+  ['words in a list', { status: 400, data: [{ error: { message: 'bad key' } }] }, 'bad key'],
   ['an error with status 200', { ok: true, status: 200, data: { error: 'quota' } }, 'quota'],
   ['other words', { status: 404, data: { detail: 'Not Found' } }, '{"detail":"Not Found"}'],
   ['plain text', { status: 502, data: 'Bad gateway' }, 'Bad gateway'],

@@ -29,6 +29,9 @@ export interface TestEndpoint {
 export const lacksKey = (key: string, provider: ProviderConfig) =>
   providerRequiresApiKey(key) && !hasProviderAuthConfigured(key, provider);
 
+/** No header can carry it: something that is no part of a key was copied along. */
+export const isKeyDamaged = ({ apiKey }: ProviderConfig) => /[^ -ÿ]/.test(apiKey.trim());
+
 export function resolveTestEndpoint(key: string, provider: ProviderConfig): TestEndpoint {
   const format = getEffectiveApiFormat(key, provider.apiFormat);
   return { baseUrl: resolveBaseUrl(key, provider.baseUrl, format), format };
@@ -66,7 +69,8 @@ export function buildTestRequest(
 
 /** Nothing when the model answered, else what went wrong: the server's own words where it has any. */
 export function findTestFailure({ ok, status, data, error }: ApiResponse): string | undefined {
-  const answer = typeof data === 'string' ? parseJson(data) : data;
+  const parsed = typeof data === 'string' ? parseJson(data) : data;
+  const answer = Array.isArray(parsed) ? parsed[0] : parsed; // Gemini puts its errors into a list
   const words = wordsOf(answer);
   // Reaching the test's own small limit takes a working model.
   if (words?.toLowerCase().includes('model output limit was reached')) return undefined;
