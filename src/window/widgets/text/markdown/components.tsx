@@ -42,15 +42,17 @@ export function createMarkdownComponents(
 
   return {
     p: ({ children }) => <p className={`${space.text} ${edges}`}>{children}</p>,
-    ul: ({ children, className }) => (
-      <ul className={`${list} ${isTaskList(className) ? 'list-none pl-1' : 'list-disc pl-5'}`}>{children}</ul>
-    ),
+    ul: ({ children }) => <ul className={`${list} list-disc pl-5`}>{children}</ul>,
     ol: ({ children, start }) => (
       <ol start={start} className={`${list} list-decimal pl-6`}>
         {children}
       </ol>
     ),
-    li: ({ children }) => <li className={`${space.item} marker:text-text-muted`}>{children}</li>,
+    li: ({ children, className }) => (
+      <li className={`${space.item} ${isTask(className) ? '-ml-4 list-none' : 'marker:text-text-muted'}`}>
+        {children}
+      </li>
+    ),
     blockquote: ({ children }) => (
       <blockquote className={`${space.text} ${edges} border-l-2 pl-4 text-text-secondary`}>{children}</blockquote>
     ),
@@ -97,4 +99,4 @@ export function createMarkdownComponents(
   };
 }
 
-const isTaskList = (className: unknown) => typeof className === 'string' && className.includes('contains-task-list');
+const isTask = (className: unknown) => className === 'task-list-item';

@@ -2,7 +2,7 @@ import type { LanguageSupport } from '@codemirror/language';
 import { unifiedMergeView } from '@codemirror/merge';
 import { EditorState } from '@codemirror/state';
 import { EditorView, lineNumbers } from '@codemirror/view';
-import { useEffect, useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import { useIsDark } from '../../useIsDark';
 import { baseTheme, themeFor } from './theme';
 
@@ -17,7 +17,8 @@ interface DiffViewProps {
 export default function DiffView({ original, modified, langSupport, wrap = false }: DiffViewProps) {
   const container = useRef<HTMLDivElement>(null);
   const isDark = useIsDark();
-  useEffect(() => {
+  // Before the page is painted: for a moment there would be nothing between the frame's edges.
+  useLayoutEffect(() => {
     const view = new EditorView({
       parent: container.current!,
       doc: modified,
