@@ -16,6 +16,7 @@ it.each([
   ['a call while another is answered', [call('a'), call('b'), result('b')], 'Running tool-a...'],
   ['a call whose output grows', [call('a'), result('a', true)], 'Running tool-a...'],
   ['a call without an id', [call(undefined, 'exec'), result('x')], 'Running exec...'],
+  ['no call whose name is none', [message('tool_use', { toolName: 7 as never })], 'Working…'],
   ['no call at all', [call('a'), result('a')], 'Working…'],
   ['no call that was stopped earlier', [call('a'), message('user')], 'Working…'],
 ])('names %s', (_, messages, expected) => expect(getStreamingActivityStatusText(messages)).toBe(expected));

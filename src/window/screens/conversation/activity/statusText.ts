@@ -1,5 +1,6 @@
 import { CoworkMessageType } from '@shared/cowork/enums';
 import type { CoworkMessage } from '@shared/cowork/records';
+import { trimmedText } from '@shared/cowork/text';
 import { t } from '@window/services/i18n';
 
 /** What the agent is busy with, or waits for. */
@@ -11,7 +12,7 @@ export function getStreamingActivityStatusText(
   if (isContextMaintenance) return t('coworkContextMaintenanceRunning');
   const call = findUnansweredCall(messages);
   if (call) {
-    const name = call.metadata?.toolName?.trim();
+    const name = trimmedText(call.metadata?.toolName);
     return name ? `${t('coworkToolRunning')} ${name}...` : t('coworkWorking');
   }
   return isLongWaiting ? t('coworkModelResponseWaitingLong') : t('coworkWorking');

@@ -13,7 +13,9 @@ import { getToolDisplayName, isBashTool, isTodoWriteToolName } from './names';
 import { RunningOutput } from './RunningOutput';
 import {
   getToolResultCollapsedDisplay,
+  getToolResultLineCount,
   getToolResultLineCountSummary,
+  getToolResultRawText,
   type ToolResultCollapsedDisplay,
 } from './result';
 import { ToolDetails } from './ToolDetails';
@@ -34,6 +36,8 @@ export interface ToolCall {
   todos?: TodoWriteItem[] | null;
   diffs?: EditDiff[] | null;
   result: ToolResultCollapsedDisplay;
+  /** What is shown of the result, or a large one as a whole. */
+  fullText: string;
   isError: boolean;
 }
 
@@ -103,12 +107,14 @@ function readCall({ toolUse, toolResult }: ToolGroupItem): ToolCall {
   // Stored by whoever wrote the session: neither need be what it should.
   const toolName = typeof metadata.toolName === 'string' ? metadata.toolName : undefined;
   const input = isRecord(metadata.toolInput) ? metadata.toolInput : undefined;
+  const result = toolResult ? getToolResultCollapsedDisplay(toolResult) : NO_RESULT;
   return {
     toolName,
     input,
     todos: isTodoWriteToolName(toolName) ? parseTodoWriteItems(input) : null,
     diffs: extractDiffFromToolInput(toolName, input),
-    result: toolResult ? getToolResultCollapsedDisplay(toolResult) : NO_RESULT,
+    result,
+    fullText: toolResult && result.isLarge ? getToolResultRawText(toolResult) : result.text,
     isError: !!(toolResult?.metadata?.isError || toolResult?.metadata?.error),
   };
 }
@@ -122,7 +128,8 @@ function getResultSummary({ toolName = '', result }: ToolCall): string | undefin
   return getToolResultLineCountSummary(result.lineCount);
 }
 
-function reportToggle({ toolName, result, diffs, isError }: ToolCall, group: ToolGroupItem, isExpanded: boolean): void {
+function reportToggle(call: ToolCall, group: ToolGroupItem, isExpanded: boolean): void {
+  const { toolName, result, fullText, diffs, isError } = call;
   reportConversationBlockAction(isExpanded ? 'tool_expand' : 'tool_collapse', 'tool', {
     toolName,
     displayToolName: getToolDisplayName(toolName),
@@ -130,8 +137,8 @@ function reportToggle({ toolName, result, diffs, isError }: ToolCall, group: Too
     hasResultText: result.hasText,
     isError,
     isStreaming: store.getState().cowork.isStreaming,
-    resultLengthBucket: getLengthBucket(result.text.length),
-    resultLineCount: result.lineCount,
+    resultLengthBucket: getLengthBucket(fullText.length),
+    resultLineCount: getToolResultLineCount(result.text),
     isBashTool: isBashTool(toolName),
     isTodoWriteTool: isTodoWriteToolName(toolName),
     isEditWithDiff: !!diffs,

@@ -9,7 +9,7 @@ import type { ToolCall } from './ToolCallGroup';
 
 /** What a call was given, and what came of it. */
 export function ToolDetails({ call }: { call: ToolCall }) {
-  const { toolName, input = {}, todos, diffs, result, isError } = call;
+  const { toolName, input = {}, todos, diffs, result, fullText, isError } = call;
   if (todos && !isError) return <TodoWriteInputView items={todos} />;
   return (
     <div className="mx-1.5 mt-1 mb-2 overflow-hidden rounded-lg border bg-surface">
@@ -38,7 +38,7 @@ export function ToolDetails({ call }: { call: ToolCall }) {
             </div>
           )}
           <div className="absolute top-1 right-1 rounded-md bg-surface opacity-0 transition-opacity group-focus-within/result:opacity-100 group-hover/result:opacity-100">
-            <MessageCopyButton content={result.text} />
+            <MessageCopyButton content={fullText} />
           </div>
         </div>
       )}

@@ -43,11 +43,13 @@ export const UserMessageItem = memo(function UserMessageItem({ message, skills, 
       <UserMessageCapabilityBadges kits={metadata.kitReferences} skills={sentSkills} />
       <div className="flex h-7 items-center gap-0.5 opacity-0 transition-opacity group-focus-within/user:opacity-100 group-hover/user:opacity-100">
         <span className="mr-1.5 text-small text-text-muted">{formatMessageDateTime(timestamp)}</span>
-        <MessageCopyButton
-          content={text}
-          log={COPY_LOG}
-          onCopy={result => reportConversationMessageAction(message, 'copy', { result })}
-        />
+        {text && (
+          <MessageCopyButton
+            content={text}
+            log={COPY_LOG}
+            onCopy={result => reportConversationMessageAction(message, 'copy', { result })}
+          />
+        )}
         {onReEdit && (
           <IconButton
             label={t('coworkReEdit')}

@@ -25,6 +25,7 @@ test('attached pictures follow the text, each once', () => {
     { localPath: '/tmp/paper.pdf' },
     { localPath: '/tmp/clip.png', mimeType: 'video/mp4' },
     { localPath: undefined as never },
+    null as never,
   ];
   const text = '[图片]\n[media attached: /tmp/a.png (image/png)]';
   expect(parseUserMessageForDisplay(text, attachments)).toBe(`${image('/tmp/photo')}\n${image('/tmp/a.png')}`);

@@ -1,5 +1,7 @@
 import type { LocalMediaAttachment } from '@shared/cowork/records';
 import { stripGoalCommandPrefixForDisplay } from '@shared/cowork/sessionTitle';
+import { trimmedText } from '@shared/cowork/text';
+import { isRecord } from '@shared/json';
 import { getFileExtension, getFileName, isImageExtension } from '@window/services/artifacts/fileKinds';
 import { pathToLocalFileSrc } from '@window/services/localFileSrc';
 import {
@@ -14,11 +16,13 @@ import {
 } from './textMarkers';
 
 /** The user's own words, then one line of markdown for each picture that came with them. */
-export function parseUserMessageForDisplay(content: string, attachments: readonly LocalMediaAttachment[] = []): string {
-  if (!content && attachments.length === 0) return content;
+export function parseUserMessageForDisplay(content: string, attachments?: readonly LocalMediaAttachment[]): string {
+  // Stored by whoever wrote the session: neither the list nor its entries need be what they should.
+  const media = Array.isArray(attachments) ? attachments.filter(isRecord) : [];
+  if (!content && media.length === 0) return content;
   const images = new ImageLines();
-  for (const { localPath, mimeType } of attachments) {
-    const type = typeof mimeType === 'string' ? mimeType.trim().toLowerCase() : '';
+  for (const { localPath, mimeType } of media) {
+    const type = trimmedText(mimeType).toLowerCase();
     const isImage = type.startsWith('image/');
     if (!type || isImage) images.add(localPath, isImage);
   }
@@ -53,7 +57,7 @@ class ImageLines {
 
   /** Each file once, however it is written. */
   add(path: unknown, allowAnyExtension = false): void {
-    const file = typeof path === 'string' ? path.trim().replace(/^file:\/\//i, '') : '';
+    const file = trimmedText(path).replace(/^file:\/\//i, '');
     if (!file || !(allowAnyExtension || isImageExtension(getFileExtension(file)))) return;
     const source = pathToLocalFileSrc(file);
     if (this.sources.has(source)) return;
