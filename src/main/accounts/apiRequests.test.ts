@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { createServer, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { ApiRequest } from '@shared/accounts/bridge';
+import type { ApiRequestOptions } from '@shared/accounts/bridge';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { isCopilotUrl, registerApiRequests } from './apiRequests';
 
@@ -48,7 +48,7 @@ function register(options: Partial<Parameters<typeof registerApiRequests>[0]> = 
     ...options,
   });
 }
-const ask = (request: Partial<ApiRequest> = {}) =>
+const ask = (request: Partial<ApiRequestOptions> = {}) =>
   handlers['api:fetch']!({}, { url, method: 'GET', headers: {}, ...request });
 const stream = (requestId: string) =>
   handlers['api:stream']!({ sender: page }, { requestId, url, method: 'POST', headers: {}, body: '{}' });

@@ -1,4 +1,4 @@
-import type { ApiRequest, ApiResponse, ApiStreamAnswer } from '@shared/accounts/bridge';
+import type { ApiFetchResponse, ApiRequestOptions, ApiStreamResponse } from '@shared/accounts/bridge';
 import { parseUrl } from '@shared/url';
 import type { Page } from '@shell/types';
 import { sanitizeUrlForLog, serializeForLog } from '../app/logSanitizer';
@@ -8,12 +8,12 @@ export interface ApiRequestDeps {
   bridge: Pick<MainBridge, 'registerHandler'>;
   fetch: (url: string, init?: RequestInit) => Promise<Response>;
   /** Puts the key that a reference names into the headers. Throws when this request may not have it. */
-  injectProviderCredential(request: ApiRequest): Record<string, string>;
+  injectProviderCredential(request: ApiRequestOptions): Record<string, string>;
   /** Throws when nobody is signed in to GitHub Copilot. */
   refreshCopilotToken(): Promise<string>;
 }
 
-type StreamRequest = ApiRequest & { requestId: string };
+type StreamRequest = ApiRequestOptions & { requestId: string };
 
 const COPILOT_DOMAIN = 'githubcopilot.com';
 
@@ -27,9 +27,9 @@ export function isCopilotUrl(text: string): boolean {
 /** Makes the window's requests to outside services, whole or as a stream. They answer every failure as a record. */
 export function registerApiRequests(deps: ApiRequestDeps) {
   const { registerHandler } = deps.bridge;
-  const running = new Map<string, AbortController>();
+  const activeStreamControllers = new Map<string, AbortController>();
 
-  const fetchWhole = async (request: ApiRequest): Promise<ApiResponse> => {
+  const fetchWhole = async (request: ApiRequestOptions): Promise<ApiFetchResponse> => {
     const name = `[api:fetch] ${request.method} ${sanitizeUrlForLog(request.url)}`;
     console.log(`${name}, headers: ${serializeForLog(request.headers)}`);
     try {
@@ -45,12 +45,13 @@ export function registerApiRequests(deps: ApiRequestDeps) {
     }
   };
 
-  const stream = async (sender: Page, request: StreamRequest): Promise<ApiStreamAnswer> => {
+  const stream = async (sender: Page, request: StreamRequest): Promise<ApiStreamResponse> => {
     const { requestId } = request;
     const controller = new AbortController();
-    running.set(requestId, controller);
+    activeStreamControllers.set(requestId, controller);
     // A later stream may have taken the id over.
-    const forget = () => running.get(requestId) === controller && running.delete(requestId);
+    const forget = () =>
+      activeStreamControllers.get(requestId) === controller && activeStreamControllers.delete(requestId);
     const { answer, body } = await openStream(deps, request, controller.signal);
     if (!body) {
       forget();
@@ -64,16 +65,16 @@ export function registerApiRequests(deps: ApiRequestDeps) {
   registerHandler('api:fetch', (_event, request) => fetchWhole(request));
   registerHandler('api:stream', ({ sender }, request) => stream(sender, request));
   registerHandler('api:stream:cancel', (_event, requestId) => {
-    running.get(requestId)?.abort();
-    return running.delete(requestId);
+    activeStreamControllers.get(requestId)?.abort();
+    return activeStreamControllers.delete(requestId);
   });
 }
 
 async function openStream(
   deps: ApiRequestDeps,
-  request: ApiRequest,
+  request: ApiRequestOptions,
   signal: AbortSignal,
-): Promise<{ answer: ApiStreamAnswer; body?: ReadableStream<Uint8Array> }> {
+): Promise<{ answer: ApiStreamResponse; body?: ReadableStream<Uint8Array> }> {
   try {
     const response = await send(deps, request, '[api:stream]', signal);
     const { ok, status, statusText, body } = response;
@@ -105,7 +106,12 @@ async function passOn(
 }
 
 /** A request that GitHub Copilot refuses is made a second time with a fresh token, and never a third time. */
-async function send(deps: ApiRequestDeps, request: ApiRequest, tag: string, signal?: AbortSignal): Promise<Response> {
+async function send(
+  deps: ApiRequestDeps,
+  request: ApiRequestOptions,
+  tag: string,
+  signal?: AbortSignal,
+): Promise<Response> {
   const { url, method, body } = request;
   const headers = deps.injectProviderCredential(request);
   const first = await deps.fetch(url, { method, headers, body, signal });
@@ -132,7 +138,7 @@ function readBody(response: Response): Promise<unknown> {
 }
 
 /** Some services repeat the key that they refuse. */
-function withoutKeys(text: string, { headers }: ApiRequest): string {
+function withoutKeys(text: string, { headers }: ApiRequestOptions): string {
   const keys = Object.entries(headers)
     .filter(([name]) => /authorization|key|token/i.test(name))
     .map(([, value]) => value.replace(/^Bearer /i, '').trim());

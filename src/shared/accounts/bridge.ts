@@ -5,7 +5,7 @@ import { AuthIpcChannel } from './channels';
 
 type Answer = IpcResult<Record<string, any>>;
 
-export interface ApiRequest {
+export interface ApiRequestOptions {
   url: string;
   method: string;
   headers: Record<string, string>;
@@ -14,7 +14,7 @@ export interface ApiRequest {
   credentialRef?: string;
 }
 
-export interface ApiResponse {
+export interface ApiFetchResponse {
   ok: boolean;
   /** 0 when no answer came. */
   status: number;
@@ -25,7 +25,7 @@ export interface ApiResponse {
   error?: string;
 }
 
-export type ApiStreamAnswer = Pick<ApiResponse, 'ok' | 'status' | 'statusText' | 'error'>;
+export type ApiStreamResponse = Pick<ApiFetchResponse, 'ok' | 'status' | 'statusText' | 'error'>;
 
 export const auth = {
   login: request<[loginUrl: string], Answer>(AuthIpcChannel.Login, { web: true, send: loginUrl => [{ loginUrl }] }),
@@ -51,9 +51,9 @@ export const auth = {
 
 /** Requests to model providers, made by the main process: a page could not reach them. */
 export const api = {
-  fetch: request<[options: ApiRequest], ApiResponse>('api:fetch', { web: true }),
+  fetch: request<[options: ApiRequestOptions], ApiFetchResponse>('api:fetch', { web: true }),
   /** Answers once the headers are there; the body comes as events under the same id. */
-  stream: request<[options: ApiRequest & { requestId: string }], ApiStreamAnswer>('api:stream'),
+  stream: request<[options: ApiRequestOptions & { requestId: string }], ApiStreamResponse>('api:stream'),
   cancelStream: request<[requestId: string], boolean>('api:stream:cancel'),
   onStreamData: keyedEvent<string>(requestId => `api:stream:${requestId}:data`),
   onStreamDone: keyedEvent(requestId => `api:stream:${requestId}:done`),

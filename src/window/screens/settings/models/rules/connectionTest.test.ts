@@ -1,4 +1,4 @@
-import type { ApiResponse } from '@shared/accounts/bridge';
+import type { ApiFetchResponse } from '@shared/accounts/bridge';
 import type { ProviderConfig } from '@shared/app/appConfig';
 import { i18nService } from '@window/services/i18n';
 import { getDefaultProviders } from '@window/services/providers/defaults';
@@ -41,7 +41,7 @@ test('local servers need no key, MiniMax one that was typed, and no header carri
 
 const PAGE = '<!doctype html><html><body>Welcome</body></html>';
 
-test.each<[string, Partial<ApiResponse>, unknown]>([
+test.each<[string, Partial<ApiFetchResponse>, unknown]>([
   ['an answer', { ok: true, status: 200, data: { choices: [] } }, undefined],
   ['an answer without an error', { ok: true, status: 200, data: { output: [], error: null } }, undefined],
   ['a stream', { ok: true, status: 200, data: 'data: {}\n\n' }, undefined],

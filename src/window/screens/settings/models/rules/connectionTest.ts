@@ -1,4 +1,4 @@
-import type { ApiRequest, ApiResponse } from '@shared/accounts/bridge';
+import type { ApiFetchResponse, ApiRequestOptions } from '@shared/accounts/bridge';
 import type { ProviderConfig } from '@shared/app/appConfig';
 import { hasText } from '@shared/cowork/text';
 import { isRecord, parseJson } from '@shared/json';
@@ -43,7 +43,7 @@ export function buildTestRequest(
   { apiKey, credentialRef }: ProviderConfig,
   firstModelId: string,
   { baseUrl, format }: TestEndpoint,
-): ApiRequest {
+): ApiRequestOptions {
   const id = getCurrentModelId(key, firstModelId);
   const json = { 'Content-Type': 'application/json' };
   const secret = apiKey.trim();
@@ -68,7 +68,7 @@ export function buildTestRequest(
 }
 
 /** Nothing when the model answered, else what went wrong: the server's own words where it has any. */
-export function findTestFailure({ ok, status, data, error }: ApiResponse): string | undefined {
+export function findTestFailure({ ok, status, data, error }: ApiFetchResponse): string | undefined {
   const parsed = typeof data === 'string' ? parseJson(data) : data;
   const answer = Array.isArray(parsed) ? parsed[0] : parsed; // Gemini puts its errors into a list
   const words = wordsOf(answer);
