@@ -4,6 +4,7 @@ import { localStore } from '@window/services/localStore';
 import { CoworkUiEvent, raiseWindowEvent, showErrorToast } from '@window/services/windowEvents';
 import { store } from '@window/state/store';
 import { useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { RequestDialogs, useRequests } from '../requests';
 import { handleSelectSession, Sidebar, useSidebarLayout } from '../sidebar';
 import { CoworkView } from './cowork/CoworkView';
@@ -75,6 +76,13 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
     if (!isFresh) showHeldRequest();
   };
 
+  const sidebarToggle = useRef<HTMLButtonElement>(null);
+  /** The button goes with what it folds. The one that brings it back takes over the focus. */
+  const toggleSidebar = () => {
+    flushSync(sidebar.toggle);
+    sidebarToggle.current?.focus();
+  };
+
   const hasTitleBar = hasWindowsTitleBar();
   const headerInset = hasMacWindowButtons() ? MAC_BUTTONS_WIDTH : 0;
   const isOverlayActive = isCovered || !!settings.request || !!requests.shown;
@@ -96,7 +104,8 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
             isCollapsed={sidebar.isCollapsed}
             width={sidebar.width}
             onWidthChange={sidebar.setWidth}
-            onToggleCollapse={sidebar.toggle}
+            onToggleCollapse={toggleSidebar}
+            toggleRef={sidebar.isCollapsed ? undefined : sidebarToggle}
             hasHeader={!hasTitleBar}
             headerInset={headerInset}
             onShowCowork={showCowork}
@@ -107,7 +116,8 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
             <MainTopBar
               hasSidebarButtons={sidebar.isCollapsed && !hasTitleBar}
               inset={headerInset}
-              onExpandSidebar={sidebar.expand}
+              onExpandSidebar={toggleSidebar}
+              toggleRef={sidebarToggle}
               onNewChat={newTask}
             />
             <CoworkView

@@ -2,6 +2,7 @@ import { t } from '@window/services/i18n';
 import { useAppSelector } from '@window/state/store';
 import { classNames, IconButton, SidebarToggleIcon } from '@window/widgets';
 import { SquarePen } from 'lucide-react';
+import type { Ref } from 'react';
 
 interface MainTopBarProps {
   /** Without a sidebar to hold them, its buttons stand here. */
@@ -9,11 +10,12 @@ interface MainTopBarProps {
   /** Room for the system's window buttons. */
   inset: number;
   onExpandSidebar(): void;
+  toggleRef: Ref<HTMLButtonElement>;
   onNewChat(): void;
 }
 
 /** Names the open task. On the page for a new one there is nothing to name, and nothing moves for the buttons. */
-export function MainTopBar({ hasSidebarButtons, inset, onExpandSidebar, onNewChat }: MainTopBarProps) {
+export function MainTopBar({ hasSidebarButtons, inset, onExpandSidebar, toggleRef, onNewChat }: MainTopBarProps) {
   const title = useAppSelector(({ cowork }) => cowork.currentSession?.title);
   if (!title && !hasSidebarButtons) return null;
   return (
@@ -26,7 +28,7 @@ export function MainTopBar({ hasSidebarButtons, inset, onExpandSidebar, onNewCha
     >
       {hasSidebarButtons && (
         <span className="flex gap-1 [-webkit-app-region:no-drag]">
-          <IconButton label={t('sidebarExpand')} onClick={onExpandSidebar}>
+          <IconButton ref={toggleRef} label={t('sidebarExpand')} onClick={onExpandSidebar}>
             <SidebarToggleIcon className="size-4" isCollapsed />
           </IconButton>
           <IconButton label={t('newChat')} onClick={onNewChat}>

@@ -1,7 +1,7 @@
 import { t } from '@window/services/i18n';
 import { classNames, IconButton, SidebarToggleIcon } from '@window/widgets';
 import { Settings, SquarePen } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 import { ResizeEdge } from './ResizeEdge';
 import { MyAgentSidebarTree } from './tree/MyAgentSidebarTree';
 
@@ -10,6 +10,7 @@ interface SidebarProps {
   width: number;
   onWidthChange(width: number): void;
   onToggleCollapse(): void;
+  toggleRef?: Ref<HTMLButtonElement>;
   /** Without it, a title bar has the toggle and the name. */
   hasHeader: boolean;
   /** Room for the system's window buttons. */
@@ -38,7 +39,12 @@ export function Sidebar(props: SidebarProps) {
             <span className="truncate">Kelvra Vorlo Code</span>
           </span>
           <span className="[-webkit-app-region:no-drag]">
-            <IconButton label={t('sidebarCollapse')} size="small" onClick={props.onToggleCollapse}>
+            <IconButton
+              ref={props.toggleRef}
+              label={t('sidebarCollapse')}
+              size="small"
+              onClick={props.onToggleCollapse}
+            >
               <SidebarToggleIcon className="size-4" isCollapsed={false} />
             </IconButton>
           </span>
