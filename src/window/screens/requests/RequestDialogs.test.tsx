@@ -68,9 +68,12 @@ test('nobody approves a command by typing on', async () => {
   await request('1', 'Bash', { command: 'rm -rf .', dangerLevel: 'destructive' });
   const { activeElement } = document;
   expect(activeElement?.getAttribute('role')).toBe('alertdialog');
-  await press('Enter', { ctrlKey: true });
+  for (let typed = 0; typed < 5; typed++) {
+    await press('Enter', { ctrlKey: true });
+    await wait(150);
+  }
   expect(answers()).toEqual([]);
-  await wait(400);
+  await wait(250);
   accepts = false;
   await press('Enter', { ctrlKey: true });
   expect(document.body.textContent).toContain('rm -rf .'); // not delivered, so it still waits

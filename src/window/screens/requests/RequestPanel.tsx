@@ -3,7 +3,7 @@ import { classNames, IconButton, Modal, useDialogFocus } from '@window/widgets';
 import { ChevronDown } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useId, useRef } from 'react';
 
-/** Who was typing when the dialog came must not answer it by typing on. */
+/** Who was typing when the dialog came must not answer it by typing on: it listens after a pause of this length. */
 const DEAF_MS = 400;
 
 interface RequestPanelProps {
@@ -34,10 +34,11 @@ export function RequestPanel({
 }: RequestPanelProps) {
   const titleId = useId();
   const panelRef = useDialogFocus<HTMLDivElement>(onMinimize);
-  const shownAt = useRef(performance.now());
+  const deafUntil = useRef(performance.now() + DEAF_MS);
 
   const onKeyDownCapture = (event: KeyboardEvent) => {
-    if (performance.now() - shownAt.current >= DEAF_MS) return;
+    if (performance.now() >= deafUntil.current) return;
+    deafUntil.current = performance.now() + DEAF_MS;
     event.preventDefault();
     event.stopPropagation();
   };
