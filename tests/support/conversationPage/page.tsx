@@ -14,7 +14,8 @@ installTestBridge({
     ...{ success: true, offset, total: stored.length },
     messages: stored.slice(offset, offset + limit),
   }),
-  'dialog:statFile': () => ({ success: false }),
+  // Every file with an extension is there.
+  'dialog:statFile': (path: string) => ({ success: true, isFile: /\.\w+$/.test(path), isDirectory: false }),
 });
 installThemeStyles();
 

@@ -22,8 +22,10 @@ const talk = (turns: number) =>
     message(`answer-${index}`, 'assistant', CHAPTER.repeat(1 + (index % 3))),
   ]).flat();
 
-const open = (messages: object[], options = {}) =>
-  page.evaluate((...args) => window.conversation.open(...(args as [any, any])), messages, options);
+const open = async (messages: object[], options = {}) => {
+  await page.evaluate((...args) => window.conversation.open(...(args as [any, any])), messages, options);
+  await page.waitForSelector('[data-conversation-scroller]');
+};
 const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));
 const position = () =>
   page.$eval('[data-conversation-scroller]', scroller => ({
@@ -137,6 +139,33 @@ test('a long turn gets its beginning without moving or folding what is read in i
     rows.map(row => row.closest<HTMLElement>('[data-message-id]')!.dataset.messageId),
   );
   expect(unfolded).toEqual(['call-8']);
+});
+
+test('files that were made earlier get their cards when their turn comes in', async () => {
+  const made = message('made', 'assistant', 'See [it](notes/report.md).');
+  await open([message('first', 'user', 'Make it'), made, ...talk(20)]);
+  await pause(200);
+  await scrollUp();
+  await readOn();
+  await scrollUp();
+  await page.waitForSelector('[title="/home/mia/site/notes/report.md"]');
+});
+
+test('a thought shows its newest line until its reader scrolls away', async () => {
+  const thinking = { isThinking: true, isStreaming: true };
+  await open([message('u', 'user', 'Think'), message('growing', 'assistant', '', thinking)], { isStreaming: true });
+  const think = (lines: number) =>
+    page.evaluate(async lines => {
+      window.conversation.update('growing', 'A thought\n'.repeat(lines));
+      await window.conversation.frame();
+      const { scrollTop, scrollHeight, clientHeight } = document.querySelector('.overflow-y-auto .overflow-y-auto')!;
+      return { scrollTop, below: scrollHeight - scrollTop - clientHeight };
+    }, lines);
+  await think(50);
+  expect((await think(100)).below).toBeLessThan(1);
+  await page.$eval('.overflow-y-auto .overflow-y-auto', box => box.scrollTo(0, 10));
+  await pause(100);
+  expect(await think(150)).toMatchObject({ scrollTop: 10 });
 });
 
 test('folded calls that do not fill the window bring their question in', async () => {

@@ -3,8 +3,9 @@ import { t } from '@window/services/i18n';
 import { ChevronRightIcon, classNames } from '@window/widgets';
 import { reportConversationBlockAction } from '@window/widgets/text';
 import { Sparkles } from 'lucide-react';
-import { useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { getLengthBucket } from '../analytics';
+import { distanceToBottomOf, REATTACH_DISTANCE } from '../scrolling/position';
 
 /** What the model thought before it answered: open while it is being written, folded afterwards. */
 export function ThinkingBlock({ message: { content, metadata } }: { message: CoworkMessage }) {
@@ -39,11 +40,28 @@ export function ThinkingBlock({ message: { content, metadata } }: { message: Cow
         {isStreaming && <span className="size-1.5 animate-pulse rounded-full bg-primary" />}
         <ChevronRightIcon className={classNames('size-3.5 transition-transform', isExpanded && 'rotate-90')} />
       </button>
-      {isExpanded && (
-        <div className="mt-1 mb-2 ml-3 max-h-[300px] overflow-y-auto border-l-2 pl-4 text-small break-words whitespace-pre-wrap text-text-secondary">
-          {content}
-        </div>
-      )}
+      {isExpanded && <Thoughts text={content} isGrowing={isStreaming} />}
+    </div>
+  );
+}
+
+/** The newest line stays in view until the reader scrolls away from it. */
+function Thoughts({ text, isGrowing }: { text: string; isGrowing: boolean }) {
+  const box = useRef<HTMLDivElement>(null);
+  const isAtEnd = useRef(isGrowing);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every word moves the end
+  useLayoutEffect(() => {
+    if (isAtEnd.current) box.current!.scrollTop = box.current!.scrollHeight;
+  }, [text]);
+  return (
+    <div
+      ref={box}
+      onScroll={({ currentTarget }) => {
+        isAtEnd.current = isGrowing && distanceToBottomOf(currentTarget) <= REATTACH_DISTANCE;
+      }}
+      className="mt-1 mb-2 ml-3 max-h-[300px] overflow-y-auto border-l-2 pl-4 text-small break-words whitespace-pre-wrap text-text-secondary"
+    >
+      {text}
     </div>
   );
 }
