@@ -36,7 +36,6 @@ export const sidebarTexts = {
   taskListMore: ['显示更多', 'Show more'],
   taskListLess: ['收起', 'Show less'],
   taskListRetry: ['任务未能加载，点击重试', 'Tasks could not be loaded. Try again'],
-  loading: ['加载中...', 'Loading...'],
 
   batchSelectAll: ['全选', 'Select all'],
   batchDelete: ['删除 {count} 项', 'Delete {count}'],

@@ -3,8 +3,8 @@ import type { Texts } from './form';
 /** Said by the page's start-up screen too, which carries its own copy: no script is loaded by then. */
 export const startUpTexts = {
   engineStartingTitle: ['AI 引擎启动中', 'Starting AI engine'],
-  engineStartingSubtitle: ['加载中...', 'Loading...'],
-  engineStartingTipsLabel: ['小提示', 'Tip'],
+  loading: ['加载中...', 'Loading...'],
+  engineStartingTipLabel: ['小提示', 'Tip'],
   engineStartingTip1: [
     '让 AI 生成 HTML、SVG 或 Mermaid 图表，右侧面板会实时预览效果',
     'Ask AI for HTML, SVG, or Mermaid diagrams — the side panel previews them live',

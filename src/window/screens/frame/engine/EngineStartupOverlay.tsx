@@ -58,7 +58,7 @@ function StartupScreen({ status }: { status: OpenClawEngineStatus | null }) {
       <div role="status" className={classNames('splash z-[10020]', fadesIn && 'animate-appear')}>
         <img src="./logo.png" alt="Kelvra Vorlo Code" draggable={false} className="animate-glow" />
         <h1>{t('engineStartingTitle')}</h1>
-        <p>{status ? resolveEngineStatusText(status) : t('engineStartingSubtitle')}</p>
+        <p>{status ? resolveEngineStatusText(status) : t('loading')}</p>
         <Progress percent={percent} />
         <div className="flex h-10 w-[200px] items-start justify-between gap-2 pt-1 text-caption">
           <span className={classNames('transition-opacity', !isSlow && 'opacity-0')}>
@@ -105,7 +105,7 @@ function Tips() {
     <div className="splash-tips">
       <div className="splash-tips-label">
         <Lightbulb size={14} aria-hidden="true" />
-        <span>{t('engineStartingTipsLabel')}</span>
+        <span>{t('engineStartingTipLabel')}</span>
       </div>
       <p key={tip} id="splash-tip-text" className={classNames(hasChanged && 'animate-rise')}>
         {t(TIP_KEYS[tip]!)}
@@ -115,7 +115,7 @@ function Tips() {
           <button
             key={key}
             type="button"
-            aria-label={`${t('engineStartingTipsLabel')} ${index + 1}`}
+            aria-label={`${t('engineStartingTipLabel')} ${index + 1}`}
             onClick={() => show(index)}
             className={classNames('splash-dot', index === tip && 'splash-dot-active')}
           />
