@@ -12,12 +12,11 @@ import {
   OpenClawConfigImpactReason,
   removeImpactDecisionReasons,
 } from '../../engine/apply/configImpact';
-import type { SqliteStore } from '../../storage';
+import { SECURE_CREDENTIAL_STORE_KEY, type SqliteStore } from '../../storage';
 import { gwDiagTs } from '../log/localTime';
 import { usesSystemProxy } from './settingsWatcher';
 import type { EngineSettings } from './types';
 
-const SECURE_CREDENTIAL_STORE_KEY = 'secure_provider_credentials_v1';
 const PROXY_REASON = OpenClawConfigImpactReason.AppUseSystemProxy;
 
 type Config = Partial<AppConfig> | undefined;
