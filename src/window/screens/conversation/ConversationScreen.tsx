@@ -44,7 +44,7 @@ function Conversation({ session, onContinue, ref }: ConversationProps) {
   const resolveLocalFilePath = useMemo(() => createDirectoryResolver(cwd), [cwd]);
 
   const scroller = useRef<HTMLDivElement>(null);
-  const end = useFollowEnd(scroller, id);
+  const end = useFollowEnd(scroller, session);
   const older = useOlderMessages(scroller, session);
   const planDecision = usePlanConfirmation(session, onContinue, end.showEnd);
   useImperativeHandle(ref, () => ({ showEnd: end.showEnd }));

@@ -120,6 +120,7 @@ test('earlier messages come in above without moving what is read', async () => {
   await pause(200);
   await scrollUp();
   expect(await readOn()).toBeLessThan(1);
+  expect(await page.$('[aria-label="New text below"]')).toBeNull();
 });
 
 test('a long turn gets its beginning without moving or folding what is read in it', async () => {

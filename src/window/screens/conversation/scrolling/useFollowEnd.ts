@@ -1,3 +1,4 @@
+import type { CoworkSession } from '@shared/cowork/records';
 import { type RefObject, useEffect, useRef, useState, type WheelEvent } from 'react';
 import { reportNavigation } from '../analytics';
 import { logDiagnostic } from '../diagnostics';
@@ -14,7 +15,7 @@ const SCROLL_TO_BOTTOM_SETTLE_DELAYS_MS = [150, 350, 700];
 const prefersReducedMotion = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
 
 /** Keeps the newest text in view until the reader scrolls away, and brings the reader back. */
-export function useFollowEnd(scroller: RefObject<HTMLElement | null>, sessionId: string) {
+export function useFollowEnd(scroller: RefObject<HTMLElement | null>, { id: sessionId, messages }: CoworkSession) {
   const [isFollowing, setFollowing] = useState(true);
   const [hasNews, setHasNews] = useState(false);
   // Read by events that come faster than the screen is drawn.
@@ -22,7 +23,6 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, sessionId:
     isFollowing: true,
     isDetached: false,
     isReturning: false,
-    isUnfolding: false,
     top: 0,
     height: 0,
     view: 0,
@@ -54,23 +54,17 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, sessionId:
   useEffect(() => {
     const element = scroller.current!;
     const follow = () => {
-      const hasGrown = element.scrollHeight > state.current.height;
       state.current.height = element.scrollHeight;
       if (state.current.isFollowing) {
         element.scrollTop = element.scrollHeight;
         state.current.top = element.scrollTop; // nobody has scrolled there
       } else if (distanceToBottomOf(element) <= REATTACH_DISTANCE) {
         attach();
-      } else if (hasGrown && !state.current.isReturning && !state.current.isUnfolding) {
-        setHasNews(true);
       }
-      state.current.isUnfolding = false;
     };
     // Who unfolds something wants to read it: the view stays where it is.
     const onClick = ({ target }: Event) => {
-      if (!(target as Element).closest('[aria-expanded]')) return;
-      detach();
-      state.current.isUnfolding = true;
+      if ((target as Element).closest('[aria-expanded]')) detach();
     };
 
     follow();
@@ -84,6 +78,13 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, sessionId:
       endReturn();
     };
   }, []);
+
+  // Not told by the height: that also changes when something is unfolded, or drawn as the reader nears it.
+  const newest = messages.at(-1);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each word is news
+  useEffect(() => {
+    if (!state.current.isFollowing && !state.current.isReturning) setHasNews(true);
+  }, [newest?.id, newest?.content]);
 
   return {
     isFollowing,
