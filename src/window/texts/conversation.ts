@@ -14,7 +14,6 @@ export const conversationTexts = {
   coworkToolResultLines: ['{count} 行', '{count} lines'],
   coworkToolResultLarge: ['{size} 输出', '{size} of output'],
   coworkToolResultPreview: ['仅显示开头，共 {size}', 'Only the beginning is shown, of {size}'],
-  coworkToolDetails: ['参数', 'Input'],
 
   coworkTodoItems: ['项', 'tasks'],
   coworkTodoCompleted: ['已完成', 'done'],
