@@ -1,4 +1,5 @@
 import { type AnalyticsEvent, reportAnalytics } from '@window/services/analytics';
+import { type LogLevel, log as writeLog } from '@window/services/log';
 
 const TAG = 'CoworkPromptInput';
 
@@ -6,8 +7,4 @@ export function reportPromptControl(control: string, fields?: Omit<AnalyticsEven
   reportAnalytics({ ...fields, action: 'vudizizad_prompt_control_action', control });
 }
 
-/** To the console and to the main process's log. */
-export function log(level: 'debug' | 'warn', message: string, tag = TAG): void {
-  console[level](`[${tag}] ${message}`);
-  window.desktopBridge.log.fromRenderer(level, tag, message);
-}
+export const log = (level: LogLevel, message: string, tag = TAG) => writeLog(level, tag, message);

@@ -1,18 +1,15 @@
 import { agentService } from '@window/services/agents';
 import { t } from '@window/services/i18n';
+import { type LogLevel, log } from '@window/services/log';
 import { type Model, toOpenClawModelRef } from '@window/services/models/model';
 import { showErrorToast } from '@window/services/windowEvents';
 import { modelSlice } from '@window/state/modelSlice';
 import { useAppDispatch } from '@window/state/store';
 import { useRef, useState } from 'react';
 
-const TAG = 'AgentModelSelection';
 const { setSelectedModel, setDefaultSelectedModel } = modelSlice.actions;
 
-export function logAgentModelPersistence(level: 'debug' | 'warn', message: string): void {
-  console[level](`[${TAG}] ${message}`);
-  window.desktopBridge.log.fromRenderer(level, TAG, message);
-}
+const logAgentModelPersistence = (level: LogLevel, message: string) => log(level, 'AgentModelSelection', message);
 
 /** Makes a chosen model the agent's. Of several quick choices the last one counts. */
 export function usePersistAgentModelSelection({ agentId, syncDefaultModel }: AgentModelTarget) {

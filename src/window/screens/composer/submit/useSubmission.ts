@@ -28,19 +28,23 @@ export function useSubmission(context: SubmissionContext) {
   const [isSending, setIsSending] = useState(false);
   const sending = useRef(false); // two presses of Enter can come before the next drawing
 
+  const latest = useRef(context);
+  latest.current = context;
+
   const submit = async (method: SubmitMethod): Promise<void> => {
-    const { sessionId, isRunning, isSteering, modelSupportsImage, codingOptimized } = context;
-    if (sessionId && isSteering) return steerRunningTurn(sessionId);
-    if (isRunning && context.isRemoteManaged) return showToast(t('coworkSessionStillRunning'));
+    const { sessionId } = context;
+    if (sessionId && context.isSteering) return steerRunningTurn(sessionId);
+    if (context.isRunning && context.isRemoteManaged) return showToast(t('coworkSessionStillRunning'));
     if (sending.current) return;
     sending.current = true;
     try {
       await context.whenFilesAreTaken(); // a picture that was pasted right before Enter belongs to the message
+      const { isRunning, modelSupportsImage, codingOptimized } = latest.current; // the turn may have ended meanwhile
       const draftKey = sessionId ?? HOME_DRAFT_KEY;
       if (!hasContent(readDraft(draftKey))) return;
       if (sessionId && isRunning) return queueFollowUp(sessionId, { modelSupportsImage, codingOptimized });
       setIsSending(true);
-      await sendDraft(draftKey, context, method);
+      await sendDraft(draftKey, latest.current, method);
     } catch (error) {
       showErrorToast(t('coworkErrorSessionContinueFailed', { error: messageOf(error, String(error)) }));
     } finally {
