@@ -25,6 +25,14 @@ const b = 2;
 \\[
   y = \\frac{1}{2}
 
+$$
+a
+- b
+$$, where \\[
+# c
++ d
+\\].
+
 > quoted
 lazily
 

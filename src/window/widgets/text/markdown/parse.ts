@@ -20,31 +20,46 @@ export interface MarkdownBlock {
 export interface ParsedMarkdown {
   source: string;
   blocks: readonly MarkdownBlock[];
-  /** Where the last block begins. Only from there on can more text change anything. */
+  /** How many blocks no further text can change. */
+  closed: number;
+  /** Where the first of the others begins. */
   openFrom: number;
 }
 
-const NOTHING: ParsedMarkdown = { source: '', blocks: [], openFrom: 0 };
+const NOTHING: ParsedMarkdown = { source: '', blocks: [], closed: 0, openFrom: 0 };
 
 /** The blocks of a text. Those that were closed already in an earlier, shorter form of it are taken over as they are. */
 export function parseMarkdown(source: string, earlier: ParsedMarkdown = NOTHING): ParsedMarkdown {
   if (source === earlier.source) return earlier;
   // Compared as one piece of memory, where `startsWith` goes through a long text letter by letter.
   const hasGrown = source.slice(0, earlier.source.length) === earlier.source;
-  const { blocks, openFrom } = hasGrown ? earlier : NOTHING;
+  const { blocks, closed, openFrom } = hasGrown ? earlier : NOTHING;
   const open = source.slice(openFrom);
   const { children } = parseTree(open);
-  const lastLine = children.at(-1)?.position?.start.line ?? 1;
+  const newlyClosed = countClosed(children, open);
   return {
     source,
-    blocks: [...blocks.slice(0, -1), ...children.map(node => ({ nodes: [node] }))],
-    openFrom: openFrom + startOfLine(open, lastLine),
+    blocks: [...blocks.slice(0, closed), ...children.map(node => ({ nodes: [node] }))],
+    closed: closed + newlyClosed,
+    openFrom: openFrom + startOf(children[newlyClosed], open),
   };
+}
+
+/**
+ * All but the last block are closed, except where a formula began after the last empty line: until its end has come,
+ * each of its lines may look like a block of its own.
+ */
+function countClosed(children: readonly RootContent[], text: string): number {
+  const last = Math.max(0, children.length - 1);
+  const before = text.slice(0, startOf(children[last], text));
+  const passage = /^[\s\S]*\n[ \t]*\n/.exec(before)?.[0].length ?? 0;
+  if (!/\$\$|\\\[/.test(before.slice(passage))) return last;
+  return children.findIndex(child => startOf(child, text) >= passage);
 }
 
 /** References and footnotes need the whole text at once: what they point to may stand anywhere. */
 export function parseWithReferences(source: string): ParsedMarkdown {
-  return { source, blocks: [{ nodes: parseTree(source).children }], openFrom: 0 };
+  return { ...NOTHING, source, blocks: [{ nodes: parseTree(source).children }] };
 }
 
 export const hasReferences = (source: string) => /^ {0,3}\[[^\]\n]+\]:/m.test(source);
@@ -52,7 +67,8 @@ export const hasReferences = (source: string) => /^ {0,3}\[[^\]\n]+\]:/m.test(so
 /** The rewritten text has as many lines as the given one, which is how a position in it is found in the other. */
 const parseTree = (text: string): Root => fromMarkdown(normalizeDisplayMath(encodeFileUrlsInMarkdown(text)), OPTIONS);
 
-function startOfLine(text: string, line: number): number {
+function startOf(node: RootContent | undefined, text: string): number {
+  const line = node?.position?.start.line ?? 1;
   let start = 0;
   for (let passed = 1; passed < line; passed += 1) start = text.indexOf('\n', start) + 1;
   return start;
