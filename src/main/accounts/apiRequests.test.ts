@@ -64,13 +64,14 @@ test.each([
   expect(await ask()).toMatchObject(answer);
 });
 
-test('a key that the service repeats stays out of the log', async () => {
+test.each([
+  ['whole', 'Incorrect key: sk-secret'],
+  ['cut where the log ends a text', 'Incorrect key: sk-secret'.padStart(402, '.')],
+])('a key that the service repeats stays out of the log, %s', async (_how, answer) => {
   register();
-  respond = response => response.writeHead(401).end('Incorrect key: sk-secret');
-  expect(await ask({ headers: { Authorization: 'Bearer sk-secret' } })).toMatchObject({
-    data: 'Incorrect key: sk-secret',
-  });
-  expect(JSON.stringify(vi.mocked(console.log).mock.calls)).not.toContain('sk-secret');
+  respond = response => response.writeHead(401).end(answer);
+  expect(await ask({ headers: { Authorization: 'Bearer sk-secret' } })).toMatchObject({ data: answer });
+  expect(JSON.stringify(vi.mocked(console.log).mock.calls)).not.toContain('sk-s');
 });
 
 test('a failure says why: nobody answers there, or the key may not be used', async () => {

@@ -36,7 +36,7 @@ export function registerApiRequests(deps: ApiRequestDeps) {
       const response = await send(deps, request, '[api:fetch]');
       const { ok, status, statusText, headers } = response;
       const data = await readBody(response);
-      console.log(`${name} -> ${status} ${statusText} ${withoutKeys(serializeForLog(data), request)}`);
+      console.log(`${name} -> ${status} ${statusText} ${serializeForLog(withoutKeysInside(data, request))}`);
       return { ok, status, statusText, headers: Object.fromEntries(headers), data };
     } catch (error) {
       const message = reasonOf(error);
@@ -143,6 +143,12 @@ function withoutKeys(text: string, { headers }: ApiRequestOptions): string {
     .filter(([name]) => /authorization|key|token/i.test(name))
     .map(([, value]) => value.replace(/^Bearer /i, '').trim());
   return keys.filter(Boolean).reduce((rest, key) => rest.replaceAll(key, '[redacted]'), text);
+}
+
+/** Before the log cuts long texts: half a key would no longer be found. */
+function withoutKeysInside(data: unknown, request: ApiRequestOptions): unknown {
+  const texts = (_name: string, value: unknown) => (typeof value === 'string' ? withoutKeys(value, request) : value);
+  return JSON.parse(JSON.stringify(data, texts));
 }
 
 const noAnswer = (message: string) => ({
