@@ -135,7 +135,10 @@ test('a waiting message that is taken back is shown, though a text for the runni
   expect(field()).toBe('use tabs');
   await press('Edit');
   expect(field()).toBe('next');
-  expect(store.getState().cowork.steerDrafts[sessionId]).toBe('use tabs');
+  await enter();
+  expect(field()).toBe('');
+  await press('Add to this run');
+  expect(field()).toBe('use tabs');
 });
 
 const drop = async (name: string) => {

@@ -26,11 +26,14 @@ export function SendControls(props: SendControlsProps) {
   const hasDraft = useAppSelector(({ cowork }) =>
     isSteering ? hasText(cowork.steerDrafts[draftKey]) : hasContent(readDraft(draftKey, cowork)),
   );
-  const hasDraftText = useAppSelector(({ cowork }) => hasText(cowork.draftPrompts[draftKey]));
+  // Also a text that was left when another one was to be written first.
+  const hasTextForRun = useAppSelector(
+    ({ cowork }) => hasText(cowork.draftPrompts[draftKey]) || hasText(cowork.steerDrafts[draftKey]),
+  );
   const sendLabel = t(isSteering ? 'composerSteerOpen' : isRunning ? 'composerQueue' : 'composerSend');
   return (
     <>
-      {isRunning && canFollowUp && !isSteering && !isSending && hasDraftText && (
+      {isRunning && canFollowUp && !isSteering && !isSending && hasTextForRun && (
         <Button
           look="quiet"
           size="small"
