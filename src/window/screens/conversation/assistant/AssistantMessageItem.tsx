@@ -45,7 +45,7 @@ export function AssistantMessageItem({
       {showCopyButton && (
         <div className="mt-1 -ml-1.5 flex h-7 items-center gap-0.5 opacity-0 transition-opacity group-focus-within/answer:opacity-100 group-hover/answer:opacity-100">
           <MessageCopyButton
-            content={message.content}
+            content={[visibleText, planText].filter(Boolean).join('\n\n')}
             onCopy={result => reportConversationMessageAction(message, 'copy', { result })}
           />
           {onFork && (
