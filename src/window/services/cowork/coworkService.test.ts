@@ -168,6 +168,7 @@ test('a reloaded window gets the requests that wait, and one that is settled goe
 test('a lost link is made up for: list, open session with its loaded range, engine', async () => {
   const engine = { phase: 'running' };
   let stored = messages(0, 100);
+  const added: CoworkMessage[] = [];
   const { bridge, coworkService, state } = await start({
     'cowork:session:get': id => {
       const offset = stored.length - 30;
@@ -176,10 +177,10 @@ test('a lost link is made up for: list, open session with its loaded range, engi
         session: session(id, { messages: stored.slice(offset), messagesOffset: offset, totalMessages: stored.length }),
       };
     },
-    'cowork:session:getMessages': ({ offset, limit }) => ({
-      ...{ success: true, offset, total: stored.length },
-      messages: stored.slice(offset, offset + limit),
-    }),
+    'cowork:session:getMessages': ({ offset, limit }) => {
+      stored = [...stored, ...added.splice(0)];
+      return { success: true, offset, total: stored.length, messages: stored.slice(offset, offset + limit) };
+    },
     'openclaw:engine:getStatus': () => ({ success: true, status: engine }),
   });
   await coworkService.loadSession('s1');
@@ -188,10 +189,12 @@ test('a lost link is made up for: list, open session with its loaded range, engi
   expect(state().currentSession).toMatchObject({ messagesOffset: 20, status: 'error' });
   bridge.emit('cowork:stream:contextMaintenance', { sessionId: 's1', active: true });
   stored = [...messages(0, 99), message('m99', { content: 'the whole answer' })];
+  added.push(message('m100'));
   bridge.emit('bridge:reconnected');
   await settle();
   const { messagesOffset, messages: shown, status } = state().currentSession!;
-  expect([messagesOffset, shown.length, shown.at(-1)!.content]).toEqual([20, 80, 'the whole answer']);
+  expect([messagesOffset, shown.length]).toEqual([20, 81]);
+  expect(shown.slice(-2).map(({ content }) => content)).toEqual(['the whole answer', 'm100']);
   expect(status).toBe('completed');
   expect(state().contextMaintenanceSessionIds).toEqual([]);
   expect(coworkService.getOpenClawEngineStatusSnapshot()).toEqual(engine);

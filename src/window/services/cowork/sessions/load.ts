@@ -1,15 +1,18 @@
+import type { DesktopBridge } from '@shared/bridge/table';
 import { CoworkSessionStatus } from '@shared/cowork/enums';
 import type { CoworkMessage, CoworkSession } from '@shared/cowork/records';
 import { store } from '@window/state/store';
 import { coworkBridge } from '../bridge';
 import { logDiagnostic } from '../diagnostics';
 import { coworkActions, coworkState, isWindowNotice, setCurrentSessionStreaming } from '../sessionState';
-import { getPreservedMessageWindow } from './messageWindow';
+import { getPreservedMessageWindow, type MessageWindow } from './messageWindow';
 
 interface LoadOptions {
   /** Keeps what the user has scrolled up to, if this session is open already. */
   preserveLoadedRange?: boolean;
 }
+
+type MessagePage = Awaited<ReturnType<DesktopBridge['cowork']['getSessionMessages']>>;
 
 let latestOpening = 0;
 let latestRefresh = 0;
@@ -93,12 +96,11 @@ async function keepLoadedRange(
 ): Promise<{ session: CoworkSession; isNew: boolean }> {
   const { id: sessionId } = received;
   const range = getPreservedMessageWindow(previous.messagesOffset, received.messagesOffset, received.totalMessages);
-  const { getSessionMessages } = coworkBridge();
-  if (!range || !getSessionMessages) return { session: received, isNew: true };
+  if (!range || !coworkBridge().getSessionMessages) return { session: received, isNew: true };
 
   let page: { messages: CoworkMessage[]; offset?: number; total?: number };
   try {
-    const answer = await getSessionMessages({ sessionId, ...range });
+    const answer = await readMessages(sessionId, range);
     if (!answer?.success || answer.messages.length === 0) {
       const reason = (answer && !answer.success && answer.error) || 'empty result';
       logDiagnostic(
@@ -136,6 +138,13 @@ async function keepLoadedRange(
   // The turn may have ended while the page was under way.
   const news = isSame ? changesBetween(previous, open) : {};
   return { session: { ...received, ...news, messages, messagesOffset: offset, totalMessages: total }, isNew: true };
+}
+
+/** Again if the range has grown meanwhile: the page would lack the newest messages, of which nobody tells twice. */
+async function readMessages(sessionId: string, { offset, limit }: MessageWindow): Promise<MessagePage | undefined> {
+  const page = await coworkBridge().getSessionMessages?.({ sessionId, offset, limit });
+  const isCut = page?.success && page.messages.length === limit && page.total > offset + limit;
+  return isCut ? readMessages(sessionId, { offset, limit: page.total - offset }) : page;
 }
 
 /** The absolute index behind the last message that the main process knows as well. */
