@@ -6,7 +6,7 @@ import { showErrorToast } from '@window/services/windowEvents';
 import { store } from '@window/state/store';
 import { agentIdOf } from './tree/state/taskNode';
 
-let latestSelection = 0;
+let selectedLast: string;
 
 /** Opens a task, whichever agent it belongs to. */
 export async function handleSelectSession(
@@ -14,11 +14,9 @@ export async function handleSelectSession(
   onShowCowork: () => void,
 ): Promise<void> {
   const agentId = agentIdOf(session);
-  latestSelection += 1;
-  const selection = latestSelection;
+  selectedLast = session.id;
   /** The user has chosen another task or the page for a new one meanwhile. */
-  const isLeft = () =>
-    selection !== latestSelection || store.getState().cowork.sessionNavigationTargetId !== session.id;
+  const isLeft = () => selectedLast !== session.id || store.getState().cowork.sessionNavigationTargetId !== session.id;
   try {
     if (agentId !== store.getState().agent.currentAgentId) {
       agentService.switchAgent(agentId, { targetSessionId: session.id });
