@@ -83,7 +83,11 @@ export const ToolCallGroup = memo(function ToolCallGroup({
           className={classNames('size-3.5 shrink-0 text-text-muted transition-transform', isExpanded && 'rotate-90')}
         />
       </button>
-      {isExpanded ? <ToolDetails call={call} /> : isRunning && <RunningOutput text={result.text} />}
+      {isExpanded ? (
+        <ToolDetails call={call} isRunning={isRunning} />
+      ) : (
+        isRunning && <RunningOutput text={result.text} />
+      )}
     </div>
   );
 });

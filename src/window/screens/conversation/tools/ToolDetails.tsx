@@ -8,7 +8,7 @@ import { TodoWriteInputView } from './TodoWriteInputView';
 import type { ToolCall } from './ToolCallGroup';
 
 /** What a call was given, and what came of it. */
-export function ToolDetails({ call }: { call: ToolCall }) {
+export function ToolDetails({ call, isRunning }: { call: ToolCall; isRunning: boolean }) {
   const { toolName, input = {}, todos, diffs, result, fullText, isError } = call;
   if (todos && !isError) return <TodoWriteInputView items={todos} />;
   return (
@@ -24,14 +24,17 @@ export function ToolDetails({ call }: { call: ToolCall }) {
           )}
       {result.hasText && !(diffs && !isError) && (
         <div className="group/result relative not-first:border-t">
-          <pre
-            className={classNames(
-              'max-h-80 overflow-auto overscroll-auto p-3 font-mono text-small break-words whitespace-pre-wrap',
-              isError ? 'text-danger' : 'text-text-secondary',
-            )}
-          >
-            {result.text}
-          </pre>
+          {/* What is still being put out is read at its end. */}
+          <div className={classNames('flex max-h-80 overflow-auto p-3', isRunning ? 'flex-col-reverse' : 'flex-col')}>
+            <pre
+              className={classNames(
+                'font-mono text-small break-words whitespace-pre-wrap',
+                isError ? 'text-danger' : 'text-text-secondary',
+              )}
+            >
+              {result.text}
+            </pre>
+          </div>
           {result.sizeLabel && (
             <div className="border-t px-3 py-1.5 text-small text-text-muted">
               {t('coworkToolResultPreview', { size: result.sizeLabel })}
