@@ -25,7 +25,12 @@ export function ToolDetails({ call, isRunning }: { call: ToolCall; isRunning: bo
       {result.hasText && !(diffs && !isError) && (
         <div className="group/result relative not-first:border-t">
           {/* What is still being put out is read at its end. */}
-          <div className={classNames('flex max-h-80 overflow-auto p-3', isRunning ? 'flex-col-reverse' : 'flex-col')}>
+          <div
+            className={classNames(
+              'flex max-h-80 overflow-auto p-3',
+              isRunning ? 'flex-col-reverse overscroll-contain' : 'flex-col',
+            )}
+          >
             <pre
               className={classNames(
                 'font-mono text-small break-words whitespace-pre-wrap',
