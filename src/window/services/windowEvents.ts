@@ -61,3 +61,10 @@ export function showToast(text: string): void {
 export function showErrorToast(error: string): void {
   raiseWindowEvent('app:showToast', { error });
 }
+
+/** For whoever closes something: what opened it may be gone, and keys would reach nobody. */
+export function focusComposerIfNothingElse(): void {
+  setTimeout(() => {
+    if (document.activeElement === document.body) raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false });
+  });
+}

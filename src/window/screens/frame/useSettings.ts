@@ -1,6 +1,6 @@
 import { configService } from '@window/services/config';
 import { buildProviderModels } from '@window/services/models/providerModels';
-import { CoworkUiEvent, raiseWindowEvent } from '@window/services/windowEvents';
+import { focusComposerIfNothingElse } from '@window/services/windowEvents';
 import { modelSlice } from '@window/state/modelSlice';
 import { store } from '@window/state/store';
 import { useState } from 'react';
@@ -26,7 +26,7 @@ export function useSettings() {
     close: () => {
       setRequest(undefined);
       refreshAvailableModels();
-      setTimeout(focusComposerIfNothingElse);
+      focusComposerIfNothingElse();
     },
   };
 }
@@ -35,9 +35,4 @@ export function useSettings() {
 function refreshAvailableModels(): void {
   const { providers } = configService.getConfig();
   if (providers) store.dispatch(modelSlice.actions.setAvailableModels(buildProviderModels(providers)));
-}
-
-/** What opened the settings may be gone, as the welcome page is once there is a model. */
-function focusComposerIfNothingElse(): void {
-  if (document.activeElement === document.body) raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false });
 }

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { installTestBridge } from '@support/windowBridge';
 import { i18nService } from '@window/services/i18n';
+import { CoworkUiEvent } from '@window/services/windowEvents';
 import { coworkSlice } from '@window/state/cowork';
 import { store } from '@window/state/store';
 import { act } from 'react';
@@ -103,10 +104,13 @@ test('what was put aside keeps its choices and lets the next request through', a
       result: { behavior: 'allow', updatedInput: { questions: [questions[0]], answers: { 'One?': 'B' } } },
     },
   ]);
+  const focusRequested = new Promise(resolve => addEventListener(CoworkUiEvent.FocusInput, resolve, { once: true }));
   await click('Answer the question');
   await wait(400);
   await press('1');
   await click('Answer');
+  await wait(0);
+  await focusRequested; // the button that brought the dialog back is gone
   expect(answers().at(-1)).toMatchObject({ result: { updatedInput: { answers: { 'One?': 'B', 'Two?': 'A' } } } });
 });
 

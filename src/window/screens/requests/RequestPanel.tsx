@@ -1,7 +1,8 @@
 import { t } from '@window/services/i18n';
+import { focusComposerIfNothingElse } from '@window/services/windowEvents';
 import { classNames, IconButton, Modal, useDialogFocus } from '@window/widgets';
 import { ChevronDown } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useId, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef } from 'react';
 
 /** Who was typing when the dialog came must not answer it by typing on: it listens after a pause of this length. */
 const DEAF_MS = 400;
@@ -34,6 +35,7 @@ export function RequestPanel({
 }: RequestPanelProps) {
   const titleId = useId();
   const panelRef = useDialogFocus<HTMLDivElement>(onMinimize);
+  useEffect(() => focusComposerIfNothingElse, []);
   const deafUntil = useRef(performance.now() + DEAF_MS);
 
   const onKeyDownCapture = (event: KeyboardEvent) => {

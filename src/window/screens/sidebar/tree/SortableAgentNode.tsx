@@ -18,7 +18,7 @@ export function SortableAgentNode({ agent, disabled, children }: SortableAgentNo
       className={classNames(
         'relative',
         !disabled && 'cursor-grab active:cursor-grabbing [&_button]:cursor-[inherit]',
-        isDragging && 'z-10 opacity-80',
+        isDragging && 'z-10 bg-surface opacity-80',
       )}
       style={{ transform: transform ? `translate3d(0, ${Math.round(transform.y)}px, 0)` : undefined, transition }}
     >
