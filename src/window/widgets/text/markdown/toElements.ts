@@ -11,8 +11,13 @@ import { safeUrlTransform } from '../links/addresses';
 export const FORMULA = 'math-formula';
 
 const HANDLERS: Handlers = {
-  /** Shown, never run. */
-  html: (_state, { value }: Html) => ({ type: 'text', value }),
+  /** Shown as it was written, never run. */
+  html: (_state, { value }: Html) => ({
+    type: 'element',
+    tagName: 'span',
+    properties: { className: ['whitespace-pre-wrap'] },
+    children: [{ type: 'text', value }],
+  }),
   math: (_state, { value }: MathBlock) => formula(value, true),
   inlineMath: (_state, { value, position }: InlineMath) => {
     const { start, end } = position!;
