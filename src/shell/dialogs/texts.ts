@@ -22,7 +22,6 @@ const TEXTS: Record<string, [chinese: string, english: string]> = {
   create: ['创建', 'Create'],
   showHidden: ['显示隐藏项', 'Show hidden items'],
   fileType: ['文件类型', 'File type'],
-  allFiles: ['所有文件', 'All files'],
   places: ['位置', 'Places'],
   content: ['文件夹内容', 'Folder contents'],
   empty: ['这里什么都没有', 'Nothing here'],

@@ -39,10 +39,6 @@ export class FileWatches {
     watch.watcher.close();
   }
 
-  dispose() {
-    for (const filePath of [...this.watches.keys()]) this.unwatch(filePath);
-  }
-
   /** Many programs save by writing a new file over the old one's name: that name is what was asked for. */
   private settle(filePath: string, watch: Watch) {
     if (watch.stale) {
