@@ -37,7 +37,7 @@ test.each([
   ['  ', 'Missing file path'],
   [undefined, 'Missing file path'],
   [os.tmpdir(), 'Not a file'],
-  ['/nowhere/at/all', /ENOENT/],
+  [`${import.meta.filename}.missing`, /ENOENT/],
 ])('reading %j fails with %s', async (file, message) => {
   await expect(readTextFile(file)).rejects.toThrow(message);
   await expect(generateThumbnail(file, async () => '', 'linux')).rejects.toThrow(message);
