@@ -205,6 +205,36 @@ test('files come by drop and by paste, once each, and go with the message', asyn
   await until(async () => !(await page.$('[aria-label="Remove"]')), 'an empty draft');
 });
 
+test('of a large picture the conversation keeps a small copy, with white where nothing was', async () => {
+  await openHome();
+  const before = room.model.requests.length;
+  await page.$eval('textarea', async area => {
+    const canvas = new OffscreenCanvas(1600, 800);
+    const context = canvas.getContext('2d')!;
+    const noise = context.createImageData(800, 800);
+    for (let i = 0; i < noise.data.length; i += 1) noise.data[i] = i % 4 === 3 ? 255 : Math.random() * 256;
+    context.putImageData(noise, 800, 0);
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File([await canvas.convertToBlob()], 'large.png', { type: 'image/png' }));
+    area.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  });
+  room.model.play('Noise.');
+  await page.keyboard.type('what is it');
+  await page.keyboard.press('Enter');
+  await room.model.requested(before + 1);
+  const { messages } = await room.ended(await currentSession());
+  const [copy] = messages[0]!.metadata!.imageAttachmentPreviews!;
+  const picture = await page.evaluate(async ({ mimeType, base64Data }) => {
+    const image = new Image();
+    image.src = `data:${mimeType};base64,${base64Data}`;
+    await image.decode();
+    const context = new OffscreenCanvas(9, 9).getContext('2d')!;
+    context.drawImage(image, 0, 0);
+    return { size: [image.width, image.height], corner: [...context.getImageData(0, 0, 1, 1).data] };
+  }, copy!);
+  expect(picture).toEqual({ size: [1024, 512], corner: [255, 255, 255, 255] });
+});
+
 test('a mention is one thing to Backspace, and can be undone', async () => {
   await openHome();
   await page.keyboard.type('like @图片1 ');
