@@ -7,8 +7,14 @@ import { beforeEach, expect, test } from 'vitest';
 import { CoworkQueuedFollowUpCoordinator, type FollowUpDependencies } from './coordinator';
 import { buildCoworkContinuationSystemPrompt } from './systemPrompt';
 
-const { setCurrentSession, updateSessionStatus, addPendingSteer, removePendingSteer, clearSteerQueue } =
-  coworkSlice.actions;
+const {
+  setCurrentSession,
+  updateSessionStatus,
+  addPendingSteer,
+  updateSteerStatus,
+  removePendingSteer,
+  clearSteerQueue,
+} = coworkSlice.actions;
 const sessionId = 's';
 const settle = () => new Promise(resolve => setTimeout(resolve, 2));
 
@@ -127,6 +133,18 @@ test('what cannot be sent waits with its reason, and holds up nothing', async ()
   const next = build();
   expect(await next.coordinator.submit(sessionId, 'e', 'idle_click')).toBe(true);
   expect(next.sent[0]!.prompt).toMatch(/^e\n\n.+: \/gone\.png$/);
+});
+
+test('a steering text that its turn refuses late is not told as lost when it has become the next turn', async () => {
+  const { coordinator } = build({
+    continueSession: async () => {
+      store.dispatch(updateSteerStatus({ sessionId, steerId: 'late', status: 'rejected' }));
+      return true;
+    },
+  });
+  queue('late');
+  expect(await coordinator.submit(sessionId, undefined, 'completed')).toBe(true);
+  expect([queued(), rejected()?.id]).not.toContain('late');
 });
 
 test('an item carries what was chosen for it, and clears the choice', async () => {

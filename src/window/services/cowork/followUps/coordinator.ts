@@ -10,7 +10,8 @@ import { messageOf } from '../errors';
 import { describePayloadFailure, prepareCoworkPromptPayload } from '../payload';
 import { buildCoworkContinuationSystemPrompt } from './systemPrompt';
 
-const { updateSteerStatus, removePendingSteer, setDraftSkillIds, setDraftKitIds } = coworkSlice.actions;
+const { updateSteerStatus, removePendingSteer, removeRejectedSteer, setDraftSkillIds, setDraftKitIds } =
+  coworkSlice.actions;
 
 export const CoworkQueuedFollowUpTrigger = {
   Completed: 'completed',
@@ -235,6 +236,8 @@ export class CoworkQueuedFollowUpCoordinator {
       return false;
     }
     this.deps.dispatch(removePendingSteer({ sessionId, steerId: steer.id }));
+    // The turn before may have refused it as steering input after its end had sent it on its way here.
+    this.deps.dispatch(removeRejectedSteer({ sessionId, steerId: steer.id }));
     this.clearSelections(steer);
     this.log(`submitted queued follow-up; ${describe(steer)}; trigger=${trigger}.`);
     return true;
