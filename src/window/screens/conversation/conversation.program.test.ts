@@ -152,6 +152,20 @@ test('files that were made earlier get their cards when their turn comes in', as
   await page.waitForSelector('[title="/home/mia/site/notes/report.md"]');
 });
 
+test('an answer stays in its place when its turn ends and while the next one is sent', async () => {
+  await open([message('u', 'user', 'Do it'), message('a', 'assistant', 'Done.')], { isStreaming: true });
+  const heights = await page.evaluate(async () => {
+    const measured: number[] = [];
+    for (const isStreaming of [true, false, true]) {
+      window.conversation.store.dispatch(window.conversation.actions.setStreaming(isStreaming));
+      await window.conversation.frame();
+      measured.push(document.querySelector('[data-turn-index="0"]')!.clientHeight);
+    }
+    return measured;
+  });
+  expect(new Set(heights).size).toBe(1);
+});
+
 test('a thought shows its newest line until its reader scrolls away', async () => {
   const thinking = { isThinking: true, isStreaming: true };
   await open([message('u', 'user', 'Think'), message('growing', 'assistant', '', thinking)], { isStreaming: true });

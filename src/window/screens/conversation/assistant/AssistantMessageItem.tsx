@@ -12,6 +12,8 @@ import type { PlanDecision } from './AssistantTurnBlock';
 interface AssistantMessageItemProps extends PlanDecision {
   message: CoworkMessage;
   resolveLocalFilePath?: LocalPathResolver;
+  /** There from the start, so that nothing moves when the turn ends. */
+  hasActionRow: boolean;
   showCopyButton: boolean;
   onFork?(message: CoworkMessage): void;
   /** What is known of the turn that ends with this answer. */
@@ -21,6 +23,7 @@ interface AssistantMessageItemProps extends PlanDecision {
 export function AssistantMessageItem({
   message,
   resolveLocalFilePath,
+  hasActionRow,
   showCopyButton,
   onFork,
   turnMetadata,
@@ -42,20 +45,24 @@ export function AssistantMessageItem({
           onAdjust={isAwaiting && onAdjustPlan ? () => onAdjustPlan(message.id) : undefined}
         />
       )}
-      {showCopyButton && (
+      {hasActionRow && (
         <div className="mt-1 -ml-1.5 flex h-7 items-center gap-0.5 opacity-0 transition-opacity group-focus-within/answer:opacity-100 group-hover/answer:opacity-100">
-          <MessageCopyButton
-            content={[visibleText, planText].filter(Boolean).join('\n\n')}
-            onCopy={result => reportConversationMessageAction(message, 'copy', { result })}
-          />
-          {onFork && (
-            <IconButton label={t('coworkForkMessage')} size="small" onClick={() => onFork(message)}>
-              <Split aria-hidden="true" className="size-3.5" />
-            </IconButton>
+          {showCopyButton && (
+            <>
+              <MessageCopyButton
+                content={message.content}
+                onCopy={result => reportConversationMessageAction(message, 'copy', { result })}
+              />
+              {onFork && (
+                <IconButton label={t('coworkForkMessage')} size="small" onClick={() => onFork(message)}>
+                  <Split aria-hidden="true" className="size-3.5" />
+                </IconButton>
+              )}
+              <span className="ml-1.5 truncate text-small text-text-muted">
+                {describeTurn(turnMetadata, message.timestamp)}
+              </span>
+            </>
           )}
-          <span className="ml-1.5 truncate text-small text-text-muted">
-            {describeTurn(turnMetadata, message.timestamp)}
-          </span>
         </div>
       )}
     </div>

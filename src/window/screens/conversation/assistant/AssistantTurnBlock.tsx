@@ -56,7 +56,7 @@ export const AssistantTurnBlock = memo(function AssistantTurnBlock({
             items={run}
             followsCall={isCall(items[start - 1])}
             isFollowedByCall={isCall(items[start + RUN_LENGTH])}
-            finalAnswersFrom={showCopyButtons ? Math.min(RUN_LENGTH, Math.max(0, afterLastCall - start)) : RUN_LENGTH}
+            lastAnswersFrom={Math.min(RUN_LENGTH, Math.max(0, afterLastCall - start))}
             isTurnOpen={!showCopyButtons}
             artifacts={artifacts}
             {...answerProps}
@@ -82,7 +82,7 @@ interface ItemRunProps extends PlanDecision {
   followsCall: boolean;
   isFollowedByCall: boolean;
   /** Answers from this position on are followed by nothing but answers. */
-  finalAnswersFrom: number;
+  lastAnswersFrom: number;
   isTurnOpen: boolean;
   artifacts: readonly Artifact[];
   resolveLocalFilePath?: LocalPathResolver;
@@ -93,7 +93,7 @@ const ItemRun = memo(function ItemRun({
   items,
   followsCall,
   isFollowedByCall,
-  finalAnswersFrom,
+  lastAnswersFrom,
   ...itemProps
 }: ItemRunProps) {
   return (
@@ -106,7 +106,7 @@ const ItemRun = memo(function ItemRun({
               item={item}
               isFirstInSequence={!(index > 0 ? isCall(items[index - 1]) : followsCall)}
               isLastInSequence={!(index < items.length - 1 ? isCall(items[index + 1]) : isFollowedByCall)}
-              isFinalAnswer={index >= finalAnswersFrom}
+              isLastAnswer={index >= lastAnswersFrom}
               {...itemProps}
             />
           ),
@@ -120,7 +120,7 @@ interface ItemProps extends PlanDecision {
   isFirstInSequence: boolean;
   isLastInSequence: boolean;
   isTurnOpen: boolean;
-  isFinalAnswer: boolean;
+  isLastAnswer: boolean;
   artifacts: readonly Artifact[];
   resolveLocalFilePath?: LocalPathResolver;
   onForkMessage?(message: CoworkMessage): void;
@@ -139,7 +139,7 @@ function ItemContent({
   isFirstInSequence,
   isLastInSequence,
   isTurnOpen,
-  isFinalAnswer,
+  isLastAnswer,
   artifacts,
   onForkMessage,
   ...answerProps
@@ -156,9 +156,11 @@ function ItemContent({
 
   const images = artifacts.filter(({ type, messageId }) => type === 'image' && messageId === message.id);
   if (images.length > 0 && isMediaMarkerOnly(message.content)) return <MediaImageInline artifacts={images} />;
+  const isFinalAnswer = isLastAnswer && !isTurnOpen;
   return (
     <AssistantMessageItem
       message={message}
+      hasActionRow={isLastAnswer}
       showCopyButton={isFinalAnswer}
       onFork={isFinalAnswer ? onForkMessage : undefined}
       turnMetadata={isFinalAnswer ? message.metadata : undefined}
