@@ -50,7 +50,7 @@ export function AssistantMessageItem({
           {showCopyButton && (
             <>
               <MessageCopyButton
-                content={message.content}
+                content={[visibleText, planText].filter(Boolean).join('\n\n')}
                 onCopy={result => reportConversationMessageAction(message, 'copy', { result })}
               />
               {onFork && (

@@ -47,6 +47,13 @@ test.each([
   expect(ids.map(answer => answer?.dataset.coworkAssistantMessageId)).toEqual(expected);
 });
 
+test('what is copied of an answer is what one reads', async () => {
+  const bridge = installTestBridge({ 'clipboard:writeText': () => ({ success: true }) });
+  await draw([item('assistant', 'a', 'Here:\n<proposed_plan>\nDo it\n</proposed_plan>')]);
+  await act(async () => container.querySelector('button')!.click());
+  expect(bridge.calls.find(({ channel }) => channel === 'clipboard:writeText')?.args).toEqual(['Here:\n\nDo it']);
+});
+
 const INVALID_KEY = 'The API key is invalid or has expired. Check the key of this provider in the settings.';
 
 test.each([
