@@ -65,6 +65,11 @@ test('from the first screen to an answer without a mouse, and all of it is there
   await workbench.restart();
   await workbench.page.waitForSelector('html.dark');
   await seeText('Write a shopping list');
+  await tabTo(workbench.page, 'Hide sidebar');
+  await press('Enter');
+  await isFocused('Show sidebar');
+  await press('Enter');
+  await isFocused('Hide sidebar');
   await tabTo(workbench.page, 'Write a shopping list');
   await press('Enter');
   await seeText('bread, butter and tea.');
