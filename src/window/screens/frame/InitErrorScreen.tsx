@@ -9,7 +9,7 @@ export function InitErrorScreen({ onOpenSettings }: { onOpenSettings(): void }) 
     <>
       <WindowTitleBar />
       <main className="flex h-full flex-col items-center justify-center gap-4 p-6 text-center">
-        <span className="flex size-12 items-center justify-center rounded-full bg-danger text-white">
+        <span className="flex size-12 items-center justify-center rounded-full bg-danger text-primary-foreground">
           <X size={24} aria-hidden="true" />
         </span>
         <p role="alert" className="max-w-md">
