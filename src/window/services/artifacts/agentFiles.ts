@@ -16,8 +16,8 @@ export function findAgentFiles(
 ): Artifact[] {
   return buildDisplayItems(messages)
     .flatMap(item => filesOf(item, sessionId))
-    .filter(({ filePath = '' }) => !isIgnoredArtifactPath(filePath))
-    .map(artifact => ({ ...artifact, filePath: toAbsoluteArtifactPath(artifact.filePath ?? '', workingDirectory) }));
+    .map(artifact => ({ ...artifact, filePath: toAbsoluteArtifactPath(artifact.filePath ?? '', workingDirectory) }))
+    .filter(({ filePath }) => !isIgnoredArtifactPath(filePath));
 }
 
 function filesOf(item: DisplayItem, sessionId: string): Artifact[] {
