@@ -1,5 +1,6 @@
 import type { CoworkSession } from '@shared/cowork/records';
 import { addAgentFiles } from '@window/services/artifacts';
+import { useLanguage } from '@window/services/i18n';
 import { useAppSelector } from '@window/state/store';
 import { classNames } from '@window/widgets';
 import { createDirectoryResolver } from '@window/widgets/text';
@@ -40,6 +41,7 @@ function Conversation({ session, onContinue, ref }: ConversationProps) {
   const { id, cwd, messages, messagesOffset } = session;
   const isStreaming = useAppSelector(({ cowork }) => cowork.isStreaming);
   const artifacts = useAppSelector(({ artifact }) => artifact.artifactsBySession[id]);
+  const language = useLanguage();
   const skills = useAppSelector(({ skill }) => skill.skills);
   const resolveLocalFilePath = useMemo(() => createDirectoryResolver(cwd), [cwd]);
 
@@ -75,6 +77,7 @@ function Conversation({ session, onContinue, ref }: ConversationProps) {
         <div className="mx-auto max-w-[808px] px-6 pb-4">
           <KeepPlace scroller={scroller} messagesOffset={messagesOffset}>
             <ConversationTurnsView
+              key={language}
               messages={messages}
               isStreaming={isStreaming}
               skills={skills}

@@ -166,6 +166,14 @@ test('an answer stays in its place when its turn ends and while the next one is 
   expect(new Set(heights).size).toBe(1);
 });
 
+test('another language is that of the whole conversation at once', async () => {
+  await open([message('result', 'tool_result', 'a\nb')]);
+  await page.evaluate(() => window.conversation.look('light', 'zh'));
+  await page.waitForFunction(() => document.body.textContent.includes('2 行'));
+  await page.evaluate(() => window.conversation.look('light', 'en'));
+  await page.waitForFunction(() => document.body.textContent.includes('2 lines'));
+});
+
 test('a thought shows its newest line until its reader scrolls away', async () => {
   const thinking = { isThinking: true, isStreaming: true };
   await open([message('u', 'user', 'Think'), message('growing', 'assistant', '', thinking)], { isStreaming: true });

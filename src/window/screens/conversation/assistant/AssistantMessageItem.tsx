@@ -1,5 +1,7 @@
 import type { CoworkMessage, CoworkMessageMetadata } from '@shared/cowork/records';
 import { t } from '@window/services/i18n';
+import { toOpenClawModelRef } from '@window/services/models/model';
+import { useAppSelector } from '@window/state/store';
 import { IconButton } from '@window/widgets';
 import { type LocalPathResolver, MarkdownContent, MessageCopyButton } from '@window/widgets/text';
 import { Split } from 'lucide-react';
@@ -58,9 +60,7 @@ export function AssistantMessageItem({
                   <Split aria-hidden="true" className="size-3.5" />
                 </IconButton>
               )}
-              <span className="ml-1.5 truncate text-small text-text-muted">
-                {describeTurn(turnMetadata, message.timestamp)}
-              </span>
+              <TurnFacts metadata={turnMetadata} timestamp={message.timestamp} />
             </>
           )}
         </div>
@@ -69,9 +69,17 @@ export function AssistantMessageItem({
   );
 }
 
-function describeTurn({ modelName, model, usage }: CoworkMessageMetadata = {}, timestamp: number): string {
+/** With which model, for how many tokens, when. */
+function TurnFacts({ metadata = {}, timestamp }: { metadata?: CoworkMessageMetadata; timestamp: number }) {
+  const { modelName, model: reference = '', usage } = metadata;
+  const model = useAppSelector(({ model }) =>
+    model.availableModels.find(available => toOpenClawModelRef(available) === reference),
+  );
   const tokens = (usage?.inputTokens ?? 0) + (usage?.outputTokens ?? 0);
-  return [modelName || model, tokens > 0 && `${formatTokenCount(tokens)} tokens`, formatMessageDateTime(timestamp)]
-    .filter(Boolean)
-    .join(' · ');
+  const facts = [
+    modelName || model?.name || reference.slice(reference.indexOf('/') + 1),
+    tokens > 0 && `${formatTokenCount(tokens)} tokens`,
+    formatMessageDateTime(timestamp),
+  ];
+  return <span className="ml-1.5 truncate text-small text-text-muted">{facts.filter(Boolean).join(' · ')}</span>;
 }

@@ -4,8 +4,11 @@ import { installTestBridge } from '@support/windowBridge';
 import type { Artifact } from '@window/services/artifacts';
 import type { AssistantItem } from '@window/services/cowork/turns';
 import { i18nService } from '@window/services/i18n';
+import { modelSlice } from '@window/state/modelSlice';
+import { store } from '@window/state/store';
 import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
+import { Provider } from 'react-redux';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { AssistantTurnBlock, type AssistantTurnBlockProps } from './AssistantTurnBlock';
 
@@ -30,7 +33,13 @@ const item = (type: CoworkMessage['type'], id: string, content = id, metadata: o
   return { type: type as 'assistant', message };
 };
 const draw = (assistantItems: AssistantItem[], props: Partial<AssistantTurnBlockProps> = {}) =>
-  act(async () => root.render(<AssistantTurnBlock turn={{ id: 'turn', assistantItems }} {...props} />));
+  act(async () =>
+    root.render(
+      <Provider store={store}>
+        <AssistantTurnBlock turn={{ id: 'turn', assistantItems }} {...props} />
+      </Provider>,
+    ),
+  );
 const notice = (content: string, metadata: object) => draw([item('system', 's', content, metadata)]);
 
 const call = item('tool_use', 'call', '', { toolName: 'exec' });
@@ -52,6 +61,16 @@ test('what is copied of an answer is what one reads', async () => {
   await draw([item('assistant', 'a', 'Here:\n<proposed_plan>\nDo it\n</proposed_plan>')]);
   await act(async () => container.querySelector('button')!.click());
   expect(bridge.calls.find(({ channel }) => channel === 'clipboard:writeText')?.args).toEqual(['Here:\n\nDo it']);
+});
+
+test.each([
+  ['openai/m-1', 'The model'],
+  ['elsewhere/lab/m-2', 'lab/m-2'],
+])('the model %s is called %j', async (model, name) => {
+  const known = { id: 'm-1', name: 'The model', providerKey: 'openai' };
+  store.dispatch(modelSlice.actions.setAvailableModels([known]));
+  await draw([item('assistant', 'a', 'Done', { model, usage: { inputTokens: 1500, outputTokens: 500 } })]);
+  expect(container.textContent).toContain(`Done${name} · 2k tokens · `);
 });
 
 const INVALID_KEY = 'The API key is invalid or has expired. Check the key of this provider in the settings.';
