@@ -1,4 +1,4 @@
-import { toLocalFileSrc } from '@window/services/localFileSrc';
+import { pathToLocalFileSrc, toLocalFileSrc } from '@window/services/localFileSrc';
 import { isRemoteOrInlineImageSrc } from './addresses';
 import type { LocalPathResolver } from './localPaths';
 
@@ -11,6 +11,6 @@ export function resolveMarkdownImageSrc(
   const src = typeof source === 'string' ? source.trim() : '';
   if (!src || isRemoteOrInlineImageSrc(src)) return src || undefined;
   const path = resolveLocalFilePath?.(src, typeof alt === 'string' ? alt : '');
-  if (path) return toLocalFileSrc(path);
+  if (path) return pathToLocalFileSrc(path);
   return /^(?:(?:file|localfile):\/\/|\/|[a-z]:[\\/])/i.test(src) ? toLocalFileSrc(src) : src;
 }

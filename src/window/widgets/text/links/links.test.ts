@@ -73,3 +73,8 @@ it.each([
   ['https://example.com/a.png', 'https://example.com/a.png'],
   [7, undefined],
 ])('the image %j', (source, expected) => expect(resolveMarkdownImageSrc(source, '')).toBe(expected));
+
+it('an image whose directory has a "#" in its name', () => {
+  const resolve = createDirectoryResolver('/w');
+  expect(resolveMarkdownImageSrc('file:///w/C%23/a.png', '', resolve)).toBe('localfile:///w/C%23/a.png');
+});
