@@ -64,7 +64,7 @@ export const ToolCallGroup = memo(function ToolCallGroup({
   };
 
   return (
-    <div className="relative py-0.5 pl-6 [contain-intrinsic-size:auto_32px] [content-visibility:auto]">
+    <div className="relative py-0.5 pl-6 [contain-intrinsic-size:auto_28px] [content-visibility:auto]">
       <Mark state={isRunning ? 'running' : isError ? 'failed' : 'done'} />
       {!isFirstInSequence && <span className="absolute top-0 left-[10px] h-2 w-px bg-border" />}
       {!isLastInSequence && <span className="absolute top-6 bottom-0 left-[10px] w-px bg-border" />}

@@ -74,5 +74,5 @@ function FencedCode({ code, lang }: { code: string; lang?: string }) {
 /** Known before it is drawn, so that nothing jumps when it comes into view. */
 function heightOf(code: string): string {
   const lines = code.split('\n').length;
-  return `calc(${lines} * 1.55 * var(--crubel-code-font-size) + 58px)`;
+  return `calc(${lines} * 1.55 * var(--crubel-code-font-size) + 56px)`;
 }
