@@ -109,7 +109,9 @@ function replace(fresh, output, attempts = 5) {
 }
 
 async function runScript(script, ...args) {
-  const child = spawn(process.execPath, [script, ...args], { cwd: root, stdio: 'inherit' });
+  // Whoever asks for the build, a test for example: libraries must not come in their slow form for developers.
+  const env = { ...process.env, NODE_ENV: 'production' };
+  const child = spawn(process.execPath, [script, ...args], { cwd: root, env, stdio: 'inherit' });
   const code = await new Promise((done, fail) => child.on('error', fail).on('exit', done));
   if (code !== 0) throw new Error(`${script} ended with code ${code}.`);
 }
