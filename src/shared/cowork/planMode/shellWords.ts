@@ -1,10 +1,14 @@
-/** `${A:--delete}`, and outside quotes `$'\x2d'` and `{-o,x}`: the shell makes other words of them than are written. */
-const EXPANSION = /^\$\{(?!\w+\})/;
-const UNQUOTED_EXPANSION = /^(?:\$\{(?!\w+\})|\$['"[]|\{[^\s}]*(?:,|\.\.))/;
+/**
+ * What the shell puts other words in place of: `$X-delete` is an option where X is empty, `$_` whatever stood last.
+ * Only the two directories are sure to hold a path.
+ */
+const EXPANSION = /^\$(?!(?:HOME|PWD)\b|\{(?:HOME|PWD)\})[\w{@*#?!$-]/;
+/** Outside quotes also `$'\x2d'` and `{-o,x}`. */
+const UNQUOTED_EXPANSION = /^(?:\$['"[]|\{[^\s}]*(?:,|\.\.))/;
 
 /**
  * The words that a shell hands to the program, quotes and backslashes resolved. Nothing when an expansion could turn
- * one into another; a plain variable stays as it is written.
+ * one into another.
  */
 export function readShellWords(command: string): string[] | undefined {
   const words: string[] = [];
@@ -13,7 +17,8 @@ export function readShellWords(command: string): string[] | undefined {
   for (let index = 0; index < command.length; index += 1) {
     const char = command[index]!;
     if (quote !== "'" && '${'.includes(char)) {
-      if ((quote ? EXPANSION : UNQUOTED_EXPANSION).test(command.slice(index, index + 200))) return undefined;
+      const rest = command.slice(index, index + 200);
+      if (EXPANSION.test(rest) || (!quote && UNQUOTED_EXPANSION.test(rest))) return undefined;
     }
     if (char === '\\' && quote !== "'") {
       index += 1;
