@@ -1,6 +1,7 @@
 /**
  * Cuts a shell command into the commands that a shell would run one after another. Nothing when it holds something
- * whose effect the text does not show: a substitution, a background run, a comment, an open quote, an empty command.
+ * whose effect the text does not show: a substitution, a background run, a group, a comment, an open quote, an empty
+ * command.
  */
 export function splitPlanModeShellCommands(command: string): string[] | undefined {
   const segments: string[] = [];
@@ -23,6 +24,8 @@ export function splitPlanModeShellCommands(command: string): string[] | undefine
     }
     // A comment may hold a quote that the shell never sees as one.
     if (char === '#' && !segment.at(-1)?.trim()) return undefined;
+    // `ls () (rm x); ls` gives a harmless name another meaning.
+    if (char === '(') return undefined;
     if (char === '&' && next !== '&') return undefined;
     if (';|&\n\r'.includes(char)) {
       if (!segment.trim()) return undefined;

@@ -20,6 +20,8 @@ describe('splitPlanModeShellCommands', () => {
     ['ls \\', undefined],
     ['', undefined],
     ["ls # '\nrm x #'", undefined],
+    ['ls () (rm x); ls', undefined],
+    ['find . \\( -name a \\)', ['find . \\( -name a \\)']],
   ])('%j', (command, segments) => {
     expect(splitPlanModeShellCommands(command)).toEqual(segments);
   });
