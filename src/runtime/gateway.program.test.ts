@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { readdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
+import { connect } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
@@ -19,6 +20,18 @@ async function talk(...frames: string[]): Promise<{ code: number; said: string[]
   return { code, said };
 }
 
+/** Many pages ask for a socket and are closed before they get an answer. */
+async function leaveEarly(): Promise<void> {
+  const headers = 'Host: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\nOrigin: http://localhost';
+  for (let page = 0; page < 20; page++) {
+    const socket = connect(runtime.port, '127.0.0.1');
+    await once(socket, 'connect');
+    socket.write(`GET / HTTP/1.1\r\n${headers}\r\n\r\n`);
+    await sleep(page % 4);
+    socket.resetAndDestroy();
+  }
+}
+
 const hello = (token: string) => JSON.stringify({ id: '1', method: 'hello', params: { token } });
 
 describe('the port', () => {
@@ -35,6 +48,7 @@ describe('the port', () => {
     const page = new WebSocket(`ws://127.0.0.1:${runtime.port}`, { origin: 'http://localhost' });
     const [error] = await once(page, 'error');
     expect(error.message).toContain('403');
+    await leaveEarly();
     expect(await runtime.run('Are you?')).toMatchObject({ state: 'final' });
   });
 

@@ -4,6 +4,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
+import { until } from '@support/until';
 import { afterEach, expect, it } from 'vitest';
 
 let runtime: TestRuntime;
@@ -134,7 +135,7 @@ it('goes on after a crash in the middle of a call', async () => {
   await gone(pid);
 });
 
-it('ends with its parent, and at once when asked to', async () => {
+it('ends at once when asked to', async () => {
   runtime = await startRuntime([[{ text: 'Working' }, { pause: 60_000 }]]);
   const runId = await runtime.send('Work.');
   const begun = Date.now();
@@ -142,14 +143,26 @@ it('ends with its parent, and at once when asked to', async () => {
   expect(await once(runtime.process, 'exit')).toEqual([0, null]);
   expect(Date.now() - begun).toBeLessThan(1_000);
   expect(await runtime.ended(runId)).toMatchObject({ state: 'aborted', stopReason: 'interrupted' });
+});
 
-  const { env, args } = { env: runtimeEnv(), args: [...runtime.process.spawnargs.slice(1)] };
+it('ends in order when its parent is gone, with all that it had started', async () => {
+  runtime = await startRuntime([{ tool: 'exec', input: { command: 'echo $$ > shell.pid; sleep 600' } }]);
+  runtime.process.kill();
+  await once(runtime.process, 'exit');
+  const args = runtime.process.spawnargs.slice(1);
   const code = `const { spawn } = require('child_process');
-    const gateway = spawn(process.execPath, ${JSON.stringify(args)}, { stdio: ['ignore', 'pipe', 'ignore'] });
-    gateway.stdout.once('data', () => { console.log(gateway.pid); process.exit(); });`;
-  const parent = spawn(process.execPath, ['-e', code], { env, stdio: ['ignore', 'pipe', 'inherit'] });
-  const [pid] = await once(parent.stdout, 'data');
-  await gone(Number(pid));
+    const gateway = spawn(process.execPath, ${JSON.stringify(args)}, { stdio: ['ignore', 'pipe', 'pipe'] });
+    gateway.stdout.on('data', () => console.log(gateway.pid));`;
+  const parent = spawn(process.execPath, ['-e', code], { env: runtimeEnv(), stdio: ['ignore', 'pipe', 'inherit'] });
+  const [gateway] = await once(parent.stdout, 'data');
+  await until(() => runtime.send('Wait long.').catch(() => false), 'the client to come back');
+  const shell = await waitFor(() => Number(readFileSync(join(runtime.folder, 'shell.pid'), 'utf8')));
+
+  parent.kill('SIGKILL');
+  await gone(Number.parseInt(gateway, 10));
+  await gone(shell);
+  const store = readFileSync(join(runtime.stateDir, 'agents/main/sessions/sessions.json'), 'utf8');
+  expect(JSON.parse(store)[sessionKey]).toMatchObject({ status: 'killed' });
 });
 
 const runtimeEnv = () => ({
@@ -158,4 +171,5 @@ const runtimeEnv = () => ({
   OPENCLAW_STATE_DIR: runtime.stateDir,
   OPENCLAW_CONFIG_PATH: runtime.configPath,
   OPENCLAW_GATEWAY_TOKEN: runtime.token,
+  CRUBEL_APIKEY_TEST: 'sk-key-for-tests',
 });

@@ -50,8 +50,11 @@ export async function openServer({ port, token, clients, methods }: ServerOption
     maxPayload: GATEWAY_MAX_FRAME_BYTES,
   });
   http.on('upgrade', (request, socket, head) => {
-    // Only web pages send an origin, and none may try tokens here.
-    if (request.headers.origin !== undefined) return socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
+    // Only web pages send an origin, and none may try tokens here. One that has left already is no error.
+    if (request.headers.origin !== undefined) {
+      socket.on('error', () => {});
+      return socket.end('HTTP/1.1 403 Forbidden\r\n\r\n', () => socket.destroy());
+    }
     sockets.handleUpgrade(request, socket, head, opened => serve(opened, socket, isToken, clients, methods));
   });
   http.listen(port, HOST);
