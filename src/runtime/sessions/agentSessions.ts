@@ -1,5 +1,6 @@
 import {
   closeSync,
+  copyFileSync,
   existsSync,
   type FSWatcher,
   mkdirSync,
@@ -7,7 +8,7 @@ import {
   readdirSync,
   readFileSync,
   readSync,
-  renameSync,
+  statSync,
   watch,
 } from 'node:fs';
 import { join } from 'node:path';
@@ -19,7 +20,7 @@ import {
   type SessionEntry,
   type TranscriptLine,
 } from '@shared/runtime';
-import { log } from '../log';
+import { log, reasonOf } from '../log';
 import { isMissing, PRIVATE_DIR, replaceFile } from './files';
 
 /** `sessions.json` of one agent, held in memory and written whenever it changes. */
@@ -56,7 +57,12 @@ export class AgentSessions {
 
   private watch(): void {
     this.watcher = watch(this.dir, (_event, name) => {
-      if (name === SESSIONS_FILE) this.takeOver();
+      if (name !== SESSIONS_FILE) return;
+      try {
+        this.takeOver();
+      } catch (error) {
+        log('sessions', `a changed session store could not be taken over: ${reasonOf(error)}`);
+      }
     });
     this.watcher.on('error', error => log('sessions', `a sessions directory is no longer watched: ${error.message}`));
   }
@@ -77,18 +83,17 @@ export class AgentSessions {
 
   /** The transcripts know their keys, so a broken store costs settings but no conversation. */
   private rebuild(): void {
-    renameSync(this.path, `${this.path}.broken-${Date.now()}`);
+    // A copy: were the file missing after a failure here, the next start would take the store for a new one.
+    copyFileSync(this.path, `${this.path}.broken-${Date.now()}`);
     for (const name of readdirSync(this.dir)) {
       if (!name.endsWith('.jsonl')) continue;
-      const line = parseJson(firstLine(join(this.dir, name))) as TranscriptLine | undefined;
+      const path = join(this.dir, name);
+      const line = parseJson(firstLine(path)) as TranscriptLine | undefined;
       if (line?.type !== 'session') continue;
+      const updatedAt = Math.floor(statSync(path).mtimeMs);
       const known = this.entries.get(line.sessionKey);
-      if (known && known.updatedAt >= line.createdAt) continue;
-      this.entries.set(line.sessionKey, {
-        sessionId: line.sessionId,
-        updatedAt: line.createdAt,
-        status: RunStatus.Done,
-      });
+      if (known && known.updatedAt >= updatedAt) continue;
+      this.entries.set(line.sessionKey, { sessionId: line.sessionId, updatedAt, status: RunStatus.Done });
     }
     log('sessions', `a broken session store was rebuilt with ${this.entries.size} sessions`);
     this.save();
@@ -96,13 +101,9 @@ export class AgentSessions {
 
   /** Somebody else wrote the file: some members are theirs to change, everything else is still ours. */
   private takeOver(): void {
-    let text: string;
-    try {
-      text = readFileSync(this.path, 'utf8');
-    } catch {
-      return;
-    }
+    const text = readFileSync(this.path, 'utf8');
     if (text === this.text) return;
+    this.text = text;
     const theirs = parseJson(text);
     if (!isRecord(theirs)) return void this.save();
     for (const [key, entry] of this.entries) {
@@ -113,7 +114,6 @@ export class AgentSessions {
         else (entry as unknown as Record<string, unknown>)[member] = other[member];
       }
     }
-    this.text = text;
     this.save();
   }
 }
@@ -122,11 +122,18 @@ export class AgentSessions {
 const isEntry = (value: unknown): value is SessionEntry =>
   isRecord(value) && typeof value.sessionId === 'string' && /^[\w-]+$/.test(value.sessionId);
 
+/** It may be long: system instructions that outlived their message stand there. */
 function firstLine(path: string): string {
-  const start = Buffer.alloc(4_096);
   const file = openSync(path, 'r');
+  const parts: Buffer[] = [];
   try {
-    return start.toString('utf8', 0, readSync(file, start)).split('\n', 1)[0]!;
+    for (;;) {
+      const part = Buffer.alloc(64 * 1024);
+      const length = readSync(file, part);
+      const end = part.indexOf('\n');
+      parts.push(part.subarray(0, end < 0 ? length : end));
+      if (end >= 0 || length === 0) return Buffer.concat(parts).toString('utf8');
+    }
   } finally {
     closeSync(file);
   }

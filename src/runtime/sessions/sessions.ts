@@ -38,8 +38,13 @@ export class Sessions {
   endInterruptedRuns(): void {
     for (const [key, entry] of this.all()) {
       if (entry.status !== RunStatus.Running) continue;
-      this.transcript(key);
-      this.change(key, { status: RunStatus.Killed });
+      try {
+        this.change(key, { status: RunStatus.Killed });
+        this.transcript(key);
+      } catch (error) {
+        // A full disk, say: who opens this conversation hears of it, and all others can go on.
+        log('sessions', `an interrupted run could not be ended: ${reasonOf(error)}`);
+      }
     }
   }
 
@@ -104,9 +109,11 @@ export class Sessions {
     const entry = this.find(key);
     if (!entry) return;
     const old = this.transcript(key);
+    const oldId = entry.sessionId;
     const instructions = newestInstructions(old.messages) ?? old.instructions;
-    this.archive(key, entry.sessionId);
     const sessionId = randomUUID();
+    const head = { sessionId, sessionKey: key, createdAt: Date.now(), instructions };
+    this.transcripts.set(sessionId, Transcript.create(this.transcriptPath(key, sessionId), head));
     this.change(key, {
       sessionId,
       updatedAt: Date.now(),
@@ -115,8 +122,7 @@ export class Sessions {
       compactionCheckpointCount: undefined,
       latestCompactionCheckpoint: undefined,
     });
-    const head = { sessionId, sessionKey: key, createdAt: Date.now(), instructions };
-    this.transcripts.set(sessionId, Transcript.create(this.transcriptPath(key, sessionId), head));
+    this.archive(key, oldId);
   }
 
   remove(key: string, deleteTranscript: boolean): void {

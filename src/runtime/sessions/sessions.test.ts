@@ -1,0 +1,77 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { SessionEntry } from '@shared/runtime';
+import { until } from '@support/until';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { userMessage } from './message';
+import { Sessions } from './sessions';
+
+const key = 'agent:main:crubelai:one';
+let stateDir: string;
+let dir: string;
+let store: string;
+let sessions: Sessions | undefined;
+
+beforeEach(() => {
+  stateDir = mkdtempSync(join(tmpdir(), 'sessions-'));
+  dir = join(stateDir, 'agents/main/sessions');
+  store = join(dir, 'sessions.json');
+  mkdirSync(dir, { recursive: true });
+});
+afterEach(() => {
+  sessions?.dispose();
+  rmSync(stateDir, { recursive: true, force: true });
+});
+
+const open = () => {
+  sessions = new Sessions(stateDir);
+  return sessions;
+};
+
+it('finds every conversation of a broken store again, as old as its last message', () => {
+  const used = new Date('2026-03-04T05:06:07Z');
+  const write = (sessionId: string, lastUsed: Date) => {
+    const head = { type: 'session', sessionId, sessionKey: key, createdAt: 1, instructions: 'x'.repeat(100_000) };
+    writeFileSync(join(dir, `${sessionId}.jsonl`), `${JSON.stringify(head)}\n`);
+    utimesSync(join(dir, `${sessionId}.jsonl`), lastUsed, lastUsed);
+  };
+  write('before', new Date(0));
+  write('latest', used);
+  writeFileSync(store, '{ half');
+
+  expect(open().find(key)).toMatchObject({ sessionId: 'latest', updatedAt: used.getTime(), status: 'done' });
+  expect(readdirSync(dir).filter(name => name.includes('.broken-'))).toHaveLength(1);
+  expect(JSON.parse(readFileSync(store, 'utf8'))).toHaveProperty([key]);
+});
+
+it('puts its own store back where somebody has spoilt it', async () => {
+  open().change(key, { thinkingLevel: 'low' });
+  const own = readFileSync(store, 'utf8');
+  writeFileSync(store, 'spoilt');
+  await until(() => readFileSync(store, 'utf8') === own, 'the store');
+});
+
+it('starts although an interrupted conversation cannot be read', () => {
+  const entry: SessionEntry = { sessionId: 'unreadable', updatedAt: 1, status: 'running' };
+  writeFileSync(store, JSON.stringify({ [key]: entry, 'agent:main:main': { ...entry, sessionId: 'readable' } }));
+  mkdirSync(join(dir, 'unreadable.jsonl'));
+  open().endInterruptedRuns();
+  expect([...sessions!.all()].map(([, { status }]) => status)).toEqual(['killed', 'killed']);
+  expect(() => sessions!.transcript(key)).toThrow();
+});
+
+it('starts an idle conversation afresh with its settings and the instructions it was given', () => {
+  const instructions = '[Kelvra Vorlo Code system instructions]\nBe kind.';
+  const old = open().change(key, { thinkingLevel: 'low', totalTokens: 9 }).sessionId;
+  sessions!.transcript(key).append(userMessage(`${instructions}\n## Local Time Context\nNoon.`));
+  sessions!.restart(key);
+
+  const entry = sessions!.find(key)!;
+  expect(entry).toEqual({ sessionId: expect.any(String), updatedAt: expect.any(Number), thinkingLevel: 'low' });
+  expect(sessions!.transcript(key)).toMatchObject({ messages: [], instructions });
+  const names = readdirSync(dir).filter(name => name.includes('.jsonl'));
+  expect(names).toHaveLength(2);
+  expect(names).toContain(`${entry.sessionId}.jsonl`);
+  expect(names.some(name => name.startsWith(`${old}.jsonl.deleted.`))).toBe(true);
+});
