@@ -108,6 +108,17 @@ describe('exec', () => {
     await run.call('exec', { command: 'echo a; sleep 0.7; echo b; sleep 0.6' });
     expect(run.updates[0]).toBe('a\n');
     expect(run.updates.at(-1)).toBe('a\nb\n');
+
+    await run.call('exec', { command: 'seq 1 20000; for i in 1 2 3 4 5 6; do echo more $i; sleep 0.1; done' });
+    expect(run.updates.at(-1)).toMatch(/\n19999\n20000\nmore 1\n/);
+    expect(run.updates.at(-1)).toHaveLength(10_000);
+  });
+
+  it('makes a line of any length readable at once', async () => {
+    const { text } = await run.call('exec', {
+      command: 'printf "1%%\\r2%%\\n"; head -c 250000 /dev/zero | tr "\\0" x',
+    });
+    expect(text).toMatch(/^2%\nx{100}/);
   });
 
   it('is refused where a sandbox is asked for', async () => {

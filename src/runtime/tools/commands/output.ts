@@ -10,6 +10,7 @@ const MAX_FILE_BYTES = 64 * 1024 * 1024;
 /** Enough bytes for the characters shown, with escape sequences and wide characters between them. */
 const HEAD_BYTES = 64 * 1024;
 const TAIL_BYTES = 256 * 1024;
+const WIDEST_CHAR_BYTES = 4;
 
 /**
  * What a command has printed. Memory holds only its start and its end; as soon as it is more than a result can show,
@@ -53,8 +54,10 @@ export class CommandOutput {
 
   /** The last characters, for someone who watches. */
   end(chars: number): string {
-    const parts = this.tailBytes ? this.tail.slice(-2) : this.head;
-    return readable(Buffer.concat(parts)).slice(-chars);
+    const parts = [...this.head, ...this.tail];
+    let from = parts.length;
+    for (let bytes = 0; from > 0 && bytes < chars * WIDEST_CHAR_BYTES; ) bytes += parts[--from]!.length;
+    return readable(Buffer.concat(parts.slice(from))).slice(-chars);
   }
 
   close(): void {
@@ -93,6 +96,13 @@ export class CommandOutput {
 
 /** Colours and cursor movements removed; of a line that was written over again and again, its last state. */
 export function readable(bytes: Buffer): string {
-  const text = stripVTControlCharacters(decodeText(wholeCharacters(bytes)).text).replaceAll('\r\n', '\n');
-  return text.includes('\r') ? text.replace(/[^\n]*\r(?=[^\n])/g, '').replaceAll('\r', '') : text;
+  const text = stripVTControlCharacters(decodeText(wholeCharacters(bytes)).text);
+  return text.includes('\r') ? text.split('\n').map(lastState).join('\n') : text;
+}
+
+/** What stands in a line after its last return to the start; returns at its end change nothing. */
+function lastState(line: string): string {
+  let end = line.length;
+  while (line[end - 1] === '\r') end--;
+  return line.slice(line.lastIndexOf('\r', end - 1) + 1, end);
 }

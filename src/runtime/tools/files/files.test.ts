@@ -47,7 +47,7 @@ describe('read', () => {
       name: 'one endless line',
       content: 'x'.repeat(60_000),
       input: {},
-      text: /^x{50000}\n\[line 1 goes on for 10000 more characters\]$/,
+      text: /^x{50000}\n\[line 1 goes on for 10000 more characters, which a command can show\]$/,
     },
     { name: 'a part counted from 0', content: 'a\nb\n', input: { offset: 0 }, text: 'a\nb' },
     { name: 'past the end', content: 'a\n', input: { offset: 5 }, text: 'There is no line 5; the file has 1.' },
@@ -141,6 +141,18 @@ describe('write', () => {
     await run.call('write', { path: 'link', content: 'c\nd\n' });
     expect(got('script')).toBe('\uFEFFc\r\nd\r\n');
     expect(statSync(join(run.cwd, 'script')).mode & 0o777).toBe(0o751);
+  });
+
+  it('creates what a link leads to, and knows its own files by any way there', async () => {
+    mkdirSync(join(run.cwd, 'real'));
+    symlinkSync('real', join(run.cwd, 'folder'));
+    symlinkSync('folder/target', join(run.cwd, 'link'));
+    expect((await run.call('write', { path: 'link', content: 'one' })).text).toBe('Created link.');
+    expect(got('real/target')).toBe('one');
+    expect((await run.call('write', { path: 'folder/target', content: 'two' })).text).toBe('Replaced folder/target.');
+    expect(got('link')).toBe('two');
+    await run.call('write', { path: 'folder/new', content: 'one' });
+    expect((await run.call('write', { path: 'folder/new', content: 'two' })).text).toBe('Replaced folder/new.');
   });
 
   it('never rewrites a text that is not UTF-8', async () => {

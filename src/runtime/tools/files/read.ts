@@ -128,7 +128,7 @@ function pageResult(page: Omit<Page, 'totalLines'> & { totalLines?: number }, en
   if (to < from) return failure(`There is no line ${from}${totalLines ? `; the file has ${totalLines}` : ''}.`);
   const notes: string[] = [];
   if (encoding !== 'utf-8') notes.push(`decoded from ${encoding}`);
-  if (cut) notes.push(`line ${from} goes on for ${cut} more characters`);
+  if (cut) notes.push(`line ${from} goes on for ${cut} more characters, which a command can show`);
   if (from > 1 || to !== totalLines) notes.push(`lines ${from} to ${to}${totalLines ? ` of ${totalLines}` : ''}`);
   if (to !== totalLines) notes.push(`go on with offset ${to + 1}`);
   return textResult(notes.length ? `${text}\n[${notes.join('; ')}]` : text);

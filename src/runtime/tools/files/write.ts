@@ -1,4 +1,4 @@
-import { readFile, stat } from 'node:fs/promises';
+import { readFile, realpath, stat } from 'node:fs/promises';
 import { RuntimeTool } from '@shared/runtime';
 import { failure, textResult } from '../results';
 import type { Tool } from '../types';
@@ -36,7 +36,9 @@ export function createWriteTool(seen: SeenFiles): Tool {
           text = withLineEndsOf(old.text, content);
           if (old.mark && !text.startsWith('\uFEFF')) text = `\uFEFF${text}`;
         }
-        seen.see(sessionKey, file, await replaceFile(file, text));
+        const after = await replaceFile(file, text);
+        // Only now can links among its directories be followed.
+        seen.see(sessionKey, await realpath(file), after);
         return textResult(`${before ? 'Replaced' : 'Created'} ${shown}.`);
       } catch (error) {
         return failure(await fileFailure(error as NodeJS.ErrnoException, path, shown));
