@@ -175,17 +175,19 @@ async function call(request: ModelRequest, extras: Extras, answer: AnswerSoFar):
   try {
     const { stream } = await languageModel.doStream(optionsFor(request, extras));
     for await (const part of stream) {
-      if (part.type === 'error') throw partFailure(part.error, model);
+      if (part.type === 'error') throw partFailure(part.error, answer, model);
+      if (part.type === 'finish' && isCut(part, model)) throw cutStream(answer);
       answer.take(part);
     }
   } catch (error) {
     stopped.throwIfAborted();
-    throw toFailure(error, model);
+    const failure = toFailure(error, model);
+    throw failure.reason === FailoverReason.Network && answer.content.length ? brokenStream() : failure;
   }
   stopped.throwIfAborted();
-  const { finish, content } = answer;
-  if (finish === undefined || finish === 'error') throw content.length ? brokenStream() : emptyStream();
-  if (finish === 'content-filter' && !content.length) {
+  const { finish } = answer;
+  if (finish === undefined || finish === 'error') throw cutStream(answer);
+  if (finish === 'content-filter') {
     throw new ModelFailure('The provider refused to answer: content filter', FailoverReason.ContentFilter);
   }
 }
@@ -230,12 +232,21 @@ function toFailure(error: unknown, model: Model): ModelFailure {
   return connectionFailure(error, idleSecondsOf(model));
 }
 
+const cutStream = ({ content }: AnswerSoFar) => (content.length ? brokenStream() : emptyStream());
+
+/** Some packages end a stream that broke off like a whole one, only without the provider's reason. */
+function isCut({ finishReason }: Extract<LanguageModelV3StreamPart, { type: 'finish' }>, { api }: Model): boolean {
+  // Here it has come to its end by itself, and not every endpoint gives a reason.
+  if (api === OpenClawApi.AnthropicMessages) return false;
+  return finishReason.unified === 'other' && finishReason.raw === undefined;
+}
+
 /** The packages hand broken frames and the provider's own errors on as parts of the stream. */
-function partFailure(error: unknown, model: Model): ModelFailure {
+function partFailure(error: unknown, answer: AnswerSoFar, model: Model): ModelFailure {
   if (error instanceof ModelFailure) return error;
   const name = error instanceof Error ? error.name : '';
   if (/JSONParseError|TypeValidationError/.test(name)) return brokenStream();
-  if (/InvalidResponseData/.test(name)) return emptyStream();
+  if (/InvalidResponseData/.test(name)) return cutStream(answer);
   if (error instanceof Error) return connectionFailure(error, idleSecondsOf(model));
   return errorInAnswer(error);
 }

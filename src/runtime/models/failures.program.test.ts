@@ -25,6 +25,14 @@ it('gives one clean answer after a refusal, a broken stream and an empty one', a
   expect(new Set(calls)).toEqual(new Set([1]));
 }, 30_000);
 
+it.each<ApiKind>(['openai-completions', 'openai-responses', 'anthropic-messages', 'google-generative-ai'])(
+  'takes a stream of %s that just ends for a broken one',
+  async api => {
+    runtime = await startRuntime([[{ text: 'This is bro' }, { cut: 'quietly' }], 'This is whole.'], { api });
+    expect(await runtime.run('Say it.')).toMatchObject({ message: { content: [{ text: 'This is whole.' }] } });
+  },
+);
+
 it.each<[string, Turn, object]>([
   [
     'a wrong key',
@@ -50,7 +58,10 @@ it.each<[string, Turn, object]>([
   [
     'a web page',
     { status: 200, headers: { 'content-type': 'text/html' }, body: '<html><script>x</script><h1>Log in</h1></html>' },
-    { errorMessage: "The provider answered with a page instead of a model's answer: Log in" },
+    {
+      errorMessage: "The provider answered with a page instead of a model's answer: Log in",
+      failoverReason: 'web_page',
+    },
   ],
   [
     'an error under a good status',
@@ -60,6 +71,11 @@ it.each<[string, Turn, object]>([
   [
     'an error in the stream',
     { raw: 'data: {"error":{"message":"flagged input"}}\n\n' },
+    { failoverReason: 'content_filter' },
+  ],
+  [
+    'an answer that is cut by a filter',
+    [{ text: 'First you' }, { finish: 'contentFilter' }],
     { failoverReason: 'content_filter' },
   ],
 ])('ends with one error for %s', async (_case, turn, expected) => {

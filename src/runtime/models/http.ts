@@ -28,7 +28,7 @@ function dispatcherFor({ envProxy, idleSeconds }: ModelHttpOptions): Dispatcher 
 export function modelFetch(options: ModelHttpOptions): typeof fetch {
   const dispatcher = dispatcherFor(options);
   return (async (url: string, { method, headers, body: text, signal }: FetchInit) => {
-    const body = options.edit ? JSON.stringify(options.edit(JSON.parse(text))) : text;
+    const body = withoutHalves(options.edit ? JSON.stringify(options.edit(JSON.parse(text))) : text);
     const answer = await request(url, { method, headers, body, signal, dispatcher }).catch(error => {
       throw signal?.aborted ? error : connectionFailure(error, options.idleSeconds);
     });
@@ -40,6 +40,15 @@ export function modelFetch(options: ModelHttpOptions): typeof fetch {
     if (/json|html/.test(headerOf(answer, 'content-type'))) throw notAStream(await answer.body.text());
     return { ok: true, status, headers: NO_HEADERS, body: streamOf(answer.body) };
   }) as unknown as typeof fetch;
+}
+
+/**
+ * Halves of characters are left where a long text was cut, and binary output holds NULs. Providers refuse a request
+ * with either, and every later one that repeats it. In JSON text both are always escaped.
+ */
+function withoutHalves(json: string): string {
+  if (!json.includes('\\ud') && !json.includes('\\u0000')) return json;
+  return json.replace(/\\(u[0-9a-f]{4}|.)/g, escaped => (/^\\u(d|0000)/.test(escaped) ? '\\ufffd' : escaped));
 }
 
 interface FetchInit {
@@ -71,7 +80,7 @@ function notAStream(text: string): ModelFailure {
   if (isRecord(answer)) return errorInAnswer(answer.error ?? answer);
   const words = extractApiErrorSnippet(wordsOf(text));
   const message = `The provider answered with a page instead of a model's answer: ${words}`;
-  return new ModelFailure(message, FailoverReason.BadRequest, { raw: text });
+  return new ModelFailure(message, FailoverReason.WebPage, { raw: text });
 }
 
 const LONGEST_RETRY_AFTER_MS = 120_000;

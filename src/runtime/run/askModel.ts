@@ -1,6 +1,6 @@
 import { FailoverReason, type ImageBlock } from '@shared/runtime';
 import { AnswerSoFar, callModel, StopReason } from '../models/call';
-import { ModelFailure } from '../models/failure';
+import { emptyStream, ModelFailure } from '../models/failure';
 import { isRefused, markRefused, toPrompt } from '../models/prompt';
 import { withRetries } from '../models/retries';
 import type { StoredAssistantMessage, StoredMessage } from '../sessions/message';
@@ -37,7 +37,7 @@ export async function askModel(scene: RunScene): Promise<Answer> {
 }
 
 function emptyAnswer({ model }: RunScene): ModelFailure {
-  const failure = new ModelFailure('The model gave an empty answer.', FailoverReason.Server);
+  const failure = emptyStream();
   failure.model = model;
   return failure;
 }

@@ -11,6 +11,8 @@ export const FailoverReason = {
   ContextOverflow: 'context_overflow',
   ModelNotFound: 'model_not_found',
   ContentFilter: 'content_filter',
+  /** A page, as relays, sign-in walls and wrong addresses answer. */
+  WebPage: 'web_page',
   BadRequest: 'bad_request',
 } as const;
 export type FailoverReason = (typeof FailoverReason)[keyof typeof FailoverReason];

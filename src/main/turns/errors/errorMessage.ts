@@ -17,11 +17,12 @@ const STREAM_ERROR_KEYS: ReadonlyMap<string, string> = new Map([
  * just before, and forgets it: one refusal explains one failed run.
  */
 export function resolveOpenClawRuntimeErrorMessage(
-  error: string,
+  message: string,
   metadata: RuntimeErrorMetadata | undefined,
   consumeRecentQuotaError: () => boolean,
 ): string {
-  const message = normalizeOpenClawRuntimeErrorMessage(error);
+  const streamErrorKey = STREAM_ERROR_KEYS.get(message.trim());
+  if (streamErrorKey) return t(streamErrorKey);
   const loginExpired = isCrubelAILoginExpiredMetadata(metadata);
   if (isOpenClawGenericLlmRequestFailed(message)) {
     const quotaRefused = consumeRecentQuotaError();
@@ -43,11 +44,6 @@ function classifyProviderWords(message: string, metadata: RuntimeErrorMetadata =
   const key = classifyErrorKey(message);
   if (key && key !== CoworkErrorI18nKey.RateLimit) return key;
   return COWORK_ERROR_KEY_BY_OPENCLAW_FAILOVER_REASON[metadata.failoverReason?.trim() ?? ''] ?? key;
-}
-
-function normalizeOpenClawRuntimeErrorMessage(error: string): string {
-  const key = STREAM_ERROR_KEYS.get(error.trim());
-  return key ? t(key) : error;
 }
 
 const isOpenClawGenericLlmRequestFailed = (message: string) => message.trim() === GENERIC_LLM_REQUEST_FAILED;

@@ -12,6 +12,7 @@ describe('what the user reads', () => {
     ['invalid api key', { ...account, httpCode: '401' }, false, 'coworkErrorCrubelAILoginExpired'],
     ['invalid api key', { ...account, httpCode: '403' }, false, 'coworkErrorAuthInvalid'],
     ['Unexpected end of JSON input', undefined, false, 'coworkErrorModelStreamEmptySseData'],
+    ['Unexpected end of JSON input', { failoverReason: 'network' }, false, 'coworkErrorModelStreamEmptySseData'],
     [GENERIC, { ...account, httpCode: '401' }, false, 'coworkErrorCrubelAILoginExpired'],
     [GENERIC, { ...account, httpCode: '403' }, true, 'coworkErrorModelAccessDenied'],
     [GENERIC, undefined, true, 'coworkErrorQuotaExhausted'],

@@ -31,6 +31,7 @@ export const COWORK_ERROR_KEY_BY_OPENCLAW_FAILOVER_REASON: Readonly<Record<strin
   context_overflow: 'coworkErrorInputTooLong',
   model_not_found: 'coworkErrorModelNotFound',
   content_filter: 'coworkErrorContentFiltered',
+  web_page: 'coworkErrorWebPage',
 };
 
 /** By the runtime's `providerRuntimeFailureKind`. */

@@ -65,8 +65,8 @@ export const coworkErrorTexts = {
     'The model could not process this PDF. Try another file, or convert it to text first.',
   ],
   coworkErrorModelNotFound: [
-    '服务商没有此模型。请在设置中检查模型名称。',
-    'The provider does not have this model. Check its name in the settings.',
+    '服务商没有此模型。请在设置中检查模型名称和服务商地址。',
+    "The provider does not have this model. Check the model's name and the provider's address in the settings.",
   ],
   coworkGatewaySessionSyncTimeout: [
     '智能体引擎没有及时接受会话设置。请再试一次。',
@@ -87,6 +87,10 @@ export const coworkErrorTexts = {
   coworkErrorContentFiltered: [
     '服务商的内容审核拒绝了此请求。请修改内容后再试。',
     "The provider's content review refused this request. Change it and try again.",
+  ],
+  coworkErrorWebPage: [
+    '收到的是网页，而不是模型的回答。请在设置中检查服务商地址，并确认当前网络无需登录。',
+    "A web page came in place of the model's answer. Check the provider's address in the settings, and whether your network asks you to sign in.",
   ],
   coworkErrorUnknown: [
     '模型服务返回了未知错误。请重试，或换一个模型。',

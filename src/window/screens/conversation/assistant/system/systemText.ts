@@ -1,4 +1,5 @@
 import { classifyErrorKey } from '@shared/cowork/errors/classify';
+import { coworkErrorTexts } from '@shared/cowork/errors/texts';
 import type { CoworkMessage } from '@shared/cowork/records';
 import { hasText } from '@shared/cowork/text';
 import { getScheduledReminderDisplayText } from '@shared/scheduledTasks/reminderText';
@@ -19,6 +20,10 @@ export function getSystemMessageText(message: CoworkMessage): string {
 export function getSystemMessageDisplayContent({ metadata }: CoworkMessage, text: string): string {
   const error = metadata?.error;
   if (typeof error !== 'string' || !error) return text;
-  const key = classifyErrorKey(error) ?? classifyErrorKey(text);
+  const key = findKeyOfText(error) ?? classifyErrorKey(error) ?? classifyErrorKey(text);
   return key && Object.hasOwn(texts, key) ? t(key as TextKey) : text;
 }
+
+/** The error was stored in the words of the language that was in use. */
+const findKeyOfText = (error: string) =>
+  Object.entries<readonly string[]>(coworkErrorTexts).find(([, told]) => told.includes(error.trim()))?.[0];
