@@ -1,7 +1,7 @@
 import { CoworkMessageType } from '@shared/cowork/enums';
 import type { CoworkMessage } from '@shared/cowork/records';
 import type { DisplayItem, ToolGroupItem } from './displayItems';
-import { isContextCompactionMessage } from './messageKinds';
+import { isContextCompactionMessage, isSilentAssistantMessage } from './messageKinds';
 
 export type AssistantItem =
   | { type: 'assistant' | 'system' | 'tool_result'; message: CoworkMessage }
@@ -70,6 +70,27 @@ export function reuseUnchangedTurns(
     const old = previousById.get(turn.id);
     return old ? reuseTurn(old, turn) : turn;
   });
+}
+
+/**
+ * While an answer is written, nothing but the last message changes. Then only its item is made anew, or a turn of a
+ * thousand calls would be gone through at every word. Nothing for any other change.
+ */
+export function replaceLastAnswer(
+  turns: readonly ConversationTurn[],
+  before: readonly CoworkMessage[],
+  messages: readonly CoworkMessage[],
+): ConversationTurn[] | undefined {
+  const last = messages.length - 1;
+  const message = messages[last];
+  const turn = turns.at(-1);
+  const item = turn?.assistantItems.at(-1);
+  if (item?.type !== 'assistant' || item.message !== before[last] || before.length !== messages.length)
+    return undefined;
+  if (message?.type !== CoworkMessageType.Assistant || isSilentAssistantMessage(message)) return undefined;
+  if (messages.some((other, index) => other !== before[index] && index < last)) return undefined;
+  const assistantItems = [...turn!.assistantItems.slice(0, -1), { type: 'assistant' as const, message }];
+  return [...turns.slice(0, -1), { ...turn!, assistantItems }];
 }
 
 function reuseTurn(old: ConversationTurn, turn: ConversationTurn): ConversationTurn {

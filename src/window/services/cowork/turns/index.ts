@@ -4,6 +4,7 @@ export {
   buildConversationTurns,
   type ConversationTurn,
   getTurnMessageIds,
+  replaceLastAnswer,
   reuseUnchangedTurns,
 } from './conversationTurns';
 export { buildDisplayItems, type DisplayItem, type ToolGroupItem } from './displayItems';

@@ -7,6 +7,7 @@ import {
   getContextCompactionMessageLabel,
   getTurnMessageIds,
   isRenderableAssistantOrSystemMessage,
+  replaceLastAnswer,
   reuseUnchangedTurns,
 } from '.';
 
@@ -81,6 +82,22 @@ test('a changed message changes its own item and turn only', () => {
   expect(after[1]!.assistantItems[0]).toBe(before[1]!.assistantItems[0]);
   expect(after[1]!.assistantItems[1]).toMatchObject({ message: { content: 'more' } });
   expect(reuseUnchangedTurns(before, turnsOf(u1!, a1!, u2!, c2!))[1]!.assistantItems).toHaveLength(1);
+});
+
+test.each([
+  ['a longer answer', [message('a2', {}, 'more')], true],
+  ['another answer in its place', [message('a3')], true],
+  ['an answer that turns out silent', [silent('a2')], false],
+  ['a further message', [message('a2'), message('a3')], false],
+  ['a call in its place', [message('c2')], false],
+])('the last answer alone is replaced for %s, if that comes to the same', (_what, changed, isShort) => {
+  const earlier = [message('u1'), message('c1:x'), message('r1:x')];
+  const before = [...earlier, message('a2')];
+  const after = [...earlier, ...changed];
+  const turns = replaceLastAnswer(turnsOf(...before), before, after);
+  expect(turns).toEqual(isShort ? turnsOf(...after) : undefined);
+  const edited = [{ ...earlier[0]!, content: 'edited' }, ...after.slice(1)];
+  expect(replaceLastAnswer(turnsOf(...before), before, edited)).toBeUndefined();
 });
 
 test.each([
