@@ -1,6 +1,6 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
-import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js';
-import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
+import { SSEClientTransport, SseError } from '@modelcontextprotocol/sdk/client/sse.js';
+import { StreamableHTTPClientTransport, StreamableHTTPError } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import {
   CallToolResultSchema,
@@ -20,6 +20,8 @@ import { toolResult } from './toolResult';
 const START_TIMEOUT_MS = 60_000;
 const TRY_AGAIN_MS = 60_000;
 const CALL_TIMEOUT_MS = 10 * 60_000;
+/** A list of tools may come in pages; one that never ends is nonsense. */
+const MAX_PAGES = 50;
 
 /** A long call may be silent for all of its time. */
 const patient = new Agent({ headersTimeout: 0, bodyTimeout: 0 });
@@ -63,7 +65,14 @@ export class McpServer {
     const client = await this.connect();
     const request = { method: 'tools/call' as const, params: { name: tool, arguments: input } };
     const options = { signal: stopped, timeout: CALL_TIMEOUT_MS };
-    return toolResult(await client.request(request, CallToolResultSchema, options));
+    try {
+      return toolResult(await client.request(request, CallToolResultSchema, options));
+    } catch (error) {
+      if (!hasForgottenUs(error)) throw error;
+      await client.close();
+      const newClient = await this.connect();
+      return toolResult(await newClient.request(request, CallToolResultSchema, options));
+    }
   }
 
   dispose(): void {
@@ -71,13 +80,19 @@ export class McpServer {
   }
 
   private async open(): Promise<Client> {
-    this.transport = transportFor(this.config, this.ledger);
+    const transport = transportFor(this.config, this.ledger);
+    this.transport = transport;
     const client = new Client({ name: 'openclaw', version: runtimeVersion });
     client.onclose = () => {
-      this.connection = undefined;
+      // The end of an earlier process may be heard when the next one is there already.
+      if (this.transport === transport) this.connection = undefined;
+    };
+    client.onerror = error => {
+      // Answers come over this one stream; whoever waits for one would wait in vain.
+      if (error instanceof SseError) void transport.close();
     };
     client.setNotificationHandler(ToolListChangedNotificationSchema, () => this.list(client));
-    await client.connect(this.transport, { timeout: START_TIMEOUT_MS });
+    await client.connect(transport, { timeout: START_TIMEOUT_MS });
     await this.list(client);
     log('mcp', `${this.key} offers ${this.tools.length} tools`);
     return client;
@@ -86,15 +101,20 @@ export class McpServer {
   private async list(client: Client): Promise<void> {
     const tools: OfferedTool[] = [];
     let cursor: string | undefined;
+    let pages = 0;
     do {
       const request = { method: 'tools/list' as const, params: { cursor } };
       const page = await client.request(request, ListToolsResultSchema, { timeout: START_TIMEOUT_MS });
       tools.push(...page.tools);
       cursor = page.nextCursor;
-    } while (cursor);
+    } while (cursor && ++pages < MAX_PAGES);
     this.tools = tools;
   }
 }
+
+/** A remote server that was started again knows no earlier session; the call has not run then. */
+const hasForgottenUs = (error: unknown) =>
+  error instanceof StreamableHTTPError && (error.code === 404 || error.code === 400);
 
 function transportFor(config: McpServerConfig, ledger: ProcessLedger): Transport {
   if (!config.url) return new StdioTransport(config, ledger);

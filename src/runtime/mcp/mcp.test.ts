@@ -103,13 +103,22 @@ it('loses nothing but the tools of a server that hangs, floods, babbles or dies'
   await run.end();
 });
 
-it('speaks to a server over HTTP', async () => {
+it('speaks to a server over HTTP, and again after its restart', async () => {
   const secret = randomUUID();
+  const sessions = new Map<unknown, StreamableHTTPServerTransport>();
   const http = createServer(async (request, response) => {
     if (request.headers['x-key'] !== secret) return void response.writeHead(401).end();
+    const id = request.headers['mcp-session-id'];
+    if (id) {
+      const known = sessions.get(id);
+      return known ? known.handleRequest(request, response) : void response.writeHead(404).end();
+    }
     const mcp = new McpServer({ name: 'remote', version: '1' });
     mcp.registerTool('ping', {}, () => ({ content: [{ type: 'text', text: 'pong' }] }));
-    const transport = new StreamableHTTPServerTransport({ sessionIdGenerator: undefined });
+    const transport = new StreamableHTTPServerTransport({
+      sessionIdGenerator: randomUUID,
+      onsessioninitialized: id => void sessions.set(id, transport),
+    });
     await mcp.connect(transport);
     await transport.handleRequest(request, response);
   });
@@ -117,23 +126,31 @@ it('speaks to a server over HTTP', async () => {
   const url = `http://127.0.0.1:${(http.address() as AddressInfo).port}/mcp`;
   start({ far: { url, headers: { 'x-key': secret }, transport: 'streamable-http' } });
   expect((await call('far__ping')).text).toBe('pong');
+  sessions.clear();
+  expect((await call('far__ping')).text).toBe('pong');
   http.closeAllConnections();
   http.close();
 });
 
-it('speaks to an older server that streams its answers', async () => {
+it('speaks to an older server that streams its answers, and again after its end', async () => {
   let transport: SSEServerTransport;
   const http = createServer(async (request, response) => {
     if (request.headers['x-key'] !== 'key') return void response.writeHead(401).end();
     if (request.method === 'POST') return transport.handlePostMessage(request, response);
     const mcp = new McpServer({ name: 'old', version: '1' });
     mcp.registerTool('ping', {}, () => ({ content: [{ type: 'text', text: 'pong' }] }));
+    mcp.registerTool('end', {}, () => {
+      response.destroy();
+      return new Promise(() => {});
+    });
     transport = new SSEServerTransport('/messages', response);
     await mcp.connect(transport);
   });
   await once(http.listen(0, '127.0.0.1'), 'listening');
   const url = `http://127.0.0.1:${(http.address() as AddressInfo).port}/sse`;
   start({ old: { url, headers: { 'x-key': 'key' } } });
+  expect((await call('old__ping')).text).toBe('pong');
+  expect(await call('old__end')).toMatchObject({ isError: true });
   expect((await call('old__ping')).text).toBe('pong');
   servers.dispose();
   http.closeAllConnections();
@@ -145,6 +162,7 @@ it('keeps names apart that a model could not tell apart', () => {
   const second = toolName('a', 'b_c', new Set([first]));
   expect(first).toBe('a__b_c');
   expect(second).toMatch(/^a__b_c_[0-9a-f]{8}$/);
+  expect(toolName('12306', 'query', new Set())).toBe('mcp_12306__query');
 });
 
 it.each([

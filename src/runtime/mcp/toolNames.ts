@@ -4,10 +4,13 @@ import { MCP_TOOL_SEPARATOR } from '@shared/runtime';
 const MAX_CHARS = 64;
 const HASH_CHARS = 8;
 
-/** The name under which a model may call a server's tool: providers take few characters, and not many of them. */
+/**
+ * The name under which a model may call a server's tool: providers take few characters, not many of them, and some want
+ * a letter first.
+ */
 export function toolName(serverKey: string, tool: string, taken: ReadonlySet<string>): string {
   const whole = `${serverKey}${MCP_TOOL_SEPARATOR}${tool}`;
-  const name = whole.replace(/[^A-Za-z0-9_-]/g, '_');
+  const name = whole.replace(/[^A-Za-z0-9_-]/g, '_').replace(/^(?![A-Za-z])/, 'mcp_');
   if (name.length <= MAX_CHARS && !taken.has(name)) return name;
   const hash = createHash('sha1').update(whole).digest('hex').slice(0, HASH_CHARS);
   return `${name.slice(0, MAX_CHARS - HASH_CHARS - 1)}_${hash}`;
