@@ -57,6 +57,8 @@ export async function startGateway(port: number): Promise<void> {
   process.on('SIGINT', () => stop('SIGINT'));
   watchParent(() => stop('the parent process is gone'));
   await toolbox();
+  // Nobody has asked yet, but somebody will: the first prompt need not wait for it.
+  void import('./run/executeRun');
 }
 
 function onceOnly<Result>(make: () => Result): () => Result {
