@@ -17,10 +17,11 @@ export class ReasonsToGoOn {
 
   next(answer: StoredAssistantMessage): string | undefined {
     if (answer.stopReason === StopReason.Length && this.cuts++ < MAX_CUT_ANSWERS) return CONTINUE_CUT;
-    const { services, sessionKey, tools } = this.scene;
+    const { services, sessionKey, tools, run } = this.scene;
     const goal = services.sessions.find(sessionKey)?.goal;
     const pursued = goal?.status === 'active' && tools.some(tool => tool.name === RuntimeTool.Goal);
-    if (!pursued || this.continuations >= MAX_CONTINUATIONS) return undefined;
+    // Nothing is reached by looking alone.
+    if (!pursued || run.request.readOnly || this.continuations >= MAX_CONTINUATIONS) return undefined;
     this.continuations++;
     const continuationTurns = (goal.continuationTurns ?? 0) + 1;
     services.sessions.change(sessionKey, { goal: { ...goal, continuationTurns, updatedAt: Date.now() } });

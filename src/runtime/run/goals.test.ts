@@ -5,7 +5,13 @@ const active = changeGoal(undefined, 'start', ' Ship it ', 1)!;
 
 it('keeps a goal through its life', () => {
   expect(active).toMatchObject({ objective: 'Ship it', status: 'active', createdAt: 1, tokensUsed: 0 });
-  expect(changeGoal(active, 'set', 'Ship it well', 2)).toMatchObject({ id: active.id, objective: 'Ship it well' });
+  const done = changeGoal({ ...active, tokensUsed: 9 }, 'complete', 'Shipped', 2);
+  expect(changeGoal(done, 'set', 'Ship it well', 3)).toEqual({
+    ...active,
+    objective: 'Ship it well',
+    updatedAt: 3,
+    tokensUsed: 9,
+  });
   expect(changeGoal(active, 'create', 'Another', 2)!.id).not.toBe(active.id);
   expect(changeGoal(active, 'pause', '', 3)).toMatchObject({ status: 'paused', pausedAt: 3 });
   expect(changeGoal(active, 'blocked', 'No key', 4)).toMatchObject({ status: 'blocked', lastStatusNote: 'No key' });

@@ -16,15 +16,17 @@ export function changeGoal(
   now: number,
 ): CoworkGoal | undefined {
   if (action === 'status') return goal;
-  if (action === 'start' || action === 'create' || (action === 'set' && !goal)) {
+  if (action === 'start' || action === 'create' || action === 'set') {
     if (!text.trim()) throw new Error('text must name the objective');
+    // "set" gives the goal there is another objective, which is still to be reached.
+    const old = action === 'set' ? goal : undefined;
     return {
-      id: randomUUID(),
+      id: old?.id ?? randomUUID(),
       objective: text.trim(),
       status: 'active',
-      createdAt: now,
+      createdAt: old?.createdAt ?? now,
       updatedAt: now,
-      tokensUsed: 0,
+      tokensUsed: old?.tokensUsed ?? 0,
     };
   }
   if (!goal) throw new Error('no goal is set');
@@ -32,9 +34,6 @@ export function changeGoal(
   const note = text.trim() ? { lastStatusNote: text.trim() } : {};
   const changed = { ...goal, ...note, updatedAt: now };
   switch (action) {
-    case 'set':
-      if (!text.trim()) throw new Error('text must name the objective');
-      return { ...goal, objective: text.trim(), updatedAt: now };
     case 'pause':
       return { ...changed, status: 'paused', pausedAt: now };
     case 'resume':
