@@ -27,5 +27,6 @@ it('keeps the code of a quota error and cuts endless answers', () => {
   );
   expect(refusal(400, JSON.stringify({ message: 'x'.repeat(9_000) })).message).toHaveLength(2_000);
   expect(refusal(502, '<html><title>x</title><h1>Bad\n gateway</h1></html>').message).toBe('502 Bad gateway');
+  expect(refusal(400, '[{"error":{"code":400,"message":"unknown field"}}]').message).toBe('400 unknown field');
   expect(refusal(500, '').message).toBe('LLM request failed.');
 });

@@ -71,7 +71,9 @@ function failureKind(status?: number): string | undefined {
 }
 
 function errorOf(raw: string): Record<string, unknown> | undefined {
-  const answer = parseJson(raw);
+  const parsed = parseJson(raw);
+  // Some endpoints put their one error into a list.
+  const answer = Array.isArray(parsed) ? parsed[0] : parsed;
   if (!isRecord(answer)) return undefined;
   return isRecord(answer.error) ? answer.error : answer;
 }

@@ -2,7 +2,7 @@ import { existsSync, writeFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import type { LanguageModelV3Message, LanguageModelV3Prompt } from '@ai-sdk/provider';
 import { type ImageBlock, OpenClawApi, type ToolResultMessage, type UserMessage } from '@shared/runtime';
-import type { StoredAssistantMessage, StoredMessage } from '../sessions/message';
+import type { ProviderData, StoredAssistantMessage, StoredMessage } from '../sessions/message';
 import type { Model } from './catalog';
 
 type UserPart = Extract<LanguageModelV3Message, { role: 'user' }>['content'][number];
@@ -86,10 +86,15 @@ function assistantParts(message: StoredAssistantMessage, model: Model, idOf: IdF
     const providerOptions = own ? block.providerData : undefined;
     if (block.type === 'text') return block.text.trim() ? [{ type: 'text', text: block.text, providerOptions }] : [];
     if (block.type === 'thinking') return own ? [{ type: 'reasoning', text: block.thinking, providerOptions }] : [];
-    return [
-      { type: 'tool-call', toolCallId: idOf(block.id), toolName: block.name, input: block.arguments, providerOptions },
-    ];
+    const call = { toolCallId: idOf(block.id), toolName: block.name, input: block.arguments };
+    return [{ type: 'tool-call', ...call, providerOptions: providerOptions && callSignature(providerOptions) }];
   });
+}
+
+/** One package takes the signature of a call back under another name than it gave it out. */
+function callSignature(data: NonNullable<ProviderData['providerData']>): typeof data {
+  const signature = data.openaiCompatible;
+  return signature ? { google: signature } : data;
 }
 
 function resultsFrom(messages: readonly StoredMessage[], from: number): ToolResultMessage[] {

@@ -122,3 +122,12 @@ it('hands a conversation over to another provider in a form that it takes', asyn
   expect(call.content).toEqual([{ type: 'tool_use', id: 'functions_glob_0', name: 'glob', input: { pattern: '*' } }]);
   expect(result.content).toMatchObject([{ type: 'tool_result', tool_use_id: 'functions_glob_0' }]);
 });
+
+it('sends only whole characters, whatever a command has printed', async () => {
+  const command = String.raw`printf 'a\0b%s ' '\ud800'; yes 😀 | head -c 400000 | tr -d '\n'`;
+  runtime = await startRuntime([{ tool: 'exec', input: { command } }, 'Funny.']);
+  expect(await runtime.run('Print.')).toMatchObject({ state: 'final' });
+  const { content } = runtime.model.requests[1]!.body.messages.at(-1);
+  expect(content.slice(0, 12)).toBe(String.raw`a�b\ud800 😀`);
+  expect(Buffer.from(content).toString() === content).toBe(true);
+});

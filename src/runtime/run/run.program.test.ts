@@ -73,6 +73,7 @@ it('reads, edits, runs the test and answers, and says so in order', async () => 
 const givesBack: Record<ApiKind, (body: any) => unknown> = {
   'openai-completions': ({ messages }) => [
     messages[2].reasoning_content,
+    messages[2].tool_calls[0].extra_content,
     messages[2].tool_calls.map((call: any) => call.id),
     messages.slice(3).map((message: any) => message.tool_call_id),
   ],
@@ -94,7 +95,7 @@ const givesBack: Record<ApiKind, (body: any) => unknown> = {
 };
 
 it.each<[ApiKind, unknown]>([
-  ['openai-completions', ['Both at once.', ['a', 'b'], ['a', 'b']]],
+  ['openai-completions', ['Both at once.', { google: { thought_signature: 'CALLSIGNED' } }, ['a', 'b'], ['a', 'b']]],
   ['openai-responses', ['SIGNED', ['a', 'b'], ['a', 'b']]],
   ['anthropic-messages', ['SIGNED', ['a', 'b'], ['a', 'b']]],
   ['google-generative-ai', ['CALLSIGNED', ['read', 'read'], ['read', 'read']]],
@@ -157,7 +158,8 @@ it('refuses to change anything in a read-only run, and says so only to the model
     ],
     'Here is the plan.',
   ]);
-  await runtime.run('Plan it.', { readOnly: true });
+  await runtime.request('sessions.goal', { key: sessionKey, action: 'start', text: 'Have a list' });
+  expect(await runtime.run('Plan it.', { readOnly: true })).toMatchObject({ state: 'final' });
   const started = runtime.events.filter(({ event, payload }) => event === 'agent' && payload.stream === 'tool');
   expect(outline(started)).toEqual(['exec start', 'exec result']);
   expect(JSON.stringify(runtime.model.requests[1]!.body)).toContain('may only look');

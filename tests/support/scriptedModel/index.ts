@@ -158,7 +158,7 @@ async function stream(response: ServerResponse, dialect: Dialect, model: string,
     else if ('finish' in part) finish = part.finish;
     else {
       await flush();
-      if ('cut' in part) return void response.destroy();
+      if ('cut' in part) return void (part.cut === 'quietly' ? response.end() : response.destroy());
       await pause(part.pause, left.signal);
     }
   }

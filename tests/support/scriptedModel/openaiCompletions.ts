@@ -24,11 +24,12 @@ export const openaiCompletions: Dialect = {
       text: content => delta({ content }),
       thinking: reasoning_content => delta({ reasoning_content }),
       signature: () => '',
-      tool({ id, name, input }) {
+      tool({ id, name, input, signature }) {
         const index = calls++;
         const half = Math.ceil(input.length / 2);
+        const extra = signature && { extra_content: { google: { thought_signature: signature } } };
         return (
-          delta({ tool_calls: [{ index, id, type: 'function', function: { name, arguments: '' } }] }) +
+          delta({ tool_calls: [{ index, id, type: 'function', function: { name, arguments: '' }, ...extra }] }) +
           delta({ tool_calls: [{ index, function: { arguments: input.slice(0, half) } }] }) +
           delta({ tool_calls: [{ index, function: { arguments: input.slice(half) } }] })
         );

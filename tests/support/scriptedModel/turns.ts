@@ -19,8 +19,8 @@ export type Part =
   | { tool: string; input: object | string; id?: string; signature?: string }
   /** Milliseconds, or until the promise settles. */
   | { pause: number | Promise<unknown> }
-  /** Drops the connection in the middle of the answer. */
-  | { cut: true }
+  /** Drops the connection in the middle of the answer; "quietly" ends it there as if it were whole. */
+  | { cut: true | 'quietly' }
   /** Bytes of the stream as they stand. */
   | { raw: string }
   | { usage: Usage }
