@@ -34,6 +34,7 @@ it('shortens the conversation in the middle of a run and still knows task and in
   const phases = runtime.events.filter(isCompaction).map(({ payload }: any) => payload.data);
   expect(phases.slice(0, 2)).toEqual([{ phase: 'start' }, { phase: 'end', completed: true, willRetry: false }]);
 
+  expect(JSON.stringify(runtime.model.requests.find(isSummary)!.body)).toContain('Count the words of all files.');
   const last = runtime.model.requests.filter(request => !isSummary(request)).at(-1)!;
   const said = JSON.stringify(last.body.messages);
   for (const part of ['Always say please.', 'Count the words of all files.', 'a.txt holds many words.']) {

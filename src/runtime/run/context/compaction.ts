@@ -23,7 +23,7 @@ const RESULT_CHARS = [12_000, 2_000];
 const FULLEST_REQUEST = 0.8;
 const CHARS_PER_TOKEN = 2.5;
 
-const SUMMARY_REQUEST = `Write the hand-over for whoever continues this work without having seen the conversation above. Use these headings:
+const SUMMARY_REQUEST = `Write the hand-over for whoever continues this work. They have not seen the conversation above, only what came after it. Use these headings:
 
 Task: what the user wants, with every condition that still holds.
 Decisions: what was settled, and why.
@@ -102,7 +102,9 @@ function keptMessages(messages: readonly StoredMessage[], tokens: number): Store
 
 async function summarise(scene: Scene, kept: StoredMessage[], maxTokens: number, stopped: AbortSignal) {
   const keptOnes = new Set(kept);
-  const old = conversationOf(scene.transcript).filter(message => !keptOnes.has(message));
+  const all = conversationOf(scene.transcript);
+  // The request stays, yet without it nobody could tell what the work was for.
+  const old = all.slice(0, all.findLastIndex(message => !keptOnes.has(message)) + 1);
   const { contextWindow, entry } = scene.model;
   const output = maxTokens + (entry.reasoning ? Math.min(THINKING_TOKENS, Math.floor(contextWindow / 8)) : 0);
   const model = { ...scene.model, entry: { ...entry, maxTokens: Math.min(output, entry.maxTokens ?? output) } };

@@ -11,7 +11,8 @@ export function conversationOf(transcript: Transcript): StoredMessage[] {
   const summary = transcript.checkpoints.at(-1)?.summary;
   const opening = [
     newestInstructions(messages) ? undefined : instructions,
-    summary && `[Summary of the conversation so far]\n${summary}\n[End of the summary]`,
+    summary &&
+      `[Summary of the earlier conversation]\n${summary}\n[End of the summary. The request and what came last follow as they were.]`,
   ].filter(Boolean);
   return opening.length ? [hiddenMessage(opening.join('\n\n')), ...messages] : messages;
 }
