@@ -25,6 +25,19 @@ it('gives one clean answer after a refusal, a broken stream and an empty one', a
   expect(new Set(calls)).toEqual(new Set([1]));
 }, 30_000);
 
+it('takes back what a broken stream has said when the answer says nothing', async () => {
+  runtime = await startRuntime([
+    [{ text: 'Let me l' }, { pause: 100 }, { cut: true }],
+    { tool: 'glob', input: { pattern: '*' } },
+    'No.',
+  ]);
+  await runtime.run('Look.');
+  const texts = runtime.events.flatMap(({ event, payload }) =>
+    event === 'agent' && payload.stream === 'assistant' ? [payload.data.text] : [],
+  );
+  expect(texts.slice(-2)).toEqual(['', 'No.']);
+});
+
 it.each<ApiKind>(['openai-completions', 'openai-responses', 'anthropic-messages', 'google-generative-ai'])(
   'takes a stream of %s that just ends for a broken one',
   async api => {

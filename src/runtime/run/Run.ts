@@ -1,3 +1,4 @@
+import { setMaxListeners } from 'node:events';
 import type { ChatSendParams } from '@shared/runtime';
 import { Signal } from '@shared/signal';
 
@@ -26,7 +27,10 @@ export class Run {
     readonly sessionKey: string,
     readonly agentId: string,
     readonly request: ChatSendParams,
-  ) {}
+  ) {
+    // Any number of calls may run side by side, and each listens.
+    setMaxListeners(0, this.stopped);
+  }
 
   get stopped(): AbortSignal {
     return this.stopping.signal;

@@ -19,7 +19,9 @@ export async function askModel(scene: RunScene): Promise<Answer> {
   const { run, events, transcript } = scene;
   const listen = () => new AnswerSoFar((stream, text) => events.snapshot(stream, text));
   let answer = listen();
+  let brokenText = '';
   const attempt = () => {
+    brokenText ||= answer.text;
     answer = listen();
     return callWithoutRefusedImages(scene, answer);
   };
@@ -33,6 +35,8 @@ export async function askModel(scene: RunScene): Promise<Answer> {
     run.stopped.throwIfAborted();
     throw error;
   }
+  // Where the answer is nothing but calls, no text of its own takes the place of a broken one's.
+  if (brokenText && !answer.text) events.snapshot('assistant', () => '');
   return { brokenInputs: tidyCalls(scene, answer), message: toMessage(scene, answer, answer.stopReason) };
 }
 

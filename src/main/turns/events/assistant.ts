@@ -27,7 +27,11 @@ export function processAgentAssistantText(turns: Turns, payload: unknown): void 
     turn.thinking.currentText = thinking;
     syncThinking(turns, turn);
   }
-  if (!text) return;
+  if (!text) {
+    // Where calls are counted, this takes back what a broken attempt had said.
+    if (turn.answer.call !== undefined) hideAnswer(turns, turn, text);
+    return;
+  }
   if (isHidden(turn.answer, text)) return void hideAnswer(turns, turn, text);
 
   postponeChatFinalCompletion(turns, turn, 'assistant text continued');

@@ -74,6 +74,19 @@ const counted: Case[] = [
     ends: 'complete',
   },
   {
+    name: 'a repeated call that only uses a tool leaves nothing of the broken one',
+    steps: [
+      text('Let me l', 1),
+      text('', 1),
+      tool('start', 'a', undefined, { call: 1 }),
+      text('Two files.', 2),
+      final('Two files.'),
+      end,
+    ],
+    rows: ['tool_use: Using tool: exec', 'assistant: Two files.'],
+    ends: 'complete',
+  },
+  {
     name: 'two calls may say the same',
     steps: [text(LONG, 1), text(LONG, 2), final(LONG), end],
     rows: [`assistant: ${LONG}`, `assistant: ${LONG}`],
