@@ -22,8 +22,13 @@ const worker =
 
 it('shortens the conversation in the middle of a run and still knows task and instructions', async () => {
   const read = worker([{ tool: 'read', input: { path: 'a.txt' } }]);
-  const turns = Array.from({ length: 8 }, () => read);
-  runtime = await startRuntime([...turns, worker('Many words, please.')], {
+  const readAndSteer: Turn = async () => {
+    const steer = { key: sessionKey, message: 'Leave out b.txt.', idempotencyKey: 'steer' };
+    expect(await runtime.request('sessions.queueSteer', steer)).toEqual({ queued: true });
+    return [{ tool: 'read', input: { path: 'a.txt' } }];
+  };
+  const turns = Array.from({ length: 7 }, () => read);
+  runtime = await startRuntime([readAndSteer, ...turns, worker('Many words, please.')], {
     model: { contextWindow: 12_000, maxTokens: 1_000, reasoning: false },
     config: { tools: { loopDetection: { enabled: false } } },
   });
@@ -37,7 +42,12 @@ it('shortens the conversation in the middle of a run and still knows task and in
   expect(JSON.stringify(runtime.model.requests.find(isSummary)!.body)).toContain('Count the words of all files.');
   const last = runtime.model.requests.filter(request => !isSummary(request)).at(-1)!;
   const said = JSON.stringify(last.body.messages);
-  for (const part of ['Always say please.', 'Count the words of all files.', 'a.txt holds many words.']) {
+  for (const part of [
+    'Always say please.',
+    'Count the words of all files.',
+    'Leave out b.txt.',
+    'a.txt holds many words.',
+  ]) {
     expect(said).toContain(part);
   }
   const { checkpoints } = await runtime.request('sessions.compaction.list', { key: sessionKey });

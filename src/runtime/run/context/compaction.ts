@@ -45,14 +45,22 @@ export interface Compacted {
 const summaryTokensFor = (scene: Scene) =>
   Math.max(500, Math.min(MAX_SUMMARY_TOKENS, Math.floor((scene.model.contextWindow / 2 - fixedTokens(scene)) / 3)));
 
+const saidByUser = (message: StoredMessage) => message.role === 'user' && !message.hidden;
+
+export const latestRequest = (messages: readonly StoredMessage[]) => messages.findLast(saidByUser);
+
 /** What a compaction would leave word for word; nothing where it would leave everything. */
-export function keptByCompaction(scene: Scene, reason: CompactionReason): StoredMessage[] | undefined {
+export function keptByCompaction(
+  scene: Scene,
+  reason: CompactionReason,
+  request = latestRequest(scene.transcript.messages),
+): StoredMessage[] | undefined {
   const { messages } = scene.transcript;
   const { contextWindow } = scene.model;
   const room = contextWindow / 2 - fixedTokens(scene) - summaryTokensFor(scene);
   // Our own count says nothing where the provider or the file's size is the reason.
   const counted = reason === 'overflow' || reason === 'transcript' ? sumTokens(messages) / 2 : Number.POSITIVE_INFINITY;
-  const kept = keptMessages(messages, Math.min(KEPT_TOKENS, contextWindow / 4, room, counted));
+  const kept = keptMessages(messages, request, Math.min(KEPT_TOKENS, contextWindow / 4, room, counted));
   return kept.length < messages.length ? kept : undefined;
 }
 
@@ -85,8 +93,8 @@ export async function compact(
   return { checkpoint, completed: summary !== undefined };
 }
 
-/** The latest messages that fit, and the request being worked on even where it is older. */
-function keptMessages(messages: readonly StoredMessage[], tokens: number): StoredMessage[] {
+/** The latest messages that fit, and the request being worked on, with what was added to it, even where it is older. */
+function keptMessages(messages: readonly StoredMessage[], request: StoredMessage | undefined, tokens: number) {
   let cut = messages.length;
   let sum = 0;
   for (let at = messages.length - 1; at >= 0; at--) {
@@ -95,9 +103,8 @@ function keptMessages(messages: readonly StoredMessage[], tokens: number): Store
     // A result never stands without its call.
     if (messages[at]!.role !== 'toolResult') cut = at;
   }
-  const request = messages.findLastIndex(message => message.role === 'user' && !message.hidden);
-  const tail = messages.slice(cut);
-  return request >= 0 && request < cut ? [messages[request]!, ...tail] : tail;
+  const asked = request ? messages.slice(messages.indexOf(request), cut).filter(saidByUser) : [];
+  return [...asked, ...messages.slice(cut)];
 }
 
 async function summarise(scene: Scene, kept: StoredMessage[], maxTokens: number, stopped: AbortSignal) {
