@@ -19,6 +19,8 @@ const PARENT_CHECK_MS = 1_000;
 const parent = process.ppid;
 
 export async function startGateway(port: number): Promise<void> {
+  // Left alone, Node writes them in a form of its own.
+  process.removeAllListeners('warning').on('warning', ({ message }) => log('node', message));
   // Nobody reads any longer once the parent is gone, and there is work to end in order then.
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
   const { home, stateDir, configPath, token, variables } = takeEnvironment();
