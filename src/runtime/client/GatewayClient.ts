@@ -1,3 +1,4 @@
+import { parseJson } from '@shared/json';
 import type { GatewayClientLike, GatewayClientOptions } from '@shared/runtime/client';
 import {
   GATEWAY_CLIENT_DISCONNECTED,
@@ -73,7 +74,10 @@ export class GatewayClient implements GatewayClientLike {
     socket.on('error', error => {
       if (!this.stopped) this.call(this.options.onConnectError, error);
     });
-    socket.on('close', (code, reason) => this.closed(code, reason.toString()));
+    socket.on('close', (code, reason) => {
+      // After a stop and a new start, the old connection's end says nothing about the new one.
+      if (socket === this.socket) this.closed(code, reason.toString());
+    });
   }
 
   private async greet(socket: WebSocket): Promise<void> {
@@ -91,7 +95,7 @@ export class GatewayClient implements GatewayClientLike {
   }
 
   private receive(text: string): void {
-    const frame = JSON.parse(text);
+    const frame: any = parseJson(text) ?? {};
     if (frame.event) return void this.call(this.options.onEvent, frame);
     const request = this.open.get(frame.id);
     if (!request) return;
