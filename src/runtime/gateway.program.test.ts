@@ -3,7 +3,7 @@ import { readdirSync, readFileSync, renameSync, statSync, writeFileSync } from '
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
+import { type RaisedEvent, sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
 import { afterEach, describe, expect, it } from 'vitest';
 import WebSocket from 'ws';
 
@@ -223,6 +223,27 @@ describe('the sessions', () => {
   });
 });
 
+it('deletes a session for good although it is being shortened', async () => {
+  let finish = () => {};
+  const held = new Promise<void>(resolve => {
+    finish = resolve;
+  });
+  runtime = await startRuntime(['Read.', 'Done.', [{ pause: held }, { text: 'Task: none.' }]], {
+    model: { contextWindow: 16_000 },
+  });
+  await runtime.run('and more '.repeat(1_500));
+  await runtime.run('That is all.');
+  const compacting = runtime.request('sessions.compact', { key: sessionKey });
+  await runtime.model.requested(3);
+  const deleting = runtime.request('sessions.delete', { key: sessionKey, deleteTranscript: true });
+  await sleep(100);
+  finish();
+  await Promise.all([compacting, deleting]);
+  expect(await runtime.request('sessions.list', {})).toEqual({ sessions: [] });
+  const files = readdirSync(join(runtime.stateDir, 'agents/main/sessions'));
+  expect(files).toEqual(['sessions.json']);
+});
+
 it('answers a question aside while the work goes on, and writes nothing of it', async () => {
   let release = () => {};
   const held = new Promise<void>(resolve => {
@@ -235,6 +256,15 @@ it('answers a question aside while the work goes on, and writes nothing of it', 
   const { payload } = await runtime.heard(({ event }) => event === 'chat.side_result');
   expect(payload).toMatchObject({ kind: 'btw', runId: 'aside', question: 'What time is it?', text: 'Half past nine.' });
   expect(runtime.model.requests[1]!.body.tool_choice).toBe('none');
+
+  // Some models call a tool all the same.
+  runtime.model.play({ tool: 'read', input: { path: '.' } });
+  await runtime.send('/btw And now?', { idempotencyKey: 'again' });
+  const isAgain = ({ event, payload }: RaisedEvent) => event === 'chat.side_result' && payload.runId === 'again';
+  expect((await runtime.heard(isAgain)).payload).toMatchObject({
+    isError: true,
+    text: 'The model gave an empty answer.',
+  });
   release();
   await runtime.ended(runId);
   const { messages } = await runtime.request('chat.history', { sessionKey, limit: 9 });

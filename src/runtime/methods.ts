@@ -130,9 +130,11 @@ export function gatewayMethods(services: Services, runs: Runs): Methods {
     },
     'sessions.delete': async params => {
       const key = requiredText(params, 'key');
+      const deleteTranscript = optionalFlag(params, 'deleteTranscript');
       await runs.stop(key);
       (await services.toolbox()).endSession(key);
-      sessions.remove(key, optionalFlag(params, 'deleteTranscript'));
+      // After a summary that is still being written: it would bring the session back.
+      await runs.hold(key, async () => sessions.remove(key, deleteTranscript));
       return { deleted: true };
     },
 

@@ -119,7 +119,7 @@ export class Runs {
       if (queue.length === 0) this.queues.delete(key);
       run.ended.settle();
     }
-    this.services.sessions.forgetResting(other => this.isBusy(other));
+    this.services.sessions.forgetResting(other => this.isBusy(other) || this.held.has(other));
   }
 
   private remember(run: Run): void {

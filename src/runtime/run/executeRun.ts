@@ -55,8 +55,9 @@ function begin(run: Run, { sessions, raise }: Services, events: RunEvents): void
     const transcript = sessions.transcript(sessionKey);
     // Left open where the last run's end found the disk full.
     transcript.closeCalls('Not finished: the run was ended.');
-    transcript.append(userMessage(request.message, images));
     sessions.change(sessionKey, { status: RunStatus.Running, updatedAt: Date.now() });
+    // Last, so that a request which fails has left no message behind.
+    transcript.append(userMessage(request.message, images));
   } catch (error) {
     run.begun.fail(error as Error);
     throw error;

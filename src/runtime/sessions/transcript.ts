@@ -1,4 +1,4 @@
-import { appendFileSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
+import { appendFileSync, readFileSync, truncateSync } from 'node:fs';
 import { isRecord, parseJson } from '@shared/json';
 import {
   COMPACTION_NOTICE,
@@ -7,7 +7,7 @@ import {
   type TranscriptLine,
   type TranscriptMessage,
 } from '@shared/runtime';
-import { isMissing, PRIVATE_FILE, replaceFile } from './files';
+import { isMissing, PRIVATE_FILE, replaceFile, writeFailure } from './files';
 import {
   failedResult,
   isHidden,
@@ -44,7 +44,7 @@ export class Transcript {
 
   static create(path: string, head: TranscriptHead): Transcript {
     const text = headLine(head);
-    writeFileSync(path, text, { mode: PRIVATE_FILE });
+    replaceFile(path, text);
     return new Transcript(path, head, [], Buffer.byteLength(text));
   }
 
@@ -118,8 +118,7 @@ export class Transcript {
     } catch (error) {
       // A full disk may have taken half of the line.
       truncateSync(this.path, this.size);
-      if ((error as NodeJS.ErrnoException).code !== 'ENOSPC') throw error;
-      throw new Error('The disk is full, so the conversation cannot go on. Make room and send your message again.');
+      throw writeFailure(error);
     }
     this.size += Buffer.byteLength(line);
     this.items.push({ type: 'message', message });
