@@ -43,6 +43,8 @@ async function ask({ sessionKey, request, stopped }: Run, question: string, serv
   return withRetries(stopped, async () => {
     const answer = new AnswerSoFar(() => {});
     await callModel({ model, prompt, tools, level, withoutCalls: true, stopped }, answer);
-    return answer.text.trim();
+    const text = answer.text.trim();
+    if (!text) throw new Error('The model gave an empty answer.');
+    return text;
   });
 }
