@@ -8,7 +8,9 @@ import { type Callback, callWorkbench } from './callback';
 const WAIT_MS = 130_000;
 /** Stands between the picks of a question that takes several. */
 const PICK_SEPARATOR = '|||';
-const NO_ANSWER = 'No answer; decide sensibly and say what you assumed.';
+/** Also what closing the dialog means, so silence must never count as a yes. */
+const NO_ANSWER =
+  "No answer; decide sensibly and say what you assumed. Whatever would need the user's consent, leave undone.";
 
 export function createAskUserQuestionTool(callback: Callback): Tool {
   return {

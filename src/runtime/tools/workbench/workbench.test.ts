@@ -35,7 +35,7 @@ const questions = [{ question: 'Which?', options: [{ label: 'A' }, { label: 'B' 
 
 it.each([
   { body: { behavior: 'allow', answers: { 'Which?': 'A|||B' } }, status: 200, text: 'Which?\nA, B' },
-  { body: { behavior: 'deny' }, status: 200, text: /^No answer; decide sensibly/ },
+  { body: { behavior: 'deny' }, status: 200, text: /^No answer; decide sensibly.*consent, leave undone/ },
   { body: { behavior: 'deny' }, status: 500, text: /^No answer; decide sensibly/ },
 ])('asks the user and hears $body', async ({ body, status, text }) => {
   answer = { status, body: JSON.stringify(body) };
