@@ -174,9 +174,25 @@ test('a running turn is stopped by its button; what waited for it is taken back 
   await waits('later');
   await press('Stop');
   expect((await room.ended(session, 1_000)).status).toBe('idle');
+  await until(hasFocus, 'the focus that the button had');
   await press('Edit');
   await waits();
   expect([await field(), await hasFocus()]).toEqual(['later', true]);
+});
+
+test('what goes while it has the focus leaves it to the field', async () => {
+  await openHome();
+  room.model.play('Short.');
+  await page.keyboard.type('delete me');
+  await press('Send');
+  await page.locator('::-p-text(Short.)').wait();
+  await until(hasFocus, 'the focus that the button had');
+
+  await press('More for delete me');
+  await choose('menuitem', 'Delete');
+  await press('Delete');
+  await until(async () => !(await page.$('nav [title="delete me"]')), 'the end of the task');
+  await until(hasFocus, 'the focus that its menu had');
 });
 
 test('files come by drop and by paste, once each, and go with the message', async () => {

@@ -15,6 +15,7 @@ import { PRIVACY_AGREED_KEY } from './startUp/initializeApp';
 import { hasMacWindowButtons, hasWindowsTitleBar } from './titleBar/platform';
 import { WindowsAppTitleBar } from './titleBar/WindowsAppTitleBar';
 import { WindowTitleBar } from './titleBar/WindowTitleBar';
+import { useLostFocus } from './useLostFocus';
 import { useMainEvents } from './useMainEvents';
 import type { SettingsRequest, useSettings } from './useSettings';
 import { PrivacyDialog } from './welcome/PrivacyDialog';
@@ -56,6 +57,7 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
   };
   useGlobalShortcuts(commands, { isSettingsOpen: !!settings.request, isBlocked: isCovered || !!requests.shown });
   useAskAi(showCowork);
+  useLostFocus();
   useMainEvents({
     newTask,
     openSettings: () => settings.show(),

@@ -1,7 +1,6 @@
 import { t } from '@window/services/i18n';
 import { Button, ConfirmDialog } from '@window/widgets';
 import { TickBox } from '../tree/TaskRow';
-import { useHandOverFocus } from '../useHandOverFocus';
 import type { AgentSidebarBatchItem, BatchSelection } from './useBatchSelection';
 
 interface BatchBarProps {
@@ -13,9 +12,8 @@ interface BatchBarProps {
 export function BatchBar({ batch, selectable }: BatchBarProps) {
   const count = selectable.filter(({ key }) => batch.selectedKeys.includes(key)).length;
   const hasAll = count > 0 && count === selectable.length;
-  const barRef = useHandOverFocus<HTMLDivElement>();
   return (
-    <div ref={barRef} className="flex flex-col gap-2 border-t py-2">
+    <div className="flex flex-col gap-2 border-t py-2">
       <button
         type="button"
         aria-pressed={hasAll}

@@ -116,24 +116,6 @@ test('the shortcut for a task opens it, or says that there is none', async () =>
   expect(toasts).toEqual([expect.stringContaining('21')]);
 });
 
-test('a task that goes leaves the focus to the composer, if it had it', async () => {
-  let requests = 0;
-  const stop = onWindowEvent(CoworkUiEvent.FocusInput, () => {
-    requests += 1;
-  });
-  const remove = (index: number) => {
-    sessions = sessions.filter(({ id }) => id !== `main-${index}`);
-    return act(async () => store.dispatch(coworkSlice.actions.deleteSessions([`main-${index}`])));
-  };
-  await act(async () => store.dispatch(coworkSlice.actions.setSessions(sessions)));
-  document.querySelector<HTMLElement>('[title="Task 2"]')!.focus();
-  await remove(1);
-  expect([titles()[0], requests]).toEqual(['Task 2', 0]);
-  await remove(2);
-  expect([titles()[0], requests]).toEqual(['Task 3', 1]);
-  stop();
-});
-
 test('of two tasks that were pressed in a row, the later one opens', async () => {
   sessions.push(session(1, 'writer'), session(2, 'writer'));
   const select = (task: CoworkSessionSummary) => handleSelectSession(task, () => {});

@@ -3,7 +3,6 @@ import { classNames, EditIcon, IconButton, Menu, MenuItem, MenuSeparator } from 
 import { Check, Ellipsis, Pin, PinOff, Trash2 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { useHandOverFocus } from '../useHandOverFocus';
 import { formatAgentTaskRelativeTime } from './relativeTime';
 import type { AgentSidebarTaskNode } from './state/taskNode';
 import { TaskIndicator } from './TaskIndicator';
@@ -26,7 +25,6 @@ const ROW = 'group relative flex h-8 items-center rounded-md transition-colors';
 
 export function TaskRow({ task, actions, selection }: TaskRowProps) {
   const [isRenaming, setIsRenaming] = useState(false);
-  const itemRef = useHandOverFocus<HTMLLIElement>();
   const rowRef = useRef<HTMLButtonElement>(null);
   const { title, isSelected } = task;
   if (isRenaming) {
@@ -59,7 +57,6 @@ export function TaskRow({ task, actions, selection }: TaskRowProps) {
   const age = formatAgentTaskRelativeTime(task.updatedAt || task.createdAt);
   return (
     <li
-      ref={itemRef}
       className={classNames(
         ROW,
         isSelected ? 'bg-surface-hover' : 'hover:bg-surface-hover has-data-[state=open]:bg-surface-hover',
