@@ -104,7 +104,9 @@ describe('the configuration', () => {
     const next = raw.replace('test/model', 'test/other');
     await runtime.request('config.set', { raw: next, baseHash: hash });
     await expect(runtime.request('config.set', { raw, baseHash: hash })).rejects.toThrow('changed since last load');
-    await expect(runtime.request('config.set', { raw: '{' })).rejects.toThrow();
+    for (const raw of ['{', '{"models":{"providers":{"test":{"models":5}}}}']) {
+      await expect(runtime.request('config.set', { raw })).rejects.toThrow();
+    }
     release();
     expect(await runtime.ended(first)).toMatchObject({ message: { model: 'test/model' } });
     expect(await runtime.run('Two.')).toMatchObject({ message: { model: 'test/other' } });

@@ -78,10 +78,11 @@ export class LiveConfig {
 
   private take(text: string): void {
     const { config, notes } = parseConfig(text, this.variables);
+    rememberSecrets(Object.values(config.models?.providers ?? {}).map(provider => provider.apiKey));
+    // First: it fails on JSON that is no configuration, which must change nothing.
+    this.taken(config);
     this.current = config;
     this.text = text;
-    rememberSecrets(Object.values(config.models?.providers ?? {}).map(provider => provider.apiKey));
     this.notes = notes;
-    this.taken(config);
   }
 }

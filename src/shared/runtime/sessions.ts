@@ -39,7 +39,7 @@ export interface SessionRow {
   contextTokens?: number;
   compactionCheckpointCount: number;
   latestCompactionCheckpoint?: Omit<CompactionCheckpoint, 'summary'>;
-  /** Full reference of the model that ran last, else of the one that would run now. */
+  /** Full reference of the model that ran last. */
   model?: string;
   modelProvider?: string;
   /** The session's own choice; null without one. */
