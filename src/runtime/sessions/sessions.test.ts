@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { SessionEntry } from '@shared/runtime';
 import { until } from '@support/until';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { userMessage } from './message';
+import { failedResult, type StoredMessage, userMessage } from './message';
 import { Sessions } from './sessions';
 
 const key = 'agent:main:crubelai:one';
@@ -59,6 +59,20 @@ it('starts although an interrupted conversation cannot be read', () => {
   open().endInterruptedRuns();
   expect([...sessions!.all()].map(([, { status }]) => status)).toEqual(['killed', 'killed']);
   expect(() => sessions!.transcript(key)).toThrow();
+});
+
+it('reads one result for each call, whatever ended gateways have left', () => {
+  const call: StoredMessage = {
+    role: 'assistant',
+    content: ['a', 'b'].map(id => ({ type: 'toolCall', id, name: 'exec', arguments: {} })),
+    timestamp: 1,
+  };
+  const closed = failedResult({ id: 'a', name: 'exec' }, 'Stopped.');
+  const lines = [call, closed, closed].map(message => JSON.stringify({ type: 'message', message }));
+  const { sessionId } = open().change(key, {});
+  writeFileSync(join(dir, `${sessionId}.jsonl`), `${lines.join('\nnot json\n')}\n{"half`);
+  const results = sessions!.transcript(key).history(9).slice(1);
+  expect(results.map(result => result.role === 'toolResult' && result.toolCallId)).toEqual(['a', 'b']);
 });
 
 it('starts an idle conversation afresh with its settings and the instructions it was given', () => {

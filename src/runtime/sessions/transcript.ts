@@ -62,12 +62,18 @@ export class Transcript {
     if (whole === 0) return Transcript.create(path, head);
 
     const items: Item[] = [];
+    const unanswered = new Set<string>();
     let storedHead = head;
     for (const line of bytes.toString('utf8', 0, whole).split('\n')) {
       const parsed = parseJson(line);
       if (!isRecord(parsed)) continue;
-      if (parsed.type === 'message' && isRecord(parsed.message)) items.push(parsed as unknown as Item);
-      else if (parsed.type === 'compaction') items.push(parsed as unknown as Compaction);
+      if (parsed.type === 'message' && isRecord(parsed.message)) {
+        const message = parsed.message as unknown as StoredMessage;
+        // Where a workbench crashed and came back at once, the old gateway and the new one have both closed a call.
+        if (message.role === 'toolResult' && !unanswered.delete(message.toolCallId)) continue;
+        for (const call of toolCallsOf(message)) unanswered.add(call.id);
+        items.push({ type: 'message', message });
+      } else if (parsed.type === 'compaction') items.push(parsed as unknown as Compaction);
       else if (parsed.type === 'session') storedHead = parsed as unknown as TranscriptHead;
     }
     const transcript = new Transcript(path, storedHead, items, whole);
