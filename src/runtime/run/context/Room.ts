@@ -3,9 +3,9 @@ import { ModelFailure } from '../../models/failure';
 import { openCalls, type StoredMessage } from '../../sessions/message';
 import { cutMiddle } from '../../tools/results';
 import type { RunScene } from '../scene';
-import { compact, keptByCompaction, latestRequest, overflow } from './compaction';
+import { compact, keptByCompaction, keptTokens, latestRequest, overflow } from './compaction';
 import { requestTokens } from './conversation';
-import { textTokens } from './tokens';
+import { sumTokens, textTokens } from './tokens';
 
 const FULL = 0.8;
 /** Two compactions in a row that free less than this would be followed by a third, and a fourth. */
@@ -21,9 +21,13 @@ const LEAST_RESULT_TOKENS = 500;
 export function cutToRoom(scene: RunScene, text: string): string {
   const tokens = textTokens(text);
   if (tokens <= LEAST_RESULT_TOKENS) return text;
-  const others = openCalls(scene.transcript.messages).length - 1;
-  const room = scene.model.contextWindow * FULL - requestTokens(scene) - others * LEAST_RESULT_TOKENS;
-  const share = Math.max(LEAST_RESULT_TOKENS, room / 2);
+  const { messages } = scene.transcript;
+  // For the other calls, and for what the user may add.
+  const spared = openCalls(messages).length * LEAST_RESULT_TOKENS;
+  const room = scene.model.contextWindow * FULL - requestTokens(scene) - spared;
+  // Where there is none, the conversation is shortened first, which leaves the latest results as they are.
+  const latest = sumTokens(messages.slice(messages.findLastIndex(({ role }) => role === 'assistant')));
+  const share = Math.max(LEAST_RESULT_TOKENS, room / 2, keptTokens(scene) - latest - spared);
   if (tokens <= share) return text;
   const half = Math.floor((text.length * share) / tokens / 2);
   return `${cutMiddle(text, half, half)}\n[shortened: this conversation has little room left; ask for smaller parts]`;

@@ -112,3 +112,17 @@ it('shows the model all that it has read at once before anything is summarised',
   const results = runtime.model.requests[1]!.body.messages.filter(({ role }: any) => role === 'tool');
   expect(results.map(({ content }: any) => content.split('\n', 1)[0])).toEqual(reads.map((_, at) => `file ${at}`));
 });
+
+it('shortens the conversation to make room for a result, not the result', async () => {
+  const nearlyFull = { usage: { input: 30_000, output: 50 } };
+  const read = { tool: 'read', input: { path: 'long.txt' } };
+  runtime = await startRuntime([[{ text: 'Yes.' }, nearlyFull], [read, nearlyFull], 'Task: read.', 'All read.'], {
+    model: { contextWindow: 40_000 },
+  });
+  const lines = Array.from({ length: 2_000 }, (_, at) => `line ${at}`).join('\n');
+  writeFileSync(join(runtime.folder, 'long.txt'), lines);
+  await runtime.run(`Remember this: ${'and more '.repeat(3_000)}`);
+  await runtime.run('Read the file.');
+  const result = runtime.model.requests[3]!.body.messages.find(({ role }: any) => role === 'tool');
+  expect(result.content).toBe(lines);
+});

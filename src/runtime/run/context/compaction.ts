@@ -12,7 +12,6 @@ import type { Scene } from '../scene';
 import { conversationOf, fixedTokens, requestTokens } from './conversation';
 import { messageTokens, sumTokens, textTokens } from './tokens';
 
-/** Messages at the end that stay word for word. */
 const KEPT_TOKENS = 20_000;
 const MAX_SUMMARY_TOKENS = 8_000;
 /** Some models think even where nobody asks them to, and it counts as output. */
@@ -45,6 +44,14 @@ export interface Compacted {
 const summaryTokensFor = (scene: Scene) =>
   Math.max(500, Math.min(MAX_SUMMARY_TOKENS, Math.floor((scene.model.contextWindow / 2 - fixedTokens(scene)) / 3)));
 
+/** How many tokens at the end stay word for word. */
+export const keptTokens = (scene: Scene) =>
+  Math.min(
+    KEPT_TOKENS,
+    scene.model.contextWindow / 4,
+    scene.model.contextWindow / 2 - fixedTokens(scene) - summaryTokensFor(scene),
+  );
+
 const saidByUser = (message: StoredMessage) => message.role === 'user' && !message.hidden;
 
 export const latestRequest = (messages: readonly StoredMessage[]) => messages.findLast(saidByUser);
@@ -56,11 +63,9 @@ export function keptByCompaction(
   request = latestRequest(scene.transcript.messages),
 ): StoredMessage[] | undefined {
   const { messages } = scene.transcript;
-  const { contextWindow } = scene.model;
-  const room = contextWindow / 2 - fixedTokens(scene) - summaryTokensFor(scene);
   // Our own count says nothing where the provider or the file's size is the reason.
   const counted = reason === 'overflow' || reason === 'transcript' ? sumTokens(messages) / 2 : Number.POSITIVE_INFINITY;
-  const kept = keptMessages(messages, request, Math.min(KEPT_TOKENS, contextWindow / 4, room, counted));
+  const kept = keptMessages(messages, request, Math.min(keptTokens(scene), counted));
   return kept.length < messages.length ? kept : undefined;
 }
 
