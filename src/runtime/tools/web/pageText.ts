@@ -30,10 +30,7 @@ export function pageText(html: string, url: string, { mainOnly }: { mainOnly: bo
 
   const write = (nodes: Node[], skipped: Set<string>) => tidy(textOf(nodes, { url, skipped }));
   if (!mainOnly) return { title, text: write(body.childNodes, NO_CONTENT) };
-  const mains = elements.filter(
-    element => ['main', 'article'].includes(element.tagName) || attributeOf(element, 'role') === 'main',
-  );
-  const longest = mains
+  const longest = [...mainsOf(document.childNodes)]
     .map(main => write(main.childNodes, NO_CONTENT))
     .reduce((a, b) => (b.length > a.length ? b : a), '');
   if (longest.length >= MIN_MAIN_CHARS) return { title, text: longest };
@@ -45,6 +42,16 @@ function* elementsOf(nodes: Node[]): Generator<Tree.Element> {
     if (!isElement(node)) continue;
     yield node;
     yield* elementsOf(node.childNodes);
+  }
+}
+
+/** The parts that say of themselves that they matter; what stands inside of one belongs to it. */
+function* mainsOf(nodes: Node[]): Generator<Tree.Element> {
+  for (const node of nodes) {
+    if (!isElement(node)) continue;
+    const isMain = ['main', 'article'].includes(node.tagName) || attributeOf(node, 'role') === 'main';
+    if (isMain) yield node;
+    else yield* mainsOf(node.childNodes);
   }
 }
 
@@ -93,7 +100,8 @@ function tidy(text: string): string {
   const codes: string[] = [];
   return text
     .replace(/```\n[\s\S]*?\n```/g, code => `\0${codes.push(code) - 1}\0`)
-    .replace(/[ \t]*\n[ \t]*/g, '\n')
+    .replace(/[ \t]+/g, ' ')
+    .replace(/ ?\n ?/g, '\n')
     .replace(/\n{3,}/g, '\n\n')
     .trim()
     .replace(/\0(\d+)\0/g, (_, index) => codes[index]!);

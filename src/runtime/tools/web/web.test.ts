@@ -57,6 +57,11 @@ it('writes a page as text', () => {
   );
 });
 
+it('is soon done with a page that is nothing but blanks', () => {
+  const html = `<p>a${'<b> </b>'.repeat(200_000)}b`;
+  expect(pageText(html, 'https://a.test/', { mainOnly: true }).text).toBe('a b');
+});
+
 describe('web_fetch, through a proxy that leads every name to one server', () => {
   let site: Server;
   let proxy: Server;
