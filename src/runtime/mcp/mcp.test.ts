@@ -15,6 +15,7 @@ import { afterAll, afterEach, expect, it } from 'vitest';
 import { ProcessLedger } from '../tools/commands/ProcessLedger';
 import { type McpServers, startMcpServers } from '.';
 import { toolName } from './toolNames';
+import { toolResult } from './toolResult';
 import { toolSchema } from './toolSchema';
 
 const server = (way: string, env?: Record<string, string>): McpServerConfig => ({
@@ -60,8 +61,10 @@ it('offers and calls the tools of a server', async () => {
   expect((await call('mine__add', { a: 2, b: 3 })).text).toBe('5');
   expect(await call('mine__add', { a: 'two' })).toMatchObject({ isError: true });
   const shown = await call('mine__show');
-  expect(shown.content[0]).toEqual({ type: 'image', name: 'image-1', mimeType: 'image/png', data: Buffer.alloc(3) });
-  expect(shown.text).toBe('image-1\nfile:///a\ninside');
+  expect(shown.content).toEqual([
+    { type: 'text', text: 'file:///a\ninside' },
+    { type: 'image', name: 'image-1', mimeType: 'image/png', data: Buffer.alloc(3) },
+  ]);
   expect((await call('mine__environment')).text).toMatch(/^\d+ yes$/);
 });
 
@@ -155,6 +158,12 @@ it('speaks to an older server that streams its answers, and again after its end'
   servers.dispose();
   http.closeAllConnections();
   http.close();
+});
+
+it('bounds an answer however many parts it has', () => {
+  const text = { type: 'text' as const, text: 'word '.repeat(5_000) };
+  const { content } = toolResult({ content: Array.from({ length: 100 }, () => text) });
+  expect(JSON.stringify(content).length).toBeLessThan(51_000);
 });
 
 it('keeps names apart that a model could not tell apart', () => {

@@ -2,37 +2,40 @@ import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js';
 import { cutMiddle } from '../tools/results';
 import type { ToolContent, ToolResult } from '../tools/types';
 
+/** For all the texts of an answer together, however many there are. */
 const FIRST_CHARS = 10_000;
 const LAST_CHARS = 40_000;
 
-/** What a server answered, in the blocks that a model can be given. */
+type Block = CallToolResult['content'][number];
+
+/** What a server answered, in the form that a model can be given. */
 export function toolResult({ content, structuredContent, isError }: CallToolResult): ToolResult {
-  const blocks = content.map(blockOf);
-  if (!blocks.length) {
-    const text = structuredContent ? JSON.stringify(structuredContent) : '(no output)';
-    blocks.push({ type: 'text', text: cutMiddle(text, FIRST_CHARS, LAST_CHARS) });
+  const texts: string[] = [];
+  const images: ToolContent[] = [];
+  for (const block of content) {
+    if (block.type === 'image') {
+      const data = Buffer.from(block.data, 'base64');
+      images.push({ type: 'image', name: `image-${images.length + 1}`, mimeType: block.mimeType, data });
+    } else texts.push(inWords(block));
   }
-  return { content: blocks, ...(isError && { isError: true }) };
+  if (!content.length) texts.push(structuredContent ? JSON.stringify(structuredContent) : '(no output)');
+  const text = cutMiddle(texts.join('\n'), FIRST_CHARS, LAST_CHARS);
+  return {
+    content: [...(text ? [{ type: 'text' as const, text }] : []), ...images],
+    ...(isError && { isError: true }),
+  };
 }
 
-function blockOf(block: CallToolResult['content'][number], index: number): ToolContent {
-  const text = (words: string): ToolContent => ({ type: 'text', text: cutMiddle(words, FIRST_CHARS, LAST_CHARS) });
+function inWords(block: Exclude<Block, { type: 'image' }>): string {
   switch (block.type) {
     case 'text':
-      return text(block.text);
-    case 'image':
-      return {
-        type: 'image',
-        name: `image-${index + 1}`,
-        mimeType: block.mimeType,
-        data: Buffer.from(block.data, 'base64'),
-      };
+      return block.text;
     case 'resource':
-      if ('text' in block.resource) return text(`${block.resource.uri}\n${block.resource.text}`);
-      return text(`[${block.resource.uri}: ${block.resource.mimeType ?? 'binary data'}]`);
+      if ('text' in block.resource) return `${block.resource.uri}\n${block.resource.text}`;
+      return `[${block.resource.uri}: ${block.resource.mimeType ?? 'binary data'}]`;
     case 'resource_link':
-      return text(`[${block.name}: ${block.uri}]`);
+      return `[${block.name}: ${block.uri}]`;
     default:
-      return text(`[${block.type}, which cannot be shown]`);
+      return `[${block.type}, which cannot be shown]`;
   }
 }
