@@ -5,4 +5,5 @@ export const commonTexts = {
   cancel: ['取消', 'Cancel'],
   language: ['语言', 'Language'],
   theme: ['主题', 'Theme'],
+  labelled: ['{label}：{value}', '{label}: {value}'],
 } satisfies Texts;

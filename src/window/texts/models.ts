@@ -39,12 +39,16 @@ export const modelTexts = {
   connectionTestResult: ['连接测试结果', 'Connection test'],
   connectionSuccess: ['连接成功', 'Connection successful'],
   connectionFailed: ['连接失败', 'Connection failed'],
+  connectionKeyRefused: [
+    '服务商不接受这个 API 密钥，请检查是否复制完整。',
+    'The provider does not accept this API key. Check that you copied all of it.',
+  ],
   connectionNotReached: [
-    '没有连接到服务器，请检查地址和网络。',
+    '无法连接服务器，请检查地址和网络。',
     'The server could not be reached. Check the address and your network.',
   ],
   connectionNotAnApi: [
-    '这个地址的回答不是模型接口的格式，请检查地址，例如结尾是否需要 /v1。',
+    '这个地址返回的不是模型接口的数据，请检查地址，例如结尾是否需要 /v1。',
     'What answered at this address is no model API. Check the address: it may have to end in /v1, for example.',
   ],
   providerEnabledByTest: ['{name} 已启用，现在就可以使用。', '{name} is switched on and ready to use.'],
@@ -91,5 +95,5 @@ export const modelTexts = {
     'It cannot work on tasks yet. You can choose it as soon as the check is done.',
   ],
   modelSelectorAgenticNotReadyBtn: ['知道了', 'Got it'],
-  agentSaveFailed: ['智能体未能保存', 'The agent could not be saved'],
+  agentSaveFailed: ['未能保存智能体', 'The agent could not be saved'],
 } satisfies Texts;

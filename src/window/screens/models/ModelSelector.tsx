@@ -88,7 +88,7 @@ export function ModelSelector(props: ModelSelectorProps) {
             type="button"
             disabled={disabled}
             title={selected?.name}
-            aria-label={`${t('modelSelector')}: ${selected?.name ?? ''}`}
+            aria-label={t('labelled', { label: t('modelSelector'), value: selected?.name ?? '' })}
             className={look}
           >
             {selected && (

@@ -20,7 +20,7 @@ export function AgentControl({ isFixed, disabled }: AgentControlProps) {
   if (!current || agents.length < 2) return null;
 
   const name = getAgentDisplayName(current);
-  const description = `${t('coworkCurrentAgent')}: ${name}`;
+  const description = t('labelled', { label: t('coworkCurrentAgent'), value: name });
   const look = classNames(COMPOSER_CONTROL, 'h-8 shrink-0 text-text-secondary');
   const label = (
     <>

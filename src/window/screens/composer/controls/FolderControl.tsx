@@ -29,7 +29,7 @@ export function HomeFolderControl({ disabled }: { disabled: boolean }) {
         disabled={disabled}
         aria-haspopup="dialog"
         aria-expanded={isOpen}
-        aria-label={`${t('workingFolder')}: ${folder || t('noFolderSelected')}`}
+        aria-label={t('labelled', { label: t('workingFolder'), value: folder || t('noFolderSelected') })}
         onClick={() => setIsOpen(!isOpen)}
       >
         <ChevronDown size={12} className="shrink-0" />

@@ -83,7 +83,7 @@ interface QueueRowProps {
 function QueueRow({ item, isRejected, canSend, onSend, onEdit, onDelete }: QueueRowProps) {
   const text = item.text || (item.attachments ?? []).map(({ name }) => name).join(', ');
   const state = t(isRejected ? 'coworkSteerRejected' : 'coworkSteerQueued');
-  const description = `${state}: ${(isRejected && item.error) || text}`;
+  const description = t('labelled', { label: state, value: (isRejected && item.error) || text });
   return (
     <div
       role="status"

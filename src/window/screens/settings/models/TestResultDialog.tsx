@@ -24,7 +24,7 @@ export function TestResultDialog({ result, onClose }: { result: TestResult; onCl
         <span className="text-text-muted">•</span>
         <span className={classNames('flex items-center gap-1.5', success ? 'text-success' : 'text-danger')}>
           <Icon size={16} />
-          {status ? `${outcome}: ${status}` : outcome}
+          {status ? t('labelled', { label: outcome, value: status }) : outcome}
         </span>
       </p>
       <p className="mt-2 max-h-60 overflow-y-auto whitespace-pre-line text-text-secondary wrap-anywhere">{message}</p>

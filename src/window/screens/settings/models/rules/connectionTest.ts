@@ -76,6 +76,7 @@ export function findTestFailure({ ok, status, data, error }: ApiFetchResponse): 
   if (words?.toLowerCase().includes('model output limit was reached')) return undefined;
   if (ok && isRecord(answer) && !answer.error) return undefined;
   if (ok && typeof data === 'string' && /^(data|event|id|:)/.test(data.trimStart())) return undefined;
+  if (status === 401) return [t('connectionKeyRefused'), words].filter(Boolean).join('\n');
   if (words) return words;
 
   if (status === 0) return [t('connectionNotReached'), error].filter(Boolean).join('\n');
