@@ -7,8 +7,8 @@ export const coworkTexts = {
   ],
   coworkEngineStarting: ['智能体引擎正在启动，请稍后再试。', 'The agent engine is starting. Try again in a moment.'],
   coworkEngineNotRunning: [
-    '智能体引擎没有运行。请在设置中查看其状态。',
-    'The agent engine is not running. See its state in the settings.',
+    '智能体引擎没有运行。请重新启动引擎后再试。',
+    'The agent engine is not running. Restart it and try again.',
   ],
   coworkPromptRequired: ['请先输入内容。', 'Write something first.'],
   coworkSelectedTextInvalid: ['引用的片段无效，请重新选择。', 'An excerpt is not valid. Select it again.'],

@@ -1,7 +1,7 @@
 import type { Texts } from './form';
 
 export const composerTexts = {
-  composerPlaceholderHome: ['描述一项任务…', 'Describe a task…'],
+  composerPlaceholderHome: ['描述你的任务…', 'Describe a task…'],
   composerPlaceholder: ['继续这个任务…', 'Ask for more, or for something else…'],
   composerPlaceholderRunning: ['写下接下来要做的事…', 'What should come next?'],
   composerPlaceholderSteer: ['补充给正在进行的任务…', 'Tell the running task something…'],
@@ -30,7 +30,7 @@ export const composerTexts = {
   coworkSteerQueued: ['等待中', 'Waiting'],
   coworkSteerInterruptTooltip: ['停止正在进行的工作，改做这件事', 'Stops what is running and does this instead'],
 
-  coworkModelSwitchFailed: ['模型未能切换', 'The model could not be changed'],
+  coworkModelSwitchFailed: ['未能切换模型', 'The model could not be changed'],
   coworkCurrentAgent: ['当前智能体', 'Agent'],
   coworkOpenFolder: ['打开工作文件夹', 'Open the working folder'],
   noFolderSelected: ['未选择文件夹', 'No folder chosen'],

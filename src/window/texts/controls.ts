@@ -10,25 +10,25 @@ export const controlTexts = {
   coworkThinkingLevelOff: ['关闭', 'Off'],
   coworkThinkingLevelMinimal: ['最低', 'Minimal'],
   coworkThinkingLevelLow: ['低', 'Low'],
-  coworkThinkingLevelMedium: ['中', 'Medium'],
+  coworkThinkingLevelMedium: ['中等', 'Medium'],
   coworkThinkingLevelHigh: ['高', 'High'],
   coworkThinkingLevelXHigh: ['很高', 'Very high'],
   coworkThinkingLevelAdaptive: ['自适应', 'Adaptive'],
   coworkThinkingLevelMax: ['最高', 'Maximum'],
-  coworkThinkingUpdateFailed: ['思考强度未能更改', 'The thinking level could not be changed'],
+  coworkThinkingUpdateFailed: ['未能更改思考强度', 'The thinking level could not be changed'],
 
-  coworkCodingOptimization: ['编码优化', 'Coding mode'],
-  coworkCodingOptimizationEnable: ['开启编码优化', 'Switch coding mode on'],
-  coworkCodingOptimizationDisable: ['关闭编码优化', 'Switch coding mode off'],
+  coworkCodingOptimization: ['编程模式', 'Coding mode'],
+  coworkCodingOptimizationEnable: ['开启编程模式', 'Switch coding mode on'],
+  coworkCodingOptimizationDisable: ['关闭编程模式', 'Switch coding mode off'],
   coworkCodingOptimizationEnabledHint: [
-    '编码优化已开启：智能体会先了解项目，改动保持精简，并在完成前验证结果。',
+    '编程模式已开启：智能体会先了解项目，改动保持精简，并在完成前验证结果。',
     'Coding mode is on: the agent studies the project first, keeps changes small and checks them before it is done.',
   ],
   coworkCodingOptimizationDisabledHint: [
-    '编码优化已关闭。处理代码任务时建议开启。',
+    '编程模式已关闭。处理代码任务时建议开启。',
     'Coding mode is off. Switch it on for work on code.',
   ],
-  coworkCodingOptimizationUpdateFailed: ['编码优化未能更改', 'Coding mode could not be changed'],
+  coworkCodingOptimizationUpdateFailed: ['未能更改编程模式', 'Coding mode could not be changed'],
 
   workingFolder: ['工作文件夹', 'Working folder'],
   folderSelectorAddFolder: ['选择文件夹…', 'Choose a folder…'],
@@ -40,7 +40,7 @@ export const controlTexts = {
   coworkAttachmentRemove: ['移除', 'Remove'],
   folderAttachmentType: ['文件夹', 'Folder'],
 
-  openFileFailed: ['文件无法打开', 'The file could not be opened'],
+  openFileFailed: ['无法打开文件', 'The file could not be opened'],
   showInFolderFailed: ['无法在文件夹中显示', 'The file could not be shown in its folder'],
   localFileNotFound: [
     '文件不存在，可能已被移动或删除',

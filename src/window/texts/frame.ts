@@ -7,13 +7,13 @@ export const frameTexts = {
   ],
   restartApp: ['重新启动', 'Restart'],
   homeGreeting: ['今天想完成什么？', 'What would you like to get done?'],
-  coworkViewFailed: ['任务页面未能打开', 'The tasks could not be opened'],
+  coworkViewFailed: ['未能打开任务页面', 'The tasks could not be opened'],
   tryAgain: ['重试', 'Try again'],
-  linkLost: ['与主程序的连接中断，正在重新连接', 'The link to the program was lost. Connecting again'],
+  linkLost: ['与主程序的连接中断，正在重新连接…', 'The link to the program was lost. Connecting again…'],
 
   privacyDialogTitle: ['隐私说明', 'Your privacy'],
   privacyDialogDesc: [
-    '你的任务和文件保存在这台电脑上，只有你设置的模型服务会收到完成任务所需的内容。我们收集哪些使用数据，请见{link}。',
+    '你的任务和文件保存在这台电脑上，只有你设置的模型服务商会收到完成任务所需的内容。我们收集哪些使用数据，请见{link}。',
     'Your tasks and files stay on this computer. Only the model provider that you set up receives what a task needs. The {link} says which usage data we collect.',
   ],
   privacyDialogLinkText: ['隐私政策', 'privacy policy'],

@@ -7,7 +7,7 @@ export const settingsTexts = {
   settingsCustomModel: ['模型', 'Models'],
   save: ['保存', 'Save'],
   saving: ['正在保存…', 'Saving…'],
-  settingsSaveFailed: ['设置未能保存：{reason}', 'The settings could not be saved: {reason}'],
+  settingsSaveFailed: ['未能保存设置：{reason}', 'The settings could not be saved: {reason}'],
   coworkModelSettingsRequired: [
     '执行任务需要一个模型：选择服务商，填入密钥，然后测试连接。',
     'Tasks need a model: choose a provider, enter your key and test the connection.',
@@ -15,17 +15,17 @@ export const settingsTexts = {
 
   useSystemProxy: ['使用系统代理', 'Use the system proxy'],
   useSystemProxyHint: ['访问网络时遵循系统的代理设置', 'Reach the network the way your system is set up to'],
-  databaseSnapshots: ['自动备份数据库', 'Back up the database'],
+  databaseSnapshots: ['自动备份', 'Automatic backups'],
   databaseSnapshotsHint: [
-    '定期在本机保存一份任务与设置的快照',
-    'Keeps regular snapshots of your tasks and settings on this computer',
+    '定期在这台电脑上备份你的任务和设置',
+    'Keeps regular copies of your tasks and settings on this computer',
   ],
   codingOptimizationSettingHint: [
     '处理代码任务时先了解项目，改动保持精简，并在完成前验证',
     'For work on code: study the project first, keep changes small, check before finishing',
   ],
 
-  themeMode: ['明暗', 'Mode'],
+  themeMode: ['明暗模式', 'Mode'],
   themeModeLight: ['浅色', 'Light'],
   themeModeDark: ['深色', 'Dark'],
   themeModeSystem: ['跟随系统', 'System'],
@@ -33,5 +33,5 @@ export const settingsTexts = {
   codeFontSize: ['代码字号', 'Code size'],
   smaller: ['缩小', 'Smaller'],
   larger: ['放大', 'Larger'],
-  themeChangeFailed: ['主题未能更改', 'The theme could not be changed'],
+  themeChangeFailed: ['未能更改主题', 'The theme could not be changed'],
 } satisfies Texts;

@@ -17,7 +17,7 @@ export const sidebarTexts = {
   agentReorderFailed: ['未能保存新的顺序', 'The new order could not be saved'],
 
   taskMenu: ['“{title}”的更多操作', 'More for {title}'],
-  taskOpenFailed: ['任务未能打开', 'The task could not be opened'],
+  taskOpenFailed: ['未能打开任务', 'The task could not be opened'],
   taskRename: ['重命名', 'Rename'],
   taskPin: ['置顶', 'Pin'],
   taskUnpin: ['取消置顶', 'Unpin'],
@@ -30,12 +30,12 @@ export const sidebarTexts = {
   taskTitle: ['任务标题', 'Title of the task'],
   taskPinned: ['已置顶', 'Pinned'],
   taskRunning: ['进行中', 'Running'],
-  taskWaits: ['等待你的回应', 'Waits for you'],
+  taskWaits: ['等待你的答复', 'Waiting for your answer'],
   taskNews: ['已完成，未查看', 'Done, not seen yet'],
 
   taskListMore: ['显示更多', 'Show more'],
   taskListLess: ['收起', 'Show less'],
-  taskListRetry: ['任务未能加载，点击重试', 'Tasks could not be loaded. Try again'],
+  taskListRetry: ['未能加载任务，点击重试', 'Tasks could not be loaded. Try again'],
 
   batchSelectAll: ['全选', 'Select all'],
   batchDelete: ['删除 {count} 项', 'Delete {count}'],
@@ -47,10 +47,10 @@ export const sidebarTexts = {
 
   shortcutAgentTaskSlotUnavailable: ['没有第 {slot} 个任务', 'There is no task {slot}'],
 
-  myAgentSidebarMinuteShort: ['{count} 分', '{count}m'],
-  myAgentSidebarHourShort: ['{count} 时', '{count}h'],
+  myAgentSidebarMinuteShort: ['{count} 分钟', '{count}m'],
+  myAgentSidebarHourShort: ['{count} 小时', '{count}h'],
   myAgentSidebarDayShort: ['{count} 天', '{count}d'],
   myAgentSidebarWeekShort: ['{count} 周', '{count}w'],
-  myAgentSidebarMonthShort: ['{count} 月', '{count}mo'],
+  myAgentSidebarMonthShort: ['{count} 个月', '{count}mo'],
   myAgentSidebarYearShort: ['{count} 年', '{count}y'],
 } satisfies Texts;

@@ -86,7 +86,7 @@ test.each([
     'the model and its source',
     'No',
     { errorDetail: { model: 'm', modelSource: 'coding-plan', providerDisplayName: 'P' } },
-    'NoModel: m · Custom model (P · Coding Plan)Technical details',
+    'NoModel: m · My model (P · Coding Plan)Technical details',
   ],
   ['no model line without a model', 'No', { errorDetail: { rawErrorMessage: 'x' } }, 'NoTechnical details'],
 ])('a notice shows %s', async (_name, content, metadata, expected) => {

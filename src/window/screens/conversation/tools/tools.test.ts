@@ -38,7 +38,7 @@ it.each([
   [
     'TodoWrite',
     { todos: [{ content: 'Test', status: 'In-Progress' }, { status: 'done' }] },
-    '2 tasks · 0 done · 1 in progress · 1 to do · Test',
+    '2 items · 0 done · 1 in progress · 1 to do · Test',
   ],
   ['TodoWrite', { todos: 'all' }, null],
   ['toString', { a: 1 }, null],
@@ -46,7 +46,7 @@ it.each([
 
 it('names tasks without a text', () => {
   expect(parseTodoWriteItems({ todos: [null, { status: 'completed' }] })).toEqual([
-    { primaryText: 'Untitled task', secondaryText: null, status: 'completed' },
+    { primaryText: 'Untitled item', secondaryText: null, status: 'completed' },
   ]);
 });
 
