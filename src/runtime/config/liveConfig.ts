@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
-import { readFileSync, watch } from 'node:fs';
-import { basename, dirname } from 'node:path';
+import { readFileSync } from 'node:fs';
 import { CONFIG_VALIDATION_FAILED, type OpenClawConfig, STALE_BASE_HASH } from '@shared/runtime';
 import { log, reasonOf, rememberSecrets } from '../log';
+import { watchFile } from '../watchFile';
 import { parseConfig } from './parseConfig';
 
 const SETTLE_MS = 100;
@@ -49,18 +49,15 @@ export class LiveConfig {
     this.current = { ...this.current, skills: { ...skills, entries } };
   }
 
-  /** The file is replaced by rename, so its directory is what can be watched. */
   watch(): () => void {
     let settling: NodeJS.Timeout | undefined;
-    const watcher = watch(dirname(this.path), (_event, name) => {
-      if (name !== null && name !== basename(this.path)) return;
+    const unwatch = watchFile(this.path, () => {
       clearTimeout(settling);
       settling = setTimeout(() => this.reload(), SETTLE_MS);
     });
-    watcher.on('error', error => log('config', `the directory is no longer watched: ${error.message}`));
     return () => {
       clearTimeout(settling);
-      watcher.close();
+      unwatch();
     };
   }
 

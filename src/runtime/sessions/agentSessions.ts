@@ -2,14 +2,12 @@ import {
   closeSync,
   copyFileSync,
   existsSync,
-  type FSWatcher,
   mkdirSync,
   openSync,
   readdirSync,
   readFileSync,
   readSync,
   statSync,
-  watch,
 } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord, parseJson } from '@shared/json';
@@ -21,6 +19,7 @@ import {
   type TranscriptLine,
 } from '@shared/runtime';
 import { log, reasonOf } from '../log';
+import { watchFile } from '../watchFile';
 import { isMissing, PRIVATE_DIR, replaceFile } from './files';
 
 /** `sessions.json` of one agent, held in memory and written whenever it changes. */
@@ -28,21 +27,21 @@ export class AgentSessions {
   readonly entries = new Map<string, SessionEntry>();
   private readonly path: string;
   private text = '';
-  private watcher?: FSWatcher;
+  private unwatch?: () => void;
 
   constructor(readonly dir: string) {
     this.path = join(dir, SESSIONS_FILE);
     this.load();
-    if (existsSync(dir)) this.watch();
+    if (existsSync(dir)) this.prepareDir();
   }
 
   dispose(): void {
-    this.watcher?.close();
+    this.unwatch?.();
   }
 
   /** Makes the directory where the first session of an agent needs it. */
   prepareDir(): void {
-    if (this.watcher) return;
+    if (this.unwatch) return;
     mkdirSync(this.dir, { recursive: true, mode: PRIVATE_DIR });
     this.watch();
   }
@@ -56,15 +55,13 @@ export class AgentSessions {
   }
 
   private watch(): void {
-    this.watcher = watch(this.dir, (_event, name) => {
-      if (name !== SESSIONS_FILE) return;
+    this.unwatch = watchFile(this.path, () => {
       try {
         this.takeOver();
       } catch (error) {
         log('sessions', `a changed session store could not be taken over: ${reasonOf(error)}`);
       }
     });
-    this.watcher.on('error', error => log('sessions', `a sessions directory is no longer watched: ${error.message}`));
   }
 
   private load(): void {
