@@ -10,7 +10,7 @@ import {
 } from '@modelcontextprotocol/sdk/types.js';
 import type { McpServerConfig } from '@shared/runtime';
 import { Agent, fetch } from 'undici';
-import { log, reasonOf, rememberSecrets } from '../log';
+import { log, reasonOf, rememberSecrets, withoutSecrets } from '../log';
 import type { ProcessLedger } from '../tools/commands/ProcessLedger';
 import type { ToolResult } from '../tools/types';
 import { runtimeVersion } from '../version';
@@ -56,7 +56,8 @@ export class McpServer {
       this.failedAt = Date.now();
       void this.transport?.close();
       const words = this.transport instanceof StdioTransport ? this.transport.lastWords.trim() : '';
-      throw new Error([reasonOf(error), words].filter(Boolean).join(': '));
+      // The model may read it, and so may whoever reads the conversation.
+      throw new Error(withoutSecrets([reasonOf(error), words].filter(Boolean).join(': ')));
     });
     return this.connection;
   }
