@@ -187,7 +187,8 @@ describe('the sessions', () => {
     const [row] = (await runtime.request('sessions.list', {})).sessions;
     expect(row).toMatchObject({ model: 'test/newer', status: 'done' });
     expect(JSON.parse(readFileSync(store, 'utf8'))[sessionKey]).toMatchObject({ model: 'newer', status: 'done' });
-    await runtime.request('sessions.patch', { key: sessionKey, thinkingLevel: 'low' });
+    const { entry } = await runtime.request('sessions.patch', { key: sessionKey, model: 'test/model' });
+    expect(entry).toMatchObject({ model: 'test/model', contextTokens: 100_000 });
     expect(JSON.parse(readFileSync(store, 'utf8'))[sessionKey]).toMatchObject({ execSecurity: 'full', status: 'done' });
   });
 

@@ -5,8 +5,11 @@ const refOf = (provider?: string, model?: string) => (provider && model ? `${pro
 
 /** A session as callers see it. Models go out as full references: ids may hold slashes themselves. */
 export function toRow(key: string, entry: SessionEntry, hasActiveRun: boolean, config: OpenClawConfig): SessionRow {
-  const provider = config.models?.providers?.[entry.modelProvider ?? ''];
-  const window = provider?.models?.find(model => model.id === entry.model)?.contextWindow;
+  // The session's own choice first: what ran last is rewritten by the workbench, which only knows the agent's model.
+  const [provider, model] = entry.modelOverride
+    ? [entry.providerOverride, entry.modelOverride]
+    : [entry.modelProvider, entry.model];
+  const window = config.models?.providers?.[provider ?? '']?.models?.find(({ id }) => id === model)?.contextWindow;
   return {
     key,
     sessionId: entry.sessionId,
@@ -17,8 +20,8 @@ export function toRow(key: string, entry: SessionEntry, hasActiveRun: boolean, c
     contextTokens: window ?? entry.contextTokens,
     compactionCheckpointCount: entry.compactionCheckpointCount ?? 0,
     latestCompactionCheckpoint: entry.latestCompactionCheckpoint,
-    model: refOf(entry.modelProvider, entry.model),
-    modelProvider: entry.modelProvider,
+    model: refOf(provider, model),
+    modelProvider: provider,
     modelOverride: refOf(entry.providerOverride, entry.modelOverride) ?? null,
     providerOverride: entry.providerOverride ?? null,
     thinkingLevel: entry.thinkingLevel,

@@ -39,7 +39,7 @@ export interface SessionRow {
   contextTokens?: number;
   compactionCheckpointCount: number;
   latestCompactionCheckpoint?: Omit<CompactionCheckpoint, 'summary'>;
-  /** Full reference of the model that ran last. */
+  /** Full reference of the model in effect. */
   model?: string;
   modelProvider?: string;
   /** The session's own choice; null without one. */
