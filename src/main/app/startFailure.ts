@@ -13,12 +13,15 @@ export async function failToStart(shell: Shell, error: unknown) {
 
 function describe(shell: Shell, error: unknown): string {
   const reason = error instanceof Error ? error.message : `${error}`;
-  const { code } = (error ?? {}) as NodeJS.ErrnoException;
-  if (code === 'EACCES' || code === 'EEXIST' || code === 'ENOTDIR' || code === 'EROFS') {
-    return t('appUserDataUnusable', { path: shell.app.paths.userData, reason });
+  const { code = '' } = (error ?? {}) as NodeJS.ErrnoException;
+  const { userData } = shell.app.paths;
+  if (/^(EACCES|EEXIST|ENOTDIR|EROFS|SQLITE_READONLY|SQLITE_CANTOPEN)/.test(code)) {
+    return t('appUserDataUnusable', { path: userData, reason });
   }
+  // Before the first byte is written, a full disk is told as one that fails.
+  if (/^(ENOSPC|SQLITE_FULL|SQLITE_IOERR)/.test(code)) return t('appDiskFull', { path: userData, reason });
   if (code === 'SQLITE_NOTADB' || code === 'SQLITE_CORRUPT') {
-    const folder = path.join(shell.app.paths.userData, 'backups', 'sqlite', 'quarantine');
+    const folder = path.join(userData, 'backups', 'sqlite', 'quarantine');
     return t('appDatabaseUnusable', { folder });
   }
   return t('appStartFailed', { reason, log: getLogFilePath() });

@@ -10,8 +10,12 @@ const appTexts: Texts = {
   appStartFailedTitle: ['Kelvra Vorlo Code 无法启动', 'Kelvra Vorlo Code could not start'],
   appStartFailed: ['{reason}\n\n日志：{log}', '{reason}\n\nLog: {log}'],
   appUserDataUnusable: [
-    '无法写入用户数据目录：{path}\n{reason}',
-    'The user data directory cannot be written: {path}\n{reason}',
+    '无法写入用户数据目录 {path}，请检查磁盘和目录权限。\n{reason}',
+    'The user data directory {path} cannot be written. Check the disk and the permissions of the directory.\n{reason}',
+  ],
+  appDiskFull: [
+    '无法写入 {path}，磁盘可能已满。请腾出空间后重新启动。\n{reason}',
+    '{path} cannot be written: the disk may be full. Free some space, then start the program again.\n{reason}',
   ],
   appDatabaseUnusable: [
     '数据库已损坏，且没有可用的快照。损坏的文件已移至 {folder}，下次启动将使用全新的数据库。',

@@ -12,6 +12,6 @@ export type { CoworkHandlerDeps } from './requests/deps';
 export { bindCoworkRuntimeForwarder } from './requests/runtimeForwarder';
 export { validateCoworkImageAttachmentsForRuntime } from './requests/turnInput';
 export { WaitingPermissions } from './requests/waitingPermissions';
-export type * from './runtime';
+export * from './runtime';
 export { CoworkStore } from './store/coworkStore';
 export { getCoworkParentSessionId, MAX_PARENT_LOOKUP_DEPTH } from './store/sessions/parentSession';

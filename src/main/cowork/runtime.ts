@@ -42,6 +42,9 @@ export type CoworkContinueOptions = Omit<CoworkTurnOptions, 'confirmationMode' |
 
 export type ConfirmationMode = CoworkTurnOptions['confirmationMode'];
 
+/** The prompt could not be stored: the session is as it was, and nobody has been told. */
+export class PromptNotStored extends Error {}
+
 /** Whoever runs the turns of sessions. It may lack some of what can be asked for. */
 export interface CoworkRuntime extends Pick<EventEmitter<CoworkRuntimeEvents>, 'on' | 'off'> {
   /** Stores the prompt, sends it and settles when the turn has ended. The session is `running` when the call returns. */

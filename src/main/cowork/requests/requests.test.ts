@@ -7,6 +7,7 @@ import type { MainBridge, RequestHandler } from '@main/bridge';
 import type { CoworkRuntimeEvents } from '@shared/cowork/records';
 import { createTestDatabase } from '@support/database';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { PromptNotStored } from '../runtime';
 import { CoworkStore } from '../store/coworkStore';
 import { registerCoworkHandlers } from '.';
 import type { CoworkHandlerDeps } from './deps';
@@ -149,6 +150,17 @@ it('tells of a failed turn once', async () => {
     ['cowork:stream:error', { sessionId: id, error: 'lost' }],
     ['cowork:stream:error', { sessionId: 'gone', error: 'Session gone not found' }],
   ]);
+});
+
+it('fails a request whose prompt could not be stored', async () => {
+  const { id } = store.createSession('Talk', folder);
+  const full = new PromptNotStored('database or disk is full');
+  vi.mocked(router.continueSession).mockRejectedValueOnce(full);
+  vi.mocked(router.startSession).mockRejectedValueOnce(full);
+  const failure = { success: false, error: full.message };
+  expect(await ask('cowork:session:continue', { sessionId: id, prompt: 'a' })).toMatchObject(failure);
+  expect(await ask('cowork:session:start', { prompt: 'a' })).toMatchObject(failure);
+  expect([store.countSessions(), sent]).toEqual([1, []]);
 });
 
 it('keeps what waits for the user until it is answered, settled or taken back', async () => {

@@ -8,6 +8,7 @@ import { CoworkSessionStatus } from '@shared/cowork/enums';
 import { containsPlanModePrompt } from '@shared/cowork/planMode/markers';
 import type { CoworkContinueRequest, CoworkStartRequest } from '@shared/cowork/records';
 import { buildSessionTitleFromPrompt } from '@shared/cowork/sessionTitle';
+import { PromptNotStored } from '../runtime';
 import type { Answering } from './answering';
 import type { CoworkHandlerDeps } from './deps';
 import { ensureEngine } from './engineReady';
@@ -71,7 +72,12 @@ async function startSession(deps: CoworkHandlerDeps, request: CoworkStartRequest
     thinkingLevel: request.thinkingLevel,
   };
   logFirstResponseTiming(id, request, `prepared in ${Date.now() - receivedAt} ms`);
-  followTurn(deps, id, 'start', deps.router.startSession(id, request.prompt, options));
+  try {
+    await followTurn(deps, id, 'start', deps.router.startSession(id, request.prompt, options));
+  } catch (error) {
+    store.deleteSession(id);
+    throw error;
+  }
   return { session: store.getSession(id) };
 }
 
@@ -105,9 +111,7 @@ async function continueSession(deps: CoworkHandlerDeps, request: CoworkContinueR
   const systemPrompt = prependCodingOptimizationSystemPrompt(basePrompt, codingOptimized);
   const options = buildTurnOptions(sessionId, request, attachments, systemPrompt);
   logFirstResponseTiming(sessionId, request, `prepared in ${Date.now() - receivedAt} ms`);
-  followTurn(deps, sessionId, 'continue', deps.router.continueSession(sessionId, request.prompt, options));
-  // The prompt sets out first: it need not wait until a page of long tool results is read.
-  await setImmediate();
+  await followTurn(deps, sessionId, 'continue', deps.router.continueSession(sessionId, request.prompt, options));
   return { session: store.getSession(sessionId) };
 }
 
@@ -129,10 +133,15 @@ function requireModel(
   if (!modelRefs.resolveCoworkRunModelRef(run)) throw new Error(t('coworkErrorNoModel'));
 }
 
-/** The request is answered long before the turn ends, so a failure goes the way of the events. */
-function followTurn(deps: CoworkHandlerDeps, sessionId: string, what: string, turn: Promise<void>): void {
-  turn.catch(error => {
+/**
+ * The request is answered long before the turn ends, so a failure goes the way of the events. Only a prompt that could
+ * not be stored fails the request itself: the window still has the text.
+ */
+async function followTurn(deps: CoworkHandlerDeps, sessionId: string, what: string, turn: Promise<void>) {
+  let isAnswered = false;
+  const followed = turn.catch(error => {
     console.error(`[Cowork] ${what} error:`, error);
+    if (error instanceof PromptNotStored && !isAnswered) throw error;
     try {
       // The runtime has told it already.
       if (deps.getCoworkStore().getSession(sessionId, 0)?.status === CoworkSessionStatus.Error) return;
@@ -142,6 +151,9 @@ function followTurn(deps: CoworkHandlerDeps, sessionId: string, what: string, tu
       console.error('[Cowork] failed to send error notification to renderer:', failure);
     }
   });
+  // The prompt sets out first: it need not wait until a page of long tool results is read.
+  await Promise.race([followed, setImmediate()]);
+  isAnswered = true;
 }
 
 function logFirstResponseTiming(sessionId: string, request: CoworkStartRequest, stage: string): void {

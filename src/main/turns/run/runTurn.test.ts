@@ -1,5 +1,5 @@
 import { t } from '@main/app/i18n';
-import type { CoworkTurnOptions } from '@main/cowork';
+import { type CoworkTurnOptions, PromptNotStored } from '@main/cowork';
 import { CoworkSystemMessageKind } from '@shared/cowork/enums';
 import { ScriptedGateway } from '@support/scriptedGateway';
 import { benchWithGateway, type TurnBench } from '@support/turns';
@@ -210,4 +210,18 @@ describe('a turn on its way', () => {
     expect(bench.heard.at(-1)).toEqual(['error', session, 'disk full']);
     expect(bench.adapter.isSessionActive(session)).toBe(false);
   });
+});
+
+it('leaves a session alone whose database has no room for the prompt, and works as soon as there is', async () => {
+  const store = bench.store as unknown as { addMessage(): void };
+  const { addMessage } = store;
+  store.addMessage = () => {
+    throw new Error('database or disk is full');
+  };
+  await expect(bench.adapter.continueSession(session, 'Hello')).rejects.toThrow(PromptNotStored);
+  expect([bench.status(session), bench.names(), bench.adapter.isSessionActive(session)]).toEqual(['idle', [], false]);
+
+  store.addMessage = addMessage;
+  await send('Hello');
+  expect(bench.rows(session)).toEqual(['user: Hello', 'assistant: Fine.']);
 });

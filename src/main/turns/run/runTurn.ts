@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { stat } from 'node:fs/promises';
 import path from 'node:path';
-import { type CoworkTurnOptions, validateCoworkImageAttachmentsForRuntime } from '@main/cowork';
+import { type CoworkTurnOptions, PromptNotStored, validateCoworkImageAttachmentsForRuntime } from '@main/cowork';
 import { stripDataUrlPrefix } from '@shared/cowork/attachments/images';
 import { CoworkMessageType } from '@shared/cowork/enums';
 import { containsPlanModePrompt } from '@shared/cowork/planMode/markers';
@@ -61,15 +61,27 @@ export async function runTurn(
     turns.lines.end(sessionId, error);
     throw error;
   }
+  const text = stripNullChars(prompt);
+  if (!options.skipInitialUserMessage) showPrompt(turns, sessionId, text, options);
   // Not awaited: a stop ends the turn at once, whatever it is waiting for.
-  begin(turns, session, place, stripNullChars(prompt), options).catch(error => {
+  begin(turns, session, place, text, options).catch(error => {
     // A turn that was stopped or has lost its gateway has ended already, and the session may have a newer one.
     if (turns.lines.isAtWork(sessionId, place)) fail(turns, sessionId, toError(error));
   });
   return place.ended.promise;
 }
 
-/** Takes the session, shows the prompt and sets out. */
+function showPrompt(turns: Turns, sessionId: string, prompt: string, options: CoworkTurnOptions): void {
+  try {
+    addRow(turns, sessionId, CoworkMessageType.User, prompt, buildUserMessageMetadata(options));
+  } catch (thrown) {
+    const error = new PromptNotStored(toError(thrown).message);
+    turns.lines.end(sessionId, error);
+    throw error;
+  }
+}
+
+/** Takes the session and sets out. */
 async function begin(
   turns: Turns,
   session: CoworkSession,
@@ -89,9 +101,6 @@ async function begin(
   rememberSessionKey(turns, sessionId, sessionKey);
 
   showRunning(turns, sessionId);
-  if (!options.skipInitialUserMessage) {
-    addRow(turns, sessionId, CoworkMessageType.User, prompt, buildUserMessageMetadata(options));
-  }
   await depart(turns, { session, place, sessionKey, agentId, turnToken, prompt, options, timing });
 }
 

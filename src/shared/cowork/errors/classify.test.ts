@@ -34,6 +34,9 @@ const CASES: [string, string | null][] = [
   ['request timed out', 'coworkErrorNetworkError'],
   ['fetch failed: ECONNREFUSED', 'coworkErrorNetworkError'],
   ['502 Bad Gateway', 'coworkErrorServerError'],
+  ['The connection to the main process was lost.', 'coworkErrorLinkLost'],
+  ['database or disk is full', 'coworkErrorDiskFull'],
+  ['attempt to write a readonly database', 'coworkErrorDiskReadOnly'],
   ['LLM request failed.', null],
 ];
 

@@ -86,6 +86,9 @@ const ERROR_RULES: readonly [RegExp, string][] = [
   ],
   [/internal.server.error|bad.gateway|service.unavailable|\b50[023]\b/i, CoworkErrorI18nKey.ServerError],
   [/unknown error|an unknown error occurred/i, 'coworkErrorUnknown'],
+  [/connection to the main process was lost/i, 'coworkErrorLinkLost'],
+  [/database or disk is full|ENOSPC|no space left/i, 'coworkErrorDiskFull'],
+  [/readonly database|EROFS|read-only file system/i, 'coworkErrorDiskReadOnly'],
 ];
 
 /** The key of the text that explains an error to the user; null when the error's own text has to do. */

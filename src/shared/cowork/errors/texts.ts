@@ -96,6 +96,18 @@ export const coworkErrorTexts = {
     '模型服务返回了未知错误。请重试，或换一个模型。',
     'The model service reported an unknown error. Try again, or choose another model.',
   ],
+  coworkErrorLinkLost: [
+    '与主程序的连接中断，没有收到结果。请先看看是否已经完成，再重试。',
+    'The link to the program broke off before it answered. See whether it was done before you try again.',
+  ],
+  coworkErrorDiskFull: [
+    '磁盘已满，无法保存。请腾出空间后再试。',
+    'The disk is full, so nothing can be saved. Free some space and try again.',
+  ],
+  coworkErrorDiskReadOnly: [
+    '磁盘为只读，无法保存。请检查磁盘及其权限后再试。',
+    'The disk is read-only, so nothing can be saved. Check the disk and its permissions, then try again.',
+  ],
   coworkErrorModelStreamEmptySseData: ['模型的回答中途断开。请再试一次。', "The model's answer broke off. Try again."],
   coworkErrorModelStreamOnlyEmptySseData: [
     '模型返回了空的回答。请重试，或换一个模型。',

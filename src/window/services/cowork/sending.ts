@@ -23,7 +23,7 @@ const failureText = ({ code, error }: { code?: string; error: string }) =>
   code === ENGINE_NOT_READY ? t('coworkErrorEngineNotReady') : classifyError(error);
 
 /** An error of no known kind is told with what it has kept from happening. */
-function refusalText(answer: { code?: string; error: string }): string {
+export function refusalText(answer: { code?: string; error: string }): string {
   const text = failureText(answer);
   return text === answer.error ? t('coworkErrorSessionContinueFailed', { error: text }) : text;
 }

@@ -1,4 +1,5 @@
 import { messageOf } from '@window/services/cowork/errors';
+import { refusalText } from '@window/services/cowork/sending';
 import { t } from '@window/services/i18n';
 import { showErrorToast, showToast } from '@window/services/windowEvents';
 import { CoworkCollaborationMode, coworkSlice, HOME_DRAFT_KEY } from '@window/state/cowork';
@@ -46,7 +47,7 @@ export function useSubmission(context: SubmissionContext) {
       setIsSending(true);
       await sendDraft(draftKey, latest.current, method);
     } catch (error) {
-      showErrorToast(t('coworkErrorSessionContinueFailed', { error: messageOf(error, String(error)) }));
+      showErrorToast(refusalText({ error: messageOf(error, String(error)) }));
     } finally {
       sending.current = false;
       setIsSending(false);

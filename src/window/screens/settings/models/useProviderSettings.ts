@@ -1,5 +1,6 @@
 import type { AppConfig, ProviderConfig } from '@shared/app/appConfig';
 import { configService } from '@window/services/config';
+import { classifyError } from '@window/services/cowork/errors';
 import { t, useLanguage } from '@window/services/i18n';
 import { getDefaultActiveProvider, getDefaultProviders } from '@window/services/providers/defaults';
 import { useRef, useState } from 'react';
@@ -137,4 +138,4 @@ function omit(providers: Providers, key: string): Providers {
   return Object.fromEntries(Object.entries(providers).filter(([name]) => name !== key));
 }
 
-export const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+export const reasonOf = (error: unknown) => classifyError(error instanceof Error ? error.message : String(error));
