@@ -58,6 +58,8 @@ function begin(run: Run, { sessions, raise }: Services, events: RunEvents): void
     sessions.change(sessionKey, { status: RunStatus.Running, updatedAt: Date.now() });
     // Last, so that a request which fails has left no message behind.
     transcript.append(userMessage(request.message, images));
+    // Their bytes lie in files now, and the run is remembered for long.
+    delete request.attachments;
   } catch (error) {
     run.begun.fail(error as Error);
     throw error;
