@@ -33,3 +33,13 @@ it.each([
 ])('refuses $oldText: $says', ({ text, oldText, says }) => {
   expect(() => applyEdits(text, [{ oldText, newText: 'new' }])).toThrow(says);
 });
+
+it('makes edits in many places at once', () => {
+  const edits = [
+    { oldText: 'a', newText: 'xx', replaceAll: true },
+    { oldText: 'b', newText: 'y', replaceAll: true },
+  ];
+  const { text, changes } = applyEdits('a b\n'.repeat(40_000), edits);
+  expect(text).toBe('xx y\n'.repeat(40_000));
+  expect(changes.slice(-2).map(({ start, end }) => text.slice(start, end))).toEqual(['xx', 'y']);
+});

@@ -55,9 +55,12 @@ function applyEdit({ text, changes }: Applied, edit: Edit, name: string): Applie
     result += newText;
     from = end;
   }
+  let shift = 0;
+  let passed = 0;
   const moved = changes.map(change => {
-    const before = replaced.filter(({ start }) => start < change.start);
-    const shift = before.reduce((sum, { start, end }) => sum + newText.length - (end - start), 0);
+    for (; passed < replaced.length && replaced[passed]!.start < change.start; passed++) {
+      shift += newText.length - (replaced[passed]!.end - replaced[passed]!.start);
+    }
     return { start: Math.max(0, change.start + shift), end: Math.max(0, change.end + shift) };
   });
   return { text: result + text.slice(from), changes: [...moved, ...fresh].sort((a, b) => a.start - b.start) };
@@ -105,14 +108,13 @@ function nearest(text: string, wanted: string): string {
 
   let best = { score: 0.5, line: -1 };
   const anchorPairs = pairsOf(anchor);
-  for (const [index, line] of lines.entries()) {
-    const squeezed = squeeze(line);
-    if (!squeezed) continue;
-    let score = likeness(anchorPairs, pairsOf(squeezed));
+  const squeezed = lines.map(squeeze);
+  for (const [index, line] of squeezed.entries()) {
+    if (!line) continue;
+    let score = likeness(anchorPairs, pairsOf(line));
     if (score <= 0.5) continue;
     const first = index - anchorAt;
-    for (const [offset, other] of sought.entries())
-      if (other && squeeze(lines[first + offset] ?? '') === other) score++;
+    for (const [offset, other] of sought.entries()) if (other && squeezed[first + offset] === other) score++;
     if (score > best.score) best = { score, line: first };
   }
   if (best.line < 0) return 'Nothing in it looks alike: read the place again.';
