@@ -29,7 +29,7 @@ export const coworkErrorTexts = {
     'Your balance with the provider is too low. Top it up, or choose another model.',
   ],
   coworkErrorRateLimit: [
-    '请求过于频繁，或模型服务繁忙。请稍等片刻再试。',
+    '请求过于频繁，或服务商繁忙。请稍等片刻再试。',
     'The provider is busy or limits the number of requests. Wait a moment and try again.',
   ],
   coworkErrorModelResponseTimeout: [
@@ -37,15 +37,12 @@ export const coworkErrorTexts = {
     'The model did not answer in time. Try again, or choose another model.',
   ],
   coworkErrorNetworkError: [
-    '无法连接模型服务。请检查网络和代理设置。',
-    'The model service cannot be reached. Check your network and proxy settings.',
+    '无法连接服务商。请检查网络和代理设置。',
+    'The provider cannot be reached. Check your network and proxy settings.',
   ],
-  coworkErrorServerError: [
-    '模型服务出现故障。请稍后再试。',
-    'The model service has a fault of its own. Try again later.',
-  ],
+  coworkErrorServerError: ['服务商出现故障。请稍后再试。', 'The provider has a fault of its own. Try again later.'],
   coworkErrorTranscriptOversized: [
-    '此任务的记录过长，无法继续。请新建任务，或从较早的消息处分叉。',
+    '此任务的记录过长，无法继续。请新建任务，或从较早的消息处创建分支。',
     "This task's history is too long to go on. Start a new task, or fork it at an earlier message.",
   ],
   coworkErrorGatewayHeapOutOfMemory: [
@@ -93,8 +90,8 @@ export const coworkErrorTexts = {
     "A web page came in place of the model's answer. Check the provider's address in the settings, and whether your network asks you to sign in.",
   ],
   coworkErrorUnknown: [
-    '模型服务返回了未知错误。请重试，或换一个模型。',
-    'The model service reported an unknown error. Try again, or choose another model.',
+    '服务商返回了未知错误。请重试，或换一个模型。',
+    'The provider reported an unknown error. Try again, or choose another model.',
   ],
   coworkErrorLinkLost: [
     '与主程序的连接中断，没有收到结果。请先看看是否已经完成，再重试。',
