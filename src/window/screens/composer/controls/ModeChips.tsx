@@ -40,7 +40,7 @@ function ModeChip({ icon, closeLabel, disabled, onClose, children }: ModeChipPro
       aria-label={closeLabel}
       disabled={disabled}
       onClick={onClose}
-      className="inline-flex h-7 min-w-0 items-center gap-1.5 rounded-full bg-primary/12 px-2.5 text-small text-primary transition-opacity hover:opacity-80 disabled:pointer-events-none"
+      className="inline-flex h-7 min-w-0 items-center gap-1.5 rounded-full bg-primary/12 px-2.5 text-small text-primary transition-colors hover:bg-primary/20 disabled:pointer-events-none"
     >
       {icon}
       <span className="truncate">{children}</span>

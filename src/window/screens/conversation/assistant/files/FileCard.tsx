@@ -20,7 +20,10 @@ export function FileCard({ artifact: { title, fileName, filePath } }: { artifact
         <FileTypeIcon fileName={name} className="size-6 shrink-0" />
         <span className="min-w-0">
           <span className="block truncate font-medium">{name}</span>
-          <span className="block truncate text-small text-text-muted">{folder}</span>
+          {/* Cut at its beginning: its last folders say where the file is. */}
+          <span dir="rtl" className="block truncate text-left text-small text-text-muted">
+            <bdi>{folder}</bdi>
+          </span>
         </span>
       </button>
       <IconButton label={t('showInFolder')} size="small" onClick={() => revealLocalPathWithToast(filePath)}>
