@@ -6,7 +6,7 @@ export const frameTexts = {
     'The program could not start. Restart it, and if that does not help, look at the settings.',
   ],
   restartApp: ['重新启动', 'Restart'],
-  homeGreeting: ['今天想完成什么？', 'What would you like to get done?'],
+  homeGreeting: ['今天想完成什么？', 'What needs doing today?'],
   coworkViewFailed: ['未能打开任务页面', 'The tasks could not be opened'],
   tryAgain: ['重试', 'Try again'],
   linkLost: ['与主程序的连接中断，正在重新连接…', 'The link to the program was lost. Connecting again…'],
