@@ -1,11 +1,14 @@
+import { CoworkSessionStatus } from '@shared/cowork/enums';
 import type { CoworkSession } from '@shared/cowork/records';
 import { t } from '@window/services/i18n';
 import { useAppSelector } from '@window/state/store';
 import { useState } from 'react';
+import { getSystemMessageText } from '../assistant/system/systemText';
 import { StreamingActivityBar } from './StreamingActivityBar';
 
 /** Between conversation and composer, always of the same height. The one place whose news are read aloud. */
-export function ActivityLine({ session: { id, messages } }: { session: CoworkSession }) {
+export function ActivityLine({ session }: { session: CoworkSession }) {
+  const { id, messages } = session;
   const isStreaming = useAppSelector(({ cowork }) => cowork.isStreaming);
   const isContextMaintenance = useAppSelector(({ cowork }) => cowork.contextMaintenanceSessionIds.includes(id));
   const isWaitingForUser = useAppSelector(({ cowork }) =>
@@ -23,8 +26,15 @@ export function ActivityLine({ session: { id, messages } }: { session: CoworkSes
           isWaitingForUser={isWaitingForUser}
         />
       ) : (
-        hasStreamed && <span className="sr-only">{t('coworkTurnFinished')}</span>
+        hasStreamed && <span className="sr-only">{describeEnd(session)}</span>
       )}
     </div>
   );
+}
+
+/** What one sees of the end of a turn. Who stopped it knows. */
+function describeEnd({ status, messages }: CoworkSession): string {
+  const last = messages.at(-1);
+  if (last?.metadata?.error) return getSystemMessageText(last);
+  return status === CoworkSessionStatus.Idle ? '' : t('coworkTurnFinished');
 }
