@@ -69,8 +69,8 @@ describe('the port', () => {
       ['chat.send', { sessionKey, message: 'a' }, 'idempotencyKey must be a text that is not empty'],
       [
         'chat.send',
-        { sessionKey, idempotencyKey: 'a', message: 'a', cwd: '/no/where' },
-        'cwd is not a directory: /no/where',
+        { sessionKey, idempotencyKey: 'a', message: 'a', cwd: '/no/\0where' },
+        'cwd is not a directory: /no/\0where',
       ],
       [
         'chat.history',

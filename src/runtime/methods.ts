@@ -159,6 +159,14 @@ export function gatewayMethods(services: Services, runs: Runs): Methods {
 const isAttachment = (value: unknown): value is ChatAttachment =>
   isRecord(value) && isText(value.name) && isText(value.mimeType) && isText(value.data);
 
+function isDirectory(path: string): boolean {
+  try {
+    return statSync(path).isDirectory();
+  } catch {
+    return false;
+  }
+}
+
 const DEFAULT_IMAGE_MB = 30;
 
 function chatRequest(params: Params, maxMb = DEFAULT_IMAGE_MB): ChatSendParams {
@@ -171,9 +179,7 @@ function chatRequest(params: Params, maxMb = DEFAULT_IMAGE_MB): ChatSendParams {
     if (!mimeType.startsWith('image/')) throw new Error(`attachments: ${name} is not an image`);
     if (data.length * 0.75 > maxMb * 1024 * 1024) throw new Error(`attachments: ${name} is larger than ${maxMb} MB`);
   }
-  if (cwd && !statSync(absolute(cwd), { throwIfNoEntry: false })?.isDirectory()) {
-    throw new Error(`cwd is not a directory: ${cwd}`);
-  }
+  if (cwd && !isDirectory(absolute(cwd))) throw new Error(`cwd is not a directory: ${cwd}`);
   return {
     sessionKey: requiredText(params, 'sessionKey'),
     idempotencyKey: requiredText(params, 'idempotencyKey'),
