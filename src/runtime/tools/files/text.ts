@@ -19,19 +19,35 @@ export function decodeText(bytes: Buffer): DecodedText {
   if (wide) return { text: new TextDecoder(wide).decode(bytes), encoding: wide, mark: true };
 
   const text = bytes.toString();
-  // In another encoding hardly a character would come out whole.
-  if (count(text, /[^\0-\x7f\ufffd]/g) > count(text, /\ufffd/g))
-    return { text, encoding: 'damaged utf-8', mark: false };
+  if (isMostlyWhole(text)) return { text, encoding: 'damaged utf-8', mark: false };
   const encoding = comesInPairs(bytes) ? 'gb18030' : 'windows-1252';
   return { text: new TextDecoder(encoding).decode(bytes), encoding, mark: false };
 }
 
-const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0;
+/** In another encoding hardly a character would come out whole. */
+function isMostlyWhole(text: string): boolean {
+  let [whole, broken] = [0, 0];
+  for (let at = 0; at < text.length; at++) {
+    const code = text.charCodeAt(at);
+    if (code === 0xfffd) broken++;
+    else if (code > 0x7f) whole++;
+  }
+  return whole > broken;
+}
 
 /** Chinese characters take two high bytes each; in European texts a high byte mostly stands alone. */
 function comesInPairs(bytes: Buffer): boolean {
-  const text = bytes.toString('latin1');
-  return 3 * count(text, /[\x81-\xfe]{2}/g) > count(text, /[\x80-\xff]/g);
+  const mayPair = (byte: number | undefined) => byte !== undefined && byte > 0x80 && byte < 0xff;
+  let [high, pairs] = [0, 0];
+  for (let at = 0; at < bytes.length; at++) {
+    if (bytes[at]! < 0x80) continue;
+    high++;
+    if (!mayPair(bytes[at]) || !mayPair(bytes[at + 1])) continue;
+    at++;
+    high++;
+    pairs++;
+  }
+  return 3 * pairs > high;
 }
 
 /** A piece of a longer text without the halves of characters at its ends. */

@@ -5,7 +5,7 @@ import { resolvePath, shownPath } from '../files/paths';
 import { failure, textResult } from '../results';
 import type { Tool } from '../types';
 import { globTest, splitPattern } from './globPattern';
-import { inSlices } from './inSlices';
+import { hasHung, inSlices } from './inSlices';
 import { filesBelow } from './walk';
 
 const MAX_PATHS = 200;
@@ -32,7 +32,10 @@ export const globTool: Tool = {
     const root = await realpath(given);
     const matches = globTest(split.pattern);
     const found: Array<{ path: string; changed: number }> = [];
-    const finished = await inSlices(findFiles(root, matches, found), SEARCH_LIMIT_MS, stopped);
+    const finished = await inSlices(findFiles(root, matches, found), SEARCH_LIMIT_MS, stopped).catch(error => {
+      if (hasHung(error)) return false;
+      throw error;
+    });
 
     found.sort((a, b) => b.changed - a.changed);
     const notes: string[] = [];

@@ -5,12 +5,13 @@ import { failure, textResult } from '../results';
 import type { Tool } from '../types';
 import { SEARCH_LIMIT_MS } from './glob';
 import { globTest } from './globPattern';
-import { inSlices } from './inSlices';
-import { searchFile } from './searchFile';
+import { hasHung, inSlices } from './inSlices';
+import { MAX_MATCHES, searchFile } from './searchFile';
 import { filesBelow } from './walk';
 
-const MAX_MATCHES = 200;
 const MAX_CONTEXT = 20;
+/** Files that may take too long, such as one endless line, before the pattern itself is to blame. */
+const MAX_STUCK_FILES = 5;
 
 interface GrepInput {
   pattern: string;
@@ -40,7 +41,8 @@ export const grepTool: Tool = {
   async run({ pattern, path = '.', glob, ignoreCase, context = 0 }: GrepInput, { cwd, stopped }) {
     let regExp: RegExp;
     try {
-      regExp = new RegExp(pattern, ignoreCase ? 'im' : 'm');
+      // What stands first may be anything, so it need not be looked for: on endless lines that takes for ever.
+      regExp = new RegExp(pattern.replace(/^\^?\.\*\??/, ''), ignoreCase ? 'im' : 'm');
     } catch (error) {
       return failure(`${(error as Error).message}. Put a backslash before characters that are meant as they stand.`);
     }
@@ -49,19 +51,29 @@ export const grepTool: Tool = {
     if (!stats?.isFile() && !stats?.isDirectory()) return failure(`There is no file or directory ${path}.`);
 
     const root = await realpath(given);
-    const found = { lines: [] as string[], matches: 0 };
-    const files = stats.isFile() ? [''] : filesBelow(root);
-    const search = findLines({ files, glob, regExp, context }, found, file => ({
+    const found: Found = { lines: [], matches: 0 };
+    const files = stats.isFile() ? [''].values() : filesBelow(root);
+    const name = (file: string) => ({
       real: file ? `${root}/${file}` : root,
       shown: shownPath(file ? `${given}/${file}` : given, cwd),
-    }));
-    let finished: boolean;
-    try {
-      finished = await inSlices(search, SEARCH_LIMIT_MS, stopped);
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ERR_SCRIPT_EXECUTION_TIMEOUT') throw error;
-      return failure('This pattern takes too long to match. Write it without a repetition inside a repetition.');
+    });
+    const stuck: string[] = [];
+    const end = performance.now() + SEARCH_LIMIT_MS;
+    let finished: boolean | undefined;
+    while (finished === undefined) {
+      try {
+        const search = findLines({ files, glob, regExp, context }, found, name);
+        finished = await inSlices(search, end - performance.now(), stopped);
+      } catch (error) {
+        if (!hasHung(error)) throw error;
+        if (found.file === undefined) break;
+        stuck.push(name(found.file).shown);
+        if (stats.isFile() || stuck.length === MAX_STUCK_FILES) {
+          return failure('This pattern takes too long to match. Write it without a repetition inside a repetition.');
+        }
+      }
     }
+    if (stuck.length) found.lines.push(`[the pattern takes too long in ${stuck.join(', ')}: not searched]`);
     if (found.matches > MAX_MATCHES)
       found.lines.push(`[only the first ${MAX_MATCHES} matches; narrow the search down]`);
     if (!finished) found.lines.push('[not everything was searched: name a smaller directory]');
@@ -69,13 +81,26 @@ export const grepTool: Tool = {
   },
 };
 
+interface Found {
+  lines: string[];
+  matches: number;
+  /** The one being searched; none while the next is looked for. */
+  file?: string;
+}
+
+/** Leaves `files` so that another search can go on with the next one. */
 function* findLines(
-  { files, glob, regExp, context }: { files: Iterable<string>; glob?: string; regExp: RegExp; context: number },
-  found: { lines: string[]; matches: number },
+  { files, glob, regExp, context }: { files: Iterator<string>; glob?: string; regExp: RegExp; context: number },
+  found: Found,
   name: (file: string) => { real: string; shown: string },
 ) {
   const wanted = glob ? globTest(glob) : () => true;
-  for (const file of files) {
+  for (;;) {
+    found.file = undefined;
+    const next = files.next();
+    if (next.done) return;
+    const file = next.value;
+    found.file = file;
     if (file && !wanted(file)) {
       yield;
       continue;

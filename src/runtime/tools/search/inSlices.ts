@@ -7,6 +7,9 @@ const STUCK_MS = 500;
 
 const step = new Script('run()');
 
+/** Whether a step hung. Whatever it was in the middle of cannot be gone on with. */
+export const hasHung = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ERR_SCRIPT_EXECUTION_TIMEOUT';
+
 /**
  * Goes through synchronous work in short slices, so that the rest of the program never waits for it. True when it was
  * finished, false when the time was up; fails when one step hangs.

@@ -124,7 +124,15 @@ describe('in a directory', () => {
 
   it('survives a pattern that tries every way to match', async () => {
     put('f', `${'a'.repeat(40)}!\n`);
-    expect((await run.call('grep', { pattern: '(a+)+$' })).text).toContain('takes too long');
+    put('g', 'aaa\n');
+    const pattern = '(a+)+$';
+    expect((await run.call('grep', { pattern, path: 'f' })).text).toContain('Write it without');
+    expect((await run.call('grep', { pattern })).text).toBe('g:1:aaa\n[the pattern takes too long in f: not searched]');
     expect((await run.call('grep', { pattern: 'a!' })).text).toContain('f:1:');
+  });
+
+  it('finds what stands anywhere in an endless line', async () => {
+    put('bundle.min.js', `${'var a=1;'.repeat(100_000)}needle`);
+    expect((await run.call('grep', { pattern: '.*needle' })).text).toMatch(/^bundle\.min\.js:1:….*needle…$/);
   });
 });

@@ -14,6 +14,7 @@ const BUFFER_BYTES = 1024 * 1024;
 const LOOK_BYTES = 8 * 1024;
 const LINE_FEED = 10;
 const MAX_LINE_CHARS = 400;
+export const MAX_MATCHES = 200;
 
 const buffer = Buffer.allocUnsafeSlow(BUFFER_BYTES);
 
@@ -57,7 +58,11 @@ function searchPiece(bytes: Buffer, pattern: RegExp, context: number, firstNumbe
   if (!pattern.test(text)) return [];
   const lines = text.split(/\r?\n/);
   if (lines.at(-1) === '') lines.pop();
-  const hits = lines.flatMap((line, index) => (pattern.test(line) ? [index] : []));
+  const hits: number[] = [];
+  // One more than is shown, so that it can be said that there are more.
+  for (let index = 0; index < lines.length && hits.length <= MAX_MATCHES; index++) {
+    if (pattern.test(lines[index]!)) hits.push(index);
+  }
   const near = new Set(hits);
   for (const hit of hits) {
     for (let index = Math.max(0, hit - context); index <= Math.min(hit + context, lines.length - 1); index++)
