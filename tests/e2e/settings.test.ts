@@ -29,6 +29,8 @@ test('a key that was entered and tested answers the next task', async () => {
   await openSettings();
   await press('Add your own provider');
   await until(async () => (await focusedName(workbench.page)) === 'Name', 'the fields of the new provider');
+  await workbench.page.mouse.click(1, 1); // beside the settings
+  expect(await focusedName(workbench.page)).toBe('Name');
   await fill('API key', 'sk-of-the-user');
   await fill('Address', model.url);
   await press('Add model');

@@ -29,6 +29,8 @@ export function Modal({ isOpen, onClose, className, overlayClassName = BACKDROP,
       onMouseDown={event => {
         event.stopPropagation();
         pressBeganOutside.current = event.target === event.currentTarget;
+        // The focus would go nowhere, and Escape and Tab with it.
+        if (pressBeganOutside.current) event.preventDefault();
       }}
       onClick={event => {
         event.stopPropagation();
