@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto';
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ImageBlock } from '@shared/runtime';
-import { PRIVATE_DIR, PRIVATE_FILE } from '../sessions/files';
+import { PRIVATE_DIR, replaceFile } from '../sessions/files';
 
 /** Puts an image beside the session's transcript; messages name it by its path. */
 export function storeImage(dir: string, name: string, mimeType: string, data: Uint8Array): ImageBlock {
   mkdirSync(dir, { recursive: true, mode: PRIVATE_DIR });
   const ending = /^image\/([a-z0-9]+)/.exec(mimeType)?.[1] ?? 'bin';
   const path = join(dir, `${randomUUID()}.${ending}`);
-  writeFileSync(path, data, { mode: PRIVATE_FILE });
+  replaceFile(path, data);
   return { type: 'image', name, mimeType, path };
 }

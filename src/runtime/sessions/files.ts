@@ -5,10 +5,10 @@ export const PRIVATE_DIR = 0o700;
 export const PRIVATE_FILE = 0o600;
 
 /** The old content stays whole until the new one takes its place. */
-export function replaceFile(path: string, text: string): void {
+export function replaceFile(path: string, content: string | Uint8Array): void {
   const fresh = `${path}.tmp-${process.pid}`;
   try {
-    writeFileSync(fresh, text, { mode: PRIVATE_FILE });
+    writeFileSync(fresh, content, { mode: PRIVATE_FILE });
     renameSync(fresh, path);
   } catch (error) {
     rmSync(fresh, { force: true });
