@@ -38,6 +38,14 @@ it('takes back what a broken stream has said when the answer says nothing', asyn
   expect(texts.slice(-2)).toEqual(['', 'No.']);
 });
 
+it('keeps what has come of an answer that no repetition completes', async () => {
+  const refused: Turn = { status: 401, message: 'expired' };
+  runtime = await startRuntime([[{ text: 'Let me l' }, { pause: 100 }, { cut: true }], refused]);
+  expect(await runtime.run('Look.')).toMatchObject({ state: 'error', errorMessage: '401 expired' });
+  const { messages } = await runtime.request('chat.history', { sessionKey, limit: 9 });
+  expect(messages.at(-1)).toMatchObject({ role: 'assistant', content: [{ text: 'Let me l' }] });
+});
+
 it.each<ApiKind>(['openai-completions', 'openai-responses', 'anthropic-messages', 'google-generative-ai'])(
   'takes a stream of %s that just ends for a broken one',
   async api => {

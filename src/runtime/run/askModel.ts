@@ -19,9 +19,9 @@ export async function askModel(scene: RunScene): Promise<Answer> {
   const { run, events, transcript } = scene;
   const listen = () => new AnswerSoFar((stream, text) => events.snapshot(stream, text));
   let answer = listen();
-  let brokenText = '';
+  let broken: AnswerSoFar | undefined;
   const attempt = () => {
-    brokenText ||= answer.text;
+    if (answer.text) broken = answer;
     answer = listen();
     return callWithoutRefusedImages(scene, answer);
   };
@@ -31,12 +31,12 @@ export async function askModel(scene: RunScene): Promise<Answer> {
     // After tool work there may be nothing left to say.
     if (answer.isEmpty && transcript.messages.at(-1)?.role !== 'toolResult') throw emptyAnswer(scene);
   } catch (error) {
-    keepPart(scene, answer);
+    keepPart(scene, answer.content.length ? answer : (broken ?? answer));
     run.stopped.throwIfAborted();
     throw error;
   }
   // Where the answer is nothing but calls, no text of its own takes the place of a broken one's.
-  if (brokenText && !answer.text) events.snapshot('assistant', () => '');
+  if (broken && !answer.text) events.snapshot('assistant', () => '');
   return { brokenInputs: tidyCalls(scene, answer), message: toMessage(scene, answer, answer.stopReason) };
 }
 
