@@ -5,6 +5,7 @@ import { type AgentSettings, absolute, agentSettings } from '../config/agent';
 import { findModel, type Model } from '../models/catalog';
 import { thinkingLevelFor } from '../models/thinking';
 import type { Services } from '../services';
+import { type StoredMessage, saidByUser } from '../sessions/message';
 import { agentIdOf } from '../sessions/sessions';
 import type { Transcript } from '../sessions/transcript';
 import { skillsPrompt } from '../skills';
@@ -20,6 +21,8 @@ export interface Scene {
   config: OpenClawConfig;
   sessionKey: string;
   transcript: Transcript;
+  /** What the user said last when the scene was set. */
+  request?: StoredMessage;
   agent: AgentSettings;
   cwd: string;
   model: Model;
@@ -46,12 +49,14 @@ export async function setScene(
   const model = modelOf(services, config, sessionKey, agent);
   const cwd = ownCwd ? absolute(ownCwd) : agent.cwd;
   mkdirSync(cwd, { recursive: true });
+  const transcript = sessions.transcript(sessionKey);
 
   return {
     services,
     config,
     sessionKey,
-    transcript: sessions.transcript(sessionKey),
+    transcript,
+    request: transcript.messages.findLast(saidByUser),
     agent,
     cwd,
     model,

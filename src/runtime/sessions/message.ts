@@ -26,6 +26,7 @@ export type StoredUserMessage = UserMessage & {
 export type StoredMessage = StoredUserMessage | StoredAssistantMessage | ToolResultMessage | SystemMessage;
 
 export const isHidden = (message: StoredMessage) => message.role === 'user' && message.hidden === true;
+export const saidByUser = (message: StoredMessage) => message.role === 'user' && !message.hidden;
 
 /** A message as `chat.history` and the events give it out. */
 export function publicMessage<Message extends StoredMessage>(message: Message): Message & TranscriptMessage {

@@ -1,9 +1,9 @@
 import { CompactionReason, FailoverReason, parseConfigSize } from '@shared/runtime';
 import { ModelFailure } from '../../models/failure';
-import { openCalls, type StoredMessage } from '../../sessions/message';
+import { openCalls } from '../../sessions/message';
 import { cutMiddle } from '../../tools/results';
 import type { RunScene } from '../scene';
-import { compact, keptByCompaction, keptTokens, latestRequest, overflow } from './compaction';
+import { compact, keptByCompaction, keptTokens, overflow } from './compaction';
 import { requestTokens } from './conversation';
 import { sumTokens, textTokens } from './tokens';
 
@@ -36,12 +36,8 @@ export function cutToRoom(scene: RunScene, text: string): string {
 /** Keeps the conversation small enough for the model and for the disk. */
 export class Room {
   private idleCompactions = 0;
-  /** The user may add to it later. */
-  private readonly request: StoredMessage | undefined;
 
-  constructor(private readonly scene: RunScene) {
-    this.request = latestRequest(scene.transcript.messages);
-  }
+  constructor(private readonly scene: RunScene) {}
 
   async make(): Promise<void> {
     const { model, transcript, config } = this.scene;
@@ -63,7 +59,7 @@ export class Room {
 
   private async compact(reason: CompactionReason): Promise<boolean> {
     const { scene } = this;
-    const kept = keptByCompaction(scene, reason, this.request);
+    const kept = keptByCompaction(scene, reason);
     if (!kept) return false;
     if (this.idleCompactions >= 2) throw overflow();
     scene.run.state = 'compacting';

@@ -126,3 +126,18 @@ it('shortens the conversation to make room for a result, not the result', async 
   const result = runtime.model.requests[3]!.body.messages.find(({ role }: any) => role === 'tool');
   expect(result.content).toBe(lines);
 });
+
+it('goes on with a long request by giving up what came after it', async () => {
+  const read: Turn = request => {
+    if (isSummary(request)) return 'Task: compare. '.repeat(400);
+    const usage = { input: JSON.stringify(request.body).length / 3, output: 50 };
+    return [{ tool: 'read', input: { path: 'a.txt' } }, { usage }];
+  };
+  const reads = Array.from({ length: 16 }, () => read);
+  runtime = await startRuntime([...reads, worker('Alike.'), worker('Alike.')], {
+    model: { contextWindow: 20_000, reasoning: false },
+    config: { tools: { loopDetection: { enabled: false } } },
+  });
+  writeFileSync(join(runtime.folder, 'a.txt'), 'word '.repeat(1_200));
+  expect(await runtime.run(`Compare it with this: ${'and more '.repeat(2_500)}`)).toMatchObject({ state: 'final' });
+});

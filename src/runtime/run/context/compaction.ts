@@ -6,7 +6,7 @@ import type { Model } from '../../models/catalog';
 import { ModelFailure } from '../../models/failure';
 import { withRetries } from '../../models/retries';
 import { newestInstructions } from '../../sessions/instructions';
-import { type StoredMessage, textOf, toolCallsOf } from '../../sessions/message';
+import { type StoredMessage, saidByUser, textOf, toolCallsOf } from '../../sessions/message';
 import { cutMiddle } from '../../tools/results';
 import type { Scene } from '../scene';
 import { conversationOf, fixedTokens, requestTokens } from './conversation';
@@ -44,28 +44,26 @@ export interface Compacted {
 const summaryTokensFor = (scene: Scene) =>
   Math.max(500, Math.min(MAX_SUMMARY_TOKENS, Math.floor((scene.model.contextWindow / 2 - fixedTokens(scene)) / 3)));
 
-/** How many tokens at the end stay word for word. */
-export const keptTokens = (scene: Scene) =>
-  Math.min(
-    KEPT_TOKENS,
-    scene.model.contextWindow / 4,
-    scene.model.contextWindow / 2 - fixedTokens(scene) - summaryTokensFor(scene),
-  );
+/** What the user wants of the present run: the request, and whatever was added to it. */
+function askedFor({ transcript: { messages }, request }: Scene): StoredMessage[] {
+  return request ? messages.slice(messages.indexOf(request)).filter(saidByUser) : [];
+}
 
-const saidByUser = (message: StoredMessage) => message.role === 'user' && !message.hidden;
-
-export const latestRequest = (messages: readonly StoredMessage[]) => messages.findLast(saidByUser);
+/** How many tokens at the end stay word for word, beside what the user wants. */
+export function keptTokens(scene: Scene): number {
+  const { contextWindow } = scene.model;
+  const others = fixedTokens(scene) + summaryTokensFor(scene) + sumTokens(askedFor(scene));
+  return Math.min(KEPT_TOKENS, contextWindow / 4, contextWindow / 2 - others);
+}
 
 /** What a compaction would leave word for word; nothing where it would leave everything. */
-export function keptByCompaction(
-  scene: Scene,
-  reason: CompactionReason,
-  request = latestRequest(scene.transcript.messages),
-): StoredMessage[] | undefined {
+export function keptByCompaction(scene: Scene, reason: CompactionReason): StoredMessage[] | undefined {
   const { messages } = scene.transcript;
   // Our own count says nothing where the provider or the file's size is the reason.
   const counted = reason === 'overflow' || reason === 'transcript' ? sumTokens(messages) / 2 : Number.POSITIVE_INFINITY;
-  const kept = keptMessages(messages, request, Math.min(keptTokens(scene), counted));
+  const asked = askedFor(scene);
+  const latest = latestMessages(messages, asked, Math.min(keptTokens(scene), counted));
+  const kept = [...asked.filter(message => !latest.includes(message)), ...latest];
   return kept.length < messages.length ? kept : undefined;
 }
 
@@ -98,18 +96,18 @@ export async function compact(
   return { checkpoint, completed: summary !== undefined };
 }
 
-/** The latest messages that fit, and the request being worked on, with what was added to it, even where it is older. */
-function keptMessages(messages: readonly StoredMessage[], request: StoredMessage | undefined, tokens: number) {
+/** The messages at the end that fit; those that stay anyway take no room. */
+function latestMessages(messages: readonly StoredMessage[], staying: readonly StoredMessage[], tokens: number) {
   let cut = messages.length;
   let sum = 0;
   for (let at = messages.length - 1; at >= 0; at--) {
-    sum += messageTokens(messages[at]!);
+    const message = messages[at]!;
+    if (!staying.includes(message)) sum += messageTokens(message);
     if (sum > tokens) break;
     // A result never stands without its call.
-    if (messages[at]!.role !== 'toolResult') cut = at;
+    if (message.role !== 'toolResult') cut = at;
   }
-  const asked = request ? messages.slice(messages.indexOf(request), cut).filter(saidByUser) : [];
-  return [...asked, ...messages.slice(cut)];
+  return messages.slice(cut);
 }
 
 async function summarise(scene: Scene, kept: StoredMessage[], maxTokens: number, stopped: AbortSignal) {
