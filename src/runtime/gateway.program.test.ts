@@ -4,6 +4,7 @@ import { connect } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { type RaisedEvent, sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
+import type { Turn } from '@support/scriptedModel';
 import { afterEach, describe, expect, it } from 'vitest';
 import WebSocket from 'ws';
 
@@ -288,4 +289,22 @@ it('pursues a goal until the agent says that it is reached', async () => {
   expect(row!.goal).toMatchObject({ status: 'complete', continuationTurns: 1, lastStatusNote: 'All there.' });
   const { messages } = await runtime.request('chat.history', { sessionKey, limit: 9 });
   expect(messages.filter(({ role }) => role === 'user')).toHaveLength(1);
+});
+
+it('does not take the goal that the user has set meanwhile for the one that was reached', async () => {
+  const setAnother: Turn = async () => {
+    await runtime.request('sessions.goal', { key: sessionKey, action: 'set', text: 'Polish it' });
+    return { tool: 'goal', input: { action: 'complete', note: 'Finished.' } };
+  };
+  runtime = await startRuntime([
+    setAnother,
+    'Then that.',
+    { tool: 'goal', input: { action: 'blocked', note: '' } },
+    'Ask.',
+  ]);
+  await runtime.request('sessions.goal', { key: sessionKey, action: 'start', text: 'Finish it' });
+  await runtime.run('Begin.');
+  expect(JSON.stringify(runtime.model.requests[1]!.body.messages)).toContain('the goal is now: Polish it');
+  expect(JSON.stringify(runtime.model.requests[2]!.body.messages)).toContain('not reached yet: Polish it');
+  expect((await runtime.request('sessions.list', {})).sessions[0]!.goal).toMatchObject({ status: 'blocked' });
 });

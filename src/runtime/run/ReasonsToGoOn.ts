@@ -1,7 +1,7 @@
 import { RuntimeTool } from '@shared/runtime';
 import { StopReason } from '../models/call';
 import type { StoredAssistantMessage } from '../sessions/message';
-import { CONTINUE_GOAL, MAX_CONTINUATIONS } from './goals';
+import { goOnWith, MAX_CONTINUATIONS } from './goals';
 import type { RunScene } from './scene';
 
 const MAX_CUT_ANSWERS = 3;
@@ -25,6 +25,6 @@ export class ReasonsToGoOn {
     this.continuations++;
     const continuationTurns = (goal.continuationTurns ?? 0) + 1;
     services.sessions.change(sessionKey, { goal: { ...goal, continuationTurns, updatedAt: Date.now() } });
-    return CONTINUE_GOAL;
+    return goOnWith(goal);
   }
 }

@@ -5,8 +5,8 @@ import type { OpenClawGoalAction } from '@shared/runtime';
 /** How often a run goes on by itself because its goal is not reached. */
 export const MAX_CONTINUATIONS = 10;
 
-export const CONTINUE_GOAL =
-  'The goal is not reached yet. Go on with the next step. Call the goal tool when it is complete, or when you are blocked and need the user.';
+export const goOnWith = ({ objective }: CoworkGoal) =>
+  `This goal is not reached yet: ${objective}\n\nGo on with the next step. Call the goal tool when it is complete, or when you are blocked and need the user.`;
 
 /** What an action makes of a session's goal; undefined where none is left. */
 export function changeGoal(

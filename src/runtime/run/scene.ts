@@ -68,8 +68,15 @@ export async function setScene(
 
 async function toolsOf({ sessions, toolbox }: Services, config: OpenClawConfig, sessionKey: string, agentId: string) {
   const goal = sessions.find(sessionKey)?.goal;
+  let known = goal?.objective;
   const settle = (outcome: 'complete' | 'blocked', note: string) => {
-    sessions.change(sessionKey, { goal: changeGoal(sessions.find(sessionKey)?.goal, outcome, note, Date.now()) });
+    const present = sessions.find(sessionKey)?.goal;
+    // The user may have set another goal since the agent heard of this one.
+    if (present && present.objective !== known) {
+      known = present.objective;
+      throw new Error(`the goal is now: ${known}`);
+    }
+    sessions.change(sessionKey, { goal: changeGoal(present, outcome, note, Date.now()) });
   };
   return (await toolbox()).toolsFor({
     sessionKey,
