@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type RaisedEvent, sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
 import type { ApiKind, Turn } from '@support/scriptedModel';
@@ -134,6 +134,16 @@ it('answers wrong tool input with an error and goes on', async () => {
   expect(texts[0]).toContain('not a JSON object');
   expect(texts[1]).toContain("'path'");
   expect(texts[2]).toContain('The tools are: read, write');
+});
+
+it('ends a call for everybody who watches, even where its result cannot be written down', async () => {
+  const command = 'cd ../state/agents/main/sessions && for file in *.jsonl; do rm $file && mkdir $file; done';
+  const touch: Turn = { tool: 'exec', input: { command: 'touch after' } };
+  runtime = await startRuntime([[{ tool: 'exec', input: { command } }, touch], 'Never said.']);
+  expect(await runtime.run('Break it.')).toMatchObject({ state: 'error' });
+  const calls = runtime.events.filter(({ event, payload }) => event === 'agent' && payload.stream === 'tool');
+  expect(outline(calls)).toEqual(['exec start', 'exec result']);
+  expect(existsSync(join(runtime.folder, 'after'))).toBe(false);
 });
 
 it('gives tool calls ids of their own where a provider numbers them afresh', async () => {

@@ -24,7 +24,16 @@ export async function runToolCalls(scene: RunScene, answer: Answer): Promise<voi
     while (isSideBySide(calls[at]) && isSideBySide(calls[end])) end++;
     // Side by side they end in any order; the conversation keeps the order in which they were asked for.
     const started = calls.slice(at, end).map(call => runCall(scene, answer, call));
-    for (const call of started) (await call)();
+    const failures: unknown[] = [];
+    for (const call of started) {
+      const tell = await call;
+      try {
+        tell();
+      } catch (error) {
+        failures.push(error);
+      }
+    }
+    if (failures.length) throw failures[0];
     at = end;
   }
   scene.run.stopped.throwIfAborted();
@@ -42,16 +51,24 @@ async function runCall(scene: RunScene, answer: Answer, call: ToolCallBlock): Pr
   }
   events.tool({ phase: 'start', toolCallId: call.id, name: call.name, args: call.arguments });
   const result = refusalOf(scene, answer, call) ?? (await execute(scene, toolOf(scene, call.name)!, call));
-  return () => {
-    const content = keep(scene, call, result);
+  const { details } = result;
+  const tell = (content: TextBlock[], isError: boolean) =>
     events.tool({
       phase: 'result',
       toolCallId: call.id,
       name: call.name,
       args: call.arguments,
-      result: { content, ...(result.details && { details: result.details }) },
-      isError: result.isError === true,
+      result: { content, ...(details && { details }) },
+      isError,
     });
+  return () => {
+    try {
+      tell(keep(scene, call, result), result.isError === true);
+    } catch (error) {
+      // What has begun before everybody's eyes ends there too, even where it could not be written down.
+      tell([textBlock(reasonOf(error))], true);
+      throw error;
+    }
   };
 }
 
