@@ -4,7 +4,7 @@ export const composerTexts = {
   composerPlaceholderHome: ['描述你的任务…', 'Describe a task…'],
   composerPlaceholder: ['继续这个任务…', 'Ask for more, or for something else…'],
   composerPlaceholderRunning: ['写下接下来要做的事…', 'What should come next?'],
-  composerPlaceholderSteer: ['补充给正在进行的任务…', 'Tell the running task something…'],
+  composerPlaceholderSteer: ['为当前任务补充说明…', 'Tell the running task something…'],
   composerSend: ['发送', 'Send'],
   composerQueue: ['完成后发送', 'Send when it is done'],
   composerStop: ['停止', 'Stop'],
@@ -26,7 +26,7 @@ export const composerTexts = {
   composerPlanModeOff: ['退出计划模式', 'Leave plan mode'],
 
   coworkSteer: ['立即发送', 'Send now'],
-  composerSteerTaken: ['已转达给正在进行的任务', 'Passed on to the running task'],
+  composerSteerTaken: ['已补充到当前任务', 'Added to this run'],
   coworkSteerQueued: ['等待中', 'Waiting'],
   coworkSteerInterruptTooltip: ['停止正在进行的工作，改做这件事', 'Stops what is running and does this instead'],
 
