@@ -21,7 +21,7 @@ export const composerTexts = {
   add: ['添加', 'Add'],
   edit: ['编辑', 'Edit'],
   delete: ['删除', 'Delete'],
-  coworkAddFile: ['添加文件…', 'Add files…'],
+  coworkAddFile: ['添加文件', 'Add files'],
   coworkPlanMode: ['计划模式', 'Plan mode'],
   composerPlanModeOff: ['退出计划模式', 'Leave plan mode'],
 

@@ -31,7 +31,7 @@ export const controlTexts = {
   coworkCodingOptimizationUpdateFailed: ['未能更改编程模式', 'Coding mode could not be changed'],
 
   workingFolder: ['工作文件夹', 'Working folder'],
-  folderSelectorAddFolder: ['选择文件夹…', 'Choose a folder…'],
+  folderSelectorAddFolder: ['选择文件夹', 'Choose a folder'],
   folderDriveRootNotAllowed: [
     '不能使用整个磁盘，请选择其中的一个文件夹',
     'A whole drive cannot be used. Choose a folder on it.',
