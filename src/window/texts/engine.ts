@@ -10,8 +10,8 @@ export const engineTexts = {
 
   engineStartingSlowHint: ['比平时久一些，请稍候', 'Taking longer than usual'],
   openClawFailureAdvice: [
-    '你的任务都还在。请重新启动引擎；如果仍然失败，快速修复会重建它的状态。',
-    'Your tasks are safe. Restart the engine; if that does not help, the quick repair rebuilds its state.',
+    '你的任务都还在。请重新启动引擎；如果仍然失败，请试试快速修复。',
+    'Your tasks are safe. Restart the engine; if that does not help, try the quick repair.',
   ],
   openClawMissingAdvice: [
     '程序文件不完整，请重新安装本程序。你的任务都还在。',
