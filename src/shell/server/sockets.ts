@@ -23,6 +23,8 @@ export function acceptSockets(servers: Server[], origin: string, findPeer: (toke
     const { origin: from, host } = request.headers;
     if (request.url !== SOCKET_PATH || from !== origin || host !== new URL(origin).host) {
       console.warn('[Shell] A socket from elsewhere was turned away.');
+      // It may have left already, which would count as an error of ours.
+      stream.on('error', () => {});
       stream.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       return;
     }
