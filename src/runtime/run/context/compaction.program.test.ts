@@ -141,3 +141,27 @@ it('goes on with a long request by giving up what came after it', async () => {
   writeFileSync(join(runtime.folder, 'a.txt'), 'word '.repeat(1_200));
   expect(await runtime.run(`Compare it with this: ${'and more '.repeat(2_500)}`)).toMatchObject({ state: 'final' });
 });
+
+it('loses nothing while the provider gives no summary', async () => {
+  const refusal = { status: 401, message: 'wrong key' };
+  const full = [{ text: 'Yes.' }, { usage: { input: 15_000, output: 10 } }];
+  runtime = await startRuntime(['Noted.', full, refusal, refusal, 'Task: none.', 'A cat.'], {
+    model: { contextWindow: 16_000 },
+  });
+  await runtime.run(`My pet is a cat. ${'and more '.repeat(1_500)}`);
+  await runtime.run('Do you know my pet?');
+  await expect(runtime.request('sessions.compact', { key: sessionKey })).rejects.toThrow('wrong key');
+  expect(await runtime.run('Which one is it?')).toMatchObject({ state: 'error', failoverReason: 'auth' });
+  expect(await runtime.run('Which one is it?')).toMatchObject({ state: 'final' });
+  expect(JSON.stringify(runtime.model.requests[4]!.body.messages)).toContain('My pet is a cat.');
+});
+
+it('goes on without the oldest messages where the model cannot sum them up', async () => {
+  const full = [{ text: 'Noted.' }, { usage: { input: 15_000, output: 10 } }];
+  runtime = await startRuntime([full, '', '', 'Tell me again.'], { model: { contextWindow: 16_000 } });
+  await runtime.run(`My pet is a cat. ${'and more '.repeat(1_500)}`);
+  expect(await runtime.run('Which one is it?')).toMatchObject({ state: 'final' });
+  const ended = runtime.events.filter(isCompaction).map(({ payload }: any) => payload.data);
+  expect(ended.at(-1)).toEqual({ phase: 'end', completed: false, willRetry: false });
+  expect(JSON.stringify(runtime.model.requests.at(-1)!.body.messages)).toContain('could not be summarised');
+});

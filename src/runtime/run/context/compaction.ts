@@ -77,7 +77,10 @@ export async function compact(
   const { services, sessionKey, transcript } = scene;
   const { messages } = transcript;
   const tokensBefore = requestTokens(scene);
-  const summary = await summarise(scene, kept, summaryTokensFor(scene), stopped);
+  const summary = await summarise(scene, kept, summaryTokensFor(scene), stopped).catch(error => {
+    // A run can only go on without the old messages. Nobody else has to lose them, nor a run that cannot go on.
+    if (stopped.aborted || reason === 'manual' || isOutage(error)) throw error;
+  });
   const checkpoint: CompactionCheckpoint = {
     checkpointId: randomUUID(),
     createdAt: Date.now(),
@@ -119,6 +122,7 @@ async function summarise(scene: Scene, kept: StoredMessage[], maxTokens: number,
   const output = maxTokens + (entry.reasoning ? Math.min(THINKING_TOKENS, Math.floor(contextWindow / 8)) : 0);
   const model = { ...scene.model, entry: { ...entry, maxTokens: Math.min(output, entry.maxTokens ?? output) } };
   const room = Math.floor((contextWindow * FULLEST_REQUEST - output) * CHARS_PER_TOKEN);
+  let failure: unknown;
   for (const resultChars of RESULT_CHARS) {
     const conversation = shorten(old.map(message => inWords(message, resultChars)).join('\n\n'), room);
     try {
@@ -126,10 +130,24 @@ async function summarise(scene: Scene, kept: StoredMessage[], maxTokens: number,
     } catch (error) {
       stopped.throwIfAborted();
       log('run', `a summary failed: ${reasonOf(error)}`);
+      failure = error;
+      if (isOutage(error)) break;
     }
   }
-  return undefined;
+  throw failure;
 }
+
+const OUTAGES: ReadonlySet<string> = new Set([
+  FailoverReason.Network,
+  FailoverReason.RateLimit,
+  FailoverReason.Auth,
+  FailoverReason.Permission,
+  FailoverReason.Billing,
+  FailoverReason.ModelNotFound,
+]);
+
+/** Whatever is asked next will fail alike. */
+const isOutage = (error: unknown) => error instanceof ModelFailure && OUTAGES.has(error.reason);
 
 async function askForSummary(model: Model, conversation: string, maxTokens: number, stopped: AbortSignal) {
   const answer = new AnswerSoFar(() => {});
