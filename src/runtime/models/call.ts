@@ -5,6 +5,7 @@ import type {
   LanguageModelV3Prompt,
   LanguageModelV3StreamPart,
 } from '@ai-sdk/provider';
+import { isRecord, parseJson } from '@shared/json';
 import type { ModelThinkingLevel } from '@shared/providers/thinkingProfiles';
 import { FailoverReason, type MessageUsage, OpenClawApi } from '@shared/runtime';
 import type { StoredAssistantMessage } from '../sessions/message';
@@ -229,6 +230,9 @@ function toFailure(error: unknown, model: Model): ModelFailure {
   if (error instanceof ModelFailure) return error;
   const cause = (error as { cause?: unknown }).cause;
   if (cause instanceof ModelFailure) return cause;
+  // The provider's own error, where it came before the answer.
+  const { responseBody } = error as { responseBody?: unknown };
+  if (typeof responseBody === 'string') return errorInAnswer(parseJson(responseBody) ?? responseBody);
   return connectionFailure(error, idleSecondsOf(model));
 }
 
@@ -243,10 +247,9 @@ function isCut({ finishReason }: Extract<LanguageModelV3StreamPart, { type: 'fin
 
 /** The packages hand broken frames and the provider's own errors on as parts of the stream. */
 function partFailure(error: unknown, answer: AnswerSoFar, model: Model): ModelFailure {
-  if (error instanceof ModelFailure) return error;
-  const name = error instanceof Error ? error.name : '';
-  if (/JSONParseError|TypeValidationError/.test(name)) return brokenStream();
-  if (/InvalidResponseData/.test(name)) return cutStream(answer);
-  if (error instanceof Error) return connectionFailure(error, idleSecondsOf(model));
-  return errorInAnswer(error);
+  const { name, value, data } = Object(error) as { name?: string; value?: unknown; data?: unknown };
+  if (isRecord(value) && value.error) return errorInAnswer(value);
+  if (/JSONParseError|TypeValidationError/.test(name ?? '')) return brokenStream();
+  if (/InvalidResponseData/.test(name ?? '')) return cutStream(answer);
+  return error instanceof Error ? toFailure(error, model) : errorInAnswer(data ?? error);
 }

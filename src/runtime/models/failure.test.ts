@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { reasonFor, refusal } from './failure';
+import { errorInAnswer, reasonFor, refusal } from './failure';
 
 it.each<[number | undefined, string, string]>([
   [429, 'Rate limit reached for requests', 'rate_limit'],
@@ -30,3 +30,15 @@ it('keeps the code of a quota error and cuts endless answers', () => {
   expect(refusal(400, '[{"error":{"code":400,"message":"unknown field"}}]').message).toBe('400 unknown field');
   expect(refusal(500, '').message).toBe('LLM request failed.');
 });
+
+it.each<[object, string]>([
+  [
+    { type: 'response.failed', response: { error: { code: 'rate_limit_exceeded', message: 'Slow down' } } },
+    'rate_limit',
+  ],
+  [{ type: 'error', error: { type: 'overloaded_error', message: 'Overloaded' } }, 'overloaded'],
+  [{ error: { code: 503, message: 'Try later', status: 'UNAVAILABLE' } }, 'server'],
+  [{ type: 'api_error', message: 'prompt is too long' }, 'context_overflow'],
+  [{ type: 'authentication_error', message: 'invalid x-api-key' }, 'auth'],
+  [{ type: 'invalid_request_error', message: 'no such field' }, 'bad_request'],
+])('takes %j in place of an answer for %s', (answer, reason) => expect(errorInAnswer(answer).reason).toBe(reason));

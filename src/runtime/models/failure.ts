@@ -96,8 +96,14 @@ function providerMessage(raw: string): string {
   if (typeof error?.message !== 'string' || !error.message.trim()) return extractApiErrorSnippet(wordsOf(raw));
   const message = error.message.trim();
   const code = error.code === undefined || error.code === null ? '' : String(error.code);
-  return !code || message.includes(code) ? message : `${message} (${code})`;
+  const saysMore = code && !isStatus(Number(code)) && !message.includes(code);
+  return saysMore ? `${message} (${code})` : message;
 }
+
+const isStatus = (code: number) => code >= 400 && code < 600;
+
+const withStatus = (status: number | undefined, message: string) =>
+  message ? `${status ?? ''} ${message}`.trim() : GENERIC_LLM_REQUEST_FAILED;
 
 /** The first rule whose pattern is in the answer decides; then the status does. */
 const BY_TEXT: [RegExp, FailoverReason][] = [
@@ -141,23 +147,41 @@ export function reasonFor(status: number | undefined, raw: string): FailoverReas
 
 /** What a provider refused, from its status and its answer. */
 export function refusal(status: number, raw: string, retryAfterMs?: number): ModelFailure {
-  const message = providerMessage(raw);
-  const text = message ? `${status} ${message}` : GENERIC_LLM_REQUEST_FAILED;
-  return new ModelFailure(text, reasonFor(status, raw), { status, raw, retryAfterMs });
+  return new ModelFailure(withStatus(status, providerMessage(raw)), reasonFor(status, raw), {
+    status,
+    raw,
+    retryAfterMs,
+  });
 }
 
-/** An error that came in place of an answer although the status was good. */
-export function errorInAnswer(error: unknown): ModelFailure {
+/** What errors without a status call themselves, and the status that they would have. */
+const STATUS_BY_NAME: [RegExp, number][] = [
+  [/rate_?limit|resource_exhausted/i, 429],
+  [/authentication|unauthenticated|invalid_api_key/i, 401],
+  [/permission/i, 403],
+  [/server_error|api_error|internal|unavailable/i, 500],
+];
+
+/** An error that came in place of an answer, or in the middle of one, although the status was good. */
+export function errorInAnswer(answer: unknown): ModelFailure {
+  const error = innermostError(answer);
+  const { code, status, type } = isRecord(error) ? error : {};
   const raw = typeof error === 'string' ? error : JSON.stringify(isRecord(error) ? { error } : error);
-  const status = Number((isRecord(error) && (error.code ?? error.status)) || Number.NaN);
-  const known = status >= 400 && status < 600 ? status : undefined;
-  const type = isRecord(error) && /server_error|api_error|internal/i.test(String(error.type ?? error.code));
-  const reason = reasonFor(known, raw);
-  return new ModelFailure(
-    providerMessage(raw) || GENERIC_LLM_REQUEST_FAILED,
-    type && reason === FailoverReason.BadRequest ? FailoverReason.Server : reason,
-    { status: known, raw },
-  );
+  const number = Number(code ?? status);
+  const known = isStatus(number) ? number : undefined;
+  let reason = reasonFor(known, raw);
+  if (reason === FailoverReason.BadRequest) {
+    const named = STATUS_BY_NAME.find(([pattern]) => pattern.test(`${type} ${code} ${status}`))?.[1];
+    reason = reasonFor(known ?? named, raw);
+  }
+  return new ModelFailure(withStatus(known, providerMessage(raw)), reason, { status: known, raw });
+}
+
+/** Some providers wrap an error in one frame, some in two. */
+function innermostError(answer: unknown): unknown {
+  if (!isRecord(answer)) return answer;
+  const inside = answer.error ?? (isRecord(answer.response) ? answer.response.error : undefined);
+  return isRecord(inside) || typeof inside === 'string' ? innermostError(inside) : answer;
 }
 
 export const brokenStream = () =>

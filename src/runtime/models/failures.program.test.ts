@@ -106,6 +106,23 @@ it.each<[string, Turn, object]>([
   expect(runtime.output).not.toContain('Hello.');
 });
 
+const frame = (data: object) => ({
+  status: 200,
+  headers: { 'content-type': 'text/event-stream' },
+  body: `data: ${JSON.stringify(data)}\n\n`,
+});
+it.each<[ApiKind, object]>([
+  ['openai-completions', { error: 'Not for you' }],
+  ['openai-responses', { type: 'error', code: 'no', message: 'Not for you', param: null, sequence_number: 1 }],
+  ['anthropic-messages', { type: 'error', error: { type: 'invalid_request_error', message: 'Not for you' } }],
+  ['google-generative-ai', { error: { code: 400, message: 'Not for you', status: 'INVALID_ARGUMENT' } }],
+])("hands on the provider's own words from a stream of %s", async (api, error) => {
+  runtime = await startRuntime([frame(error)], { api });
+  const { state, errorMessage } = await runtime.run('Hello.');
+  expect([state, errorMessage]).toEqual(['error', expect.stringContaining('Not for you')]);
+  expect(runtime.model.requests).toHaveLength(1);
+});
+
 it('says which provider cannot be reached, and never shows a key', async () => {
   runtime = await startRuntime([{ status: 400, message: 'bad request for sk-key-for-tests' }]);
   expect(await runtime.run('Hello.')).toMatchObject({ errorMessage: '400 bad request for ***' });

@@ -77,7 +77,7 @@ function streamOf(body: Dispatcher.ResponseData['body']): ReadableStream<Uint8Ar
 /** Some relays answer with a page, or with an error under a good status. */
 function notAStream(text: string): ModelFailure {
   const answer = parseJson(text);
-  if (isRecord(answer)) return errorInAnswer(answer.error ?? answer);
+  if (isRecord(answer)) return errorInAnswer(answer);
   const words = extractApiErrorSnippet(wordsOf(text));
   const message = `The provider answered with a page instead of a model's answer: ${words}`;
   return new ModelFailure(message, FailoverReason.WebPage, { raw: text });
