@@ -60,6 +60,15 @@ describe('exec', () => {
     expect(await run.call('process', { action: 'poll', sessionId })).toMatchObject({ isError: true });
   });
 
+  it('says how a command ended that nobody waited for', async () => {
+    const { details } = await run.call('exec', { command: 'sleep 0.2; echo late; exit 3', waitSeconds: 0 });
+    await new Promise(resolve => setTimeout(resolve, 700));
+    const { text } = await run.call('process', { action: 'list' });
+    expect(text).toBe(`${details!.sessionId} ended with exit code 3: sleep 0.2; echo late; exit 3`);
+    const end = await run.call('process', { action: 'poll', sessionId: details!.sessionId });
+    expect(end).toMatchObject({ text: 'late\n[exit code 3]', isError: true });
+  });
+
   it("ends with the shell, not with a server that holds its output; the server lives until the session's end", async () => {
     const started = Date.now();
     const result = await run.call('exec', { command: 'sleep 60 & echo "pid $!"' });

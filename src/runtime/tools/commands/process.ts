@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { RuntimeTool } from '@shared/runtime';
 import { failure, textResult } from '../results';
 import type { Tool } from '../types';
+import type { Command } from './Command';
 import type { Commands } from './Commands';
 import { report } from './report';
 import { MAX_WAIT_SECONDS, waitFor } from './waiting';
@@ -35,9 +36,7 @@ export function createProcessTool(commands: Commands): Tool {
     async run({ action, sessionId = '', waitSeconds = POLL_SECONDS }: ProcessInput, context) {
       const { sessionKey, stopped } = context;
       const all = commands.of(sessionKey);
-      const list = all.length
-        ? all.map(({ id, text, running }) => `${id} ${running ? 'running' : 'in the background'}: ${firstLine(text)}`)
-        : ['No command is running.'];
+      const list = all.length ? await Promise.all(all.map(describe)) : ['No command is running.'];
       if (action === 'list') return textResult(list.join('\n'));
 
       const command = commands.find(sessionKey, sessionId);
@@ -59,6 +58,13 @@ export function createProcessTool(commands: Commands): Tool {
       return textResult([rest, `[${sessionId} was killed]`].filter(Boolean).join('\n'));
     },
   };
+}
+
+async function describe(command: Command): Promise<string> {
+  const { id, text, running, exitCode } = command;
+  const background = !running && (await command.leftSomething());
+  const state = running ? 'running' : background ? 'in the background' : `ended with exit code ${exitCode}`;
+  return `${id} ${state}: ${firstLine(text)}`;
 }
 
 const firstLine = (text: string) => text.split('\n', 1)[0]!.slice(0, 200);
