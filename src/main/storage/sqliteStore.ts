@@ -32,6 +32,8 @@ export class SqliteStore {
     private readonly protector: Protector,
   ) {
     ensureSchema(db);
+    // Without these nothing works, and nobody else reads them before the user needs them.
+    for (const table of ['cowork_sessions', 'cowork_messages']) db.prepare(`SELECT * FROM ${table} LIMIT 1`).get();
     this.selectRow = db.prepare<[string], string | null>('SELECT value FROM kv WHERE key = ?').pluck();
     this.upsertRow = db.prepare(
       `INSERT INTO kv (key, value, updated_at) VALUES (?, ?, ?)

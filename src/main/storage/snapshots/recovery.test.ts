@@ -81,6 +81,18 @@ it('repairs damage that shows only when the tables are read', async () => {
   expect((await openStore()).get('colour')).toBe('green');
 });
 
+it('repairs a table of messages that cannot be read', async () => {
+  const db = (await openStore()).getDatabase();
+  const page = db.prepare("SELECT rootpage FROM sqlite_master WHERE name = 'cowork_messages'").pluck().get() as number;
+  close();
+  await snapshotThenDamage(() => {
+    const bytes = fs.readFileSync(database);
+    bytes.fill(0xee, (page - 1) * 4096, page * 4096);
+    fs.writeFileSync(database, bytes);
+  });
+  expect((await openStore()).get('colour')).toBe('green');
+});
+
 it('restores the previous snapshot when publishing the next one was interrupted', async () => {
   await snapshotThenDamage(() => {
     fs.writeFileSync(database, 'x'.repeat(5000));

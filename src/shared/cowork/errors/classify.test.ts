@@ -36,6 +36,7 @@ const CASES: [string, string | null][] = [
   ['502 Bad Gateway', 'coworkErrorServerError'],
   ['The connection to the main process was lost.', 'coworkErrorLinkLost'],
   ['database or disk is full', 'coworkErrorDiskFull'],
+  ['database disk image is malformed', 'coworkErrorDatabaseDamaged'],
   ['attempt to write a readonly database', 'coworkErrorDiskReadOnly'],
   ['LLM request failed.', null],
 ];

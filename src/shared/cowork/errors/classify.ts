@@ -88,6 +88,7 @@ const ERROR_RULES: readonly [RegExp, string][] = [
   [/unknown error|an unknown error occurred/i, 'coworkErrorUnknown'],
   [/connection to the main process was lost/i, 'coworkErrorLinkLost'],
   [/database or disk is full|ENOSPC|no space left/i, 'coworkErrorDiskFull'],
+  [/disk image is malformed/i, 'coworkErrorDatabaseDamaged'],
   [/readonly database|EROFS|read-only file system/i, 'coworkErrorDiskReadOnly'],
 ];
 

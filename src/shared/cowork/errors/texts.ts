@@ -101,6 +101,10 @@ export const coworkErrorTexts = {
     '磁盘已满，无法保存。请腾出空间后再试。',
     'The disk is full, so nothing can be saved. Free some space and try again.',
   ],
+  coworkErrorDatabaseDamaged: [
+    '数据库的一部分已损坏，无法完成此操作。请重新启动程序；如果开启了自动备份，数据库会从备份恢复。',
+    'A part of the database is damaged, so this could not be done. Restart the program: with automatic backups on, the database is restored from the last one.',
+  ],
   coworkErrorDiskReadOnly: [
     '磁盘为只读，无法保存。请检查磁盘及其权限后再试。',
     'The disk is read-only, so nothing can be saved. Check the disk and its permissions, then try again.',
