@@ -251,6 +251,8 @@ test('code is searched in full screen, and Escape leads back', async () => {
   await open([message('a', 'assistant', '```js\nlet copied = 0;\ncopied += 1;\nprint(copied);\n```')]);
   await page.click('[aria-label="View full screen"]');
   await page.waitForSelector('.cm-content:focus');
+  // As the shell does, which keeps the browser's own search away.
+  await page.evaluate(() => addEventListener('keydown', event => event.ctrlKey && event.preventDefault(), true));
   await page.keyboard.down('Control');
   await page.keyboard.press('f');
   await page.keyboard.up('Control');

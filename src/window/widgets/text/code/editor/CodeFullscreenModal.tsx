@@ -40,15 +40,19 @@ export default function CodeFullscreenModal({ code, lang, onAction, onClose }: C
     ready?.focus();
   }, []);
 
-  // Before anything inside gets the key: Escape closes the viewer, wherever it is pressed.
-  const latestOnClose = useRef(onClose);
-  latestOnClose.current = onClose;
+  // Before anything inside gets the key: Escape closes the viewer, wherever it is pressed. The key for the search is
+  // kept from the browser, and the editor does nothing with a key that somebody has taken.
+  const latest = useRef({ view, onClose });
+  latest.current = { view, onClose };
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.isComposing) return;
+      const { view, onClose } = latest.current;
+      const isSearch = event.key.toLowerCase() === 'f' && (event.ctrlKey || event.metaKey);
+      if (event.isComposing || (event.key !== 'Escape' && !isSearch)) return;
       event.preventDefault();
       event.stopPropagation();
-      latestOnClose.current();
+      if (!isSearch) onClose();
+      else if (view) openSearchPanel(view);
     };
     window.addEventListener('keydown', onKeyDown, true);
     return () => window.removeEventListener('keydown', onKeyDown, true);
