@@ -56,6 +56,8 @@ test.each<[string, Partial<ApiFetchResponse>, unknown]>([
   ['plain text', { status: 502, data: 'Bad gateway' }, 'Bad gateway'],
   ['a web page', { ok: true, status: 200, data: PAGE }, expect.stringContaining('/v1')],
   ['a page not found', { status: 404, data: PAGE }, expect.stringContaining('/v1')],
+  ['a page of a gateway', { status: 502, data: PAGE }, expect.stringMatching(/Try again later\.$/)],
+  ['a status without a word', { status: 503, data: '' }, expect.stringMatching(/Try again later\.$/)],
   ['nobody', { status: 0, data: null, error: 'ECONNREFUSED' }, expect.stringMatching(/network\.\nECONNREFUSED$/)],
 ])('%s is told apart', (_name, answer, failure) => {
   expect(findTestFailure({ ok: false, status: 0, statusText: '', headers: {}, data: null, ...answer })).toEqual(

@@ -82,7 +82,10 @@ export function findTestFailure({ ok, status, data, error }: ApiFetchResponse): 
   if (status === 0) return [t('connectionNotReached'), error].filter(Boolean).join('\n');
   const text = typeof data === 'string' ? data : data ? JSON.stringify(data) : '';
   const isPage = /<(!doctype|html|body|head)/i.test(text);
-  return ok || isPage ? t('connectionNotAnApi') : extractApiErrorSnippet(text);
+  if (!ok && !isPage && text.trim()) return extractApiErrorSnippet(text);
+  // What stands before the provider answers so when the provider itself does not.
+  if (status >= 500) return t('coworkErrorServerError');
+  return status === 429 ? t('coworkErrorRateLimit') : t('connectionNotAnApi');
 }
 
 function wordsOf(answer: unknown): string | undefined {
