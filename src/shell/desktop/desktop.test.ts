@@ -80,7 +80,8 @@ test.runIf(hasKeyring)('the key lasts in a real key store', async () => {
 
 test('a tool that stays has opened, one that fails tells why', async () => {
   expect(await startTool('sleep', ['0.3'], 50)).toMatchObject({ ok: true });
-  expect(await startTool('sh', ['-c', 'echo "no program" >&2; exit 3'])).toEqual({ ok: false, reason: 'no program' });
+  const complain = '(echo "no lynx"; echo "no program") >&2; exit 3';
+  expect(await startTool('sh', ['-c', complain])).toEqual({ ok: false, reason: 'no program' });
   expect(await startTool('no-such-tool', [])).toMatchObject({ ok: false });
   expect(await runTool('sh', ['-c', 'echo $WORD'], { WORD: 'heard' })).toEqual({ ok: true, output: 'heard\n' });
   expect(await openPath('/no/such/file')).toBe('/no/such/file does not exist.');

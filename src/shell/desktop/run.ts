@@ -35,7 +35,8 @@ export function startTool(command: string, args: string[], patience = 2_000): Pr
     child.on('exit', code => {
       clearTimeout(timer);
       if (code === 0) resolve({ ok: true, output: '' });
-      else resolve({ ok: false, reason: complaint.trim() || `${command} ended with code ${code}.` });
+      // The lines before the last tell of ways that were tried.
+      else resolve({ ok: false, reason: complaint.trim().split('\n').at(-1) || `${command} ended with code ${code}.` });
     });
   });
 }

@@ -5,6 +5,7 @@ import type { ShellOpenResult } from '@shared/app/bridge';
 import { ShellIpc } from '@shared/app/channels';
 import type { Shell } from '@shell/types';
 import type { MainBridge } from '../../bridge';
+import { t } from '../i18n';
 import { ShellApps, sanitizeShellGetBrowserAppsInput } from '../shellApps/discovery';
 import { openFileWithApp, openUrlWithApp } from '../shellApps/launch';
 import {
@@ -67,7 +68,9 @@ export async function showItemInFolder(shell: Shell, input: unknown): Promise<Sh
       console.warn('[Shell] failed to reveal local path because the path is not accessible:', file, error);
       return { ...failure(error, 'Unknown error'), reason: getFileAccessFailureReason(error) };
     }
-    await shell.desktop.reveal(path.resolve(file));
+    await shell.desktop.reveal(path.resolve(file)).catch(cause => {
+      throw new Error(t('shellFolderNotShown'), { cause });
+    });
     return { success: true };
   } catch (error) {
     console.warn('[Shell] failed to reveal local path because the system request failed:', input, error);
@@ -79,7 +82,9 @@ export async function openPath(shell: Shell, input: unknown): Promise<ShellOpenR
   try {
     const file = path.resolve(normalizeWindowsShellPath(input as string));
     const error = await shell.desktop.openPath(file);
-    return error ? await getFailedShellPathStatus('open local path', file, error) : { success: true };
+    if (!error) return { success: true };
+    console.warn(`[Shell] the system did not open a path: ${error}`);
+    return await getFailedShellPathStatus('open local path', file, t('shellNoProgram'));
   } catch (error) {
     return { ...failure(error, 'Unknown error'), reason: 'unknown' };
   }
