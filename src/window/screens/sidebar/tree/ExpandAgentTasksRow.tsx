@@ -9,7 +9,7 @@ interface ExpandAgentTasksRowProps {
 }
 
 const LOOK =
-  'h-7 rounded-md px-2 text-small text-text-muted transition-colors hover:bg-surface-hover hover:text-foreground disabled:pointer-events-none';
+  'h-7 rounded-md px-2 text-small text-text-muted transition-colors hover:bg-surface-hover hover:text-foreground aria-disabled:pointer-events-none';
 
 /** Below an agent's tasks: the way to more of them, and back. */
 export function ExpandAgentTasksRow({
@@ -21,7 +21,8 @@ export function ExpandAgentTasksRow({
 }: ExpandAgentTasksRowProps) {
   return (
     <div className="flex gap-1 pl-6">
-      <button type="button" disabled={isLoading} onClick={onClick} className={LOOK}>
+      {/* Not `disabled`: the focus stays for the next press. */}
+      <button type="button" aria-disabled={isLoading} onClick={isLoading ? undefined : onClick} className={LOOK}>
         {isLoading ? t('loading') : label}
       </button>
       {secondaryLabel && onSecondaryClick && (
