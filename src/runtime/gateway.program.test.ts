@@ -248,6 +248,26 @@ it('deletes a session for good although it is being shortened', async () => {
   expect(files).toEqual(['sessions.json']);
 });
 
+it('takes a message while the session is being shortened, and a stop of it', async () => {
+  let finish = () => {};
+  const held = new Promise<void>(resolve => {
+    finish = resolve;
+  });
+  runtime = await startRuntime(['Read.', 'Done.', [{ pause: held }, { text: 'Task: none.' }], 'Here again.'], {
+    model: { contextWindow: 16_000 },
+  });
+  await runtime.run('and more '.repeat(1_500));
+  await runtime.run('That is all.');
+  const compacting = runtime.request('sessions.compact', { key: sessionKey });
+  await runtime.model.requested(3);
+  await runtime.send('No, wait.', { idempotencyKey: 'stopped' });
+  expect(await runtime.request('chat.abort', { sessionKey })).toEqual({ aborted: true, runIds: ['stopped'] });
+  const runId = await runtime.send('Go on.');
+  finish();
+  expect(await compacting).toEqual({ compacted: true });
+  expect(await runtime.ended(runId)).toMatchObject({ state: 'final', message: { content: [{ text: 'Here again.' }] } });
+});
+
 it('answers a question aside while the work goes on, and writes nothing of it', async () => {
   let release = () => {};
   const held = new Promise<void>(resolve => {

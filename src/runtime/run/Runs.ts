@@ -46,7 +46,7 @@ export class Runs {
     }
   }
 
-  /** Resolves when the message stands in the transcript, or at once when it has to wait behind another run. */
+  /** Resolves when the message stands in the transcript, or at once when it has to wait for whoever is at work there. */
   async start(request: ChatSendParams): Promise<string> {
     const id = request.idempotencyKey;
     const known = this.byId.get(id);
@@ -67,8 +67,9 @@ export class Runs {
       queue.push(run);
       return id;
     }
+    const waits = this.held.has(sessionKey);
     void this.work(sessionKey, [run]);
-    await run.begun.promise;
+    if (!waits) await run.begun.promise;
     return id;
   }
 
@@ -77,7 +78,7 @@ export class Runs {
     const meant = here.filter(run => run.state !== 'ended' && (id === undefined || run.id === id));
     for (const run of meant) {
       run.stop(cause);
-      if (run.state === 'waiting' && run !== this.queues.get(key)?.[0] && !this.aside.has(run)) this.drop(run, cause);
+      if (run.state === 'waiting' && !this.aside.has(run)) this.drop(run, cause);
     }
     await Promise.all(meant.map(run => run.ended.promise));
     return meant.map(run => run.id);
@@ -88,10 +89,11 @@ export class Runs {
     await Promise.all([...keys].map(key => this.stop(key, undefined, cause)));
   }
 
-  /** Ends a run that waits behind another. Nothing of it has come into the conversation yet. */
+  /** Ends a run that still waits. Nothing of it has come into the conversation yet. */
   private drop(run: Run, cause: StopCause): void {
     const queue = this.queues.get(run.sessionKey)!;
     queue.splice(queue.indexOf(run), 1);
+    if (queue.length === 0) this.queues.delete(run.sessionKey);
     run.state = 'ended';
     run.begun.settle();
     const events = new RunEvents(this.services.raise, run.id, run.sessionKey);
