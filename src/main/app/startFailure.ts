@@ -13,13 +13,14 @@ export async function failToStart(shell: Shell, error: unknown) {
 
 function describe(shell: Shell, error: unknown): string {
   const reason = error instanceof Error ? error.message : `${error}`;
-  const { code = '' } = (error ?? {}) as NodeJS.ErrnoException;
+  const { code = '', path: file = '' } = (error ?? {}) as NodeJS.ErrnoException;
   const { userData } = shell.app.paths;
-  if (/^(EACCES|EEXIST|ENOTDIR|EROFS|SQLITE_READONLY|SQLITE_CANTOPEN)/.test(code)) {
-    return t('appUserDataUnusable', { path: userData, reason });
-  }
   // Before the first byte is written, a full disk is told as one that fails.
   if (/^(ENOSPC|SQLITE_FULL|SQLITE_IOERR)/.test(code)) return t('appDiskFull', { path: userData, reason });
+  // A folder that cannot be made is told in many ways, even as missing.
+  if (file.startsWith(userData) || /^(EACCES|EEXIST|ENOTDIR|EROFS|SQLITE_READONLY|SQLITE_CANTOPEN)/.test(code)) {
+    return t('appUserDataUnusable', { path: userData, reason });
+  }
   if (code === 'SQLITE_NOTADB' || code === 'SQLITE_CORRUPT') {
     const folder = path.join(userData, 'backups', 'sqlite', 'quarantine');
     return t('appDatabaseUnusable', { folder });
