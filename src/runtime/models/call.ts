@@ -96,6 +96,8 @@ export class AnswerSoFar {
   }
 
   private open(id: string, block: StoredAssistantMessage['content'][number], providerData: any): void {
+    // Where a text and a thought take turns, each goes on where it was.
+    if (this.byId.has(id)) return;
     if (providerData) block.providerData = providerData;
     this.byId.set(id, block);
     this.content.push(block);

@@ -131,3 +131,12 @@ it('sends only whole characters, whatever a command has printed', async () => {
   expect(content.slice(0, 12)).toBe(String.raw`a�b\ud800 😀`);
   expect(Buffer.from(content).toString() === content).toBe(true);
 });
+
+it('puts a text together that thoughts have interrupted', async () => {
+  runtime = await startRuntime([[{ text: 'Hel' }, { thinking: 'Hm' }, { text: 'lo.' }, { thinking: 'm.' }]]);
+  const { message } = await runtime.run('Hello?');
+  expect(message!.content).toEqual([
+    { type: 'text', text: 'Hello.' },
+    { type: 'thinking', thinking: 'Hmm.' },
+  ]);
+});
