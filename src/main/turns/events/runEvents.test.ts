@@ -302,3 +302,25 @@ test.each([...counted, ...unruly])('$name', async ({ steps, rows, ends, history 
   expect(bench.adapter.isSessionActive(session)).toBe(!ends);
   expect(looksBusy(bench.heard)).toBe(!ends);
 });
+
+test('an answer that found the disk full is stored as soon as there is room', async () => {
+  bench.adapter.startSession(session, 'Question').catch(() => {});
+  while (!gateway.asked('chat.send')[0]) await settled();
+  const { sessionKey, idempotencyKey: runId } = gateway.asked('chat.send')[0]!.params;
+  const raise = ([event, payload]: [string, object]) => gateway.raise(event, { runId, sessionKey, ...payload });
+  raise(text('Half') as [string, object]);
+  await settled();
+
+  const store = bench.store as { updateMessage: unknown };
+  const { updateMessage } = store;
+  store.updateMessage = () => {
+    throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
+  };
+  raise(text('Half an answer.') as [string, object]);
+  raise(['chat', { state: 'error', errorMessage: 'The disk is full' }]);
+  await settled();
+  await vi.advanceTimersByTimeAsync(3_000);
+  store.updateMessage = updateMessage;
+  await vi.advanceTimersByTimeAsync(1_000);
+  expect(bench.rows(session).slice(1, 2)).toEqual(['assistant: Half an answer.']);
+});
