@@ -123,6 +123,26 @@ test('earlier messages come in above without moving what is read', async () => {
   expect(await page.$('[aria-label="New text below"]')).toBeNull();
 });
 
+test('who scrolls on while earlier messages come in is not thrown back', async () => {
+  await open(talk(60));
+  await pause(200);
+  await scrollUp();
+  const moved = await page.evaluate(async () => {
+    const { frame, store } = window.conversation;
+    const offset = () => store.getState().cowork.currentSession!.messagesOffset;
+    const scroller = document.querySelector('[data-conversation-scroller]')!;
+    const before = offset();
+    scroller.scrollTop = 0;
+    const read = document.elementFromPoint(500, 250)!;
+    while (offset() === before) await new Promise(resolve => setTimeout(resolve));
+    scroller.scrollTop -= 100;
+    const { top } = read.getBoundingClientRect();
+    for (let frames = 0; frames < 10; frames += 1) await frame();
+    return Math.abs(read.getBoundingClientRect().top - top);
+  });
+  expect(moved).toBeLessThan(1);
+});
+
 test('a long turn gets its beginning without moving or folding what is read in it', async () => {
   const turns = talk(24);
   const calls = Array.from({ length: 60 }, (_, index) => [

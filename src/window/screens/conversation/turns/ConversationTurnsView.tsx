@@ -3,7 +3,7 @@ import type { SkillRecord } from '@shared/skills/records';
 import type { Artifact } from '@window/services/artifacts';
 import { type ConversationTurn, getTurnMessageIds } from '@window/services/cowork/turns';
 import { keepIfSame } from '@window/widgets/text';
-import { memo, type ReactNode, useRef, useState } from 'react';
+import { memo, type ReactNode, useEffect, useRef, useState } from 'react';
 import { AssistantTurnBlock, type AssistantTurnBlockProps } from '../assistant/AssistantTurnBlock';
 import { isVisibleItem } from '../assistant/items';
 import { UserMessageItem } from '../user/UserMessageItem';
@@ -46,6 +46,10 @@ export function ConversationTurnsView({
   const turns = useTurns(messages);
   const keys = useTurnKeys(turns);
   const [latestAtFirst] = useState(() => turns.at(-1)?.id);
+  const hasOpened = useRef(false);
+  useEffect(() => {
+    hasOpened.current = true;
+  }, []);
   if (turns.length === 0) {
     if (!isStreaming) return null;
     return (
@@ -63,6 +67,7 @@ export function ConversationTurnsView({
             key={keys[index]}
             turnId={turn.id}
             alwaysRender={index >= turns.length - ALWAYS_RENDERED_TURNS}
+            isNearAtFirst={hasOpened.current}
             data-turn-index={index}
           >
             <Turn

@@ -11,6 +11,8 @@ interface LazyRenderTurnProps extends ComponentProps<'div'> {
   /** How far outside the visible part a turn is still drawn, in pixels. */
   rootMargin?: number;
   alwaysRender?: boolean;
+  /** It comes in where the reader is. A block of a guessed height would move what is read when the turn takes its place. */
+  isNearAtFirst?: boolean;
 }
 
 /** Draws a turn while it is near the visible part; elsewhere an empty block of the same height stands for it. */
@@ -18,12 +20,13 @@ export function LazyRenderTurn({
   turnId,
   rootMargin = DEFAULT_ROOT_MARGIN,
   alwaysRender = false,
+  isNearAtFirst = false,
   children,
   style,
   ...rest
 }: LazyRenderTurnProps) {
   const wrapper = useRef<HTMLDivElement>(null);
-  const [isNear, setNear] = useState(alwaysRender);
+  const [isNear, setNear] = useState(alwaysRender || isNearAtFirst);
   const isVisible = alwaysRender || isNear;
 
   useEffect(() => {
