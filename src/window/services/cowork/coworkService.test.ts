@@ -138,6 +138,8 @@ test('an error that the session already shows is not shown again', async () => {
     bridge.emit('cowork:stream:error', { sessionId: 's1', error: 'boom' });
     expect(state().currentSession?.messages).toHaveLength(count);
   }
+  // By this the end of the turn is announced as a failure.
+  expect(state().currentSession?.messages.at(-1)?.metadata?.error).toBe('boom');
 });
 
 test('a reloaded window gets the requests that wait, and one that is settled goes', async () => {

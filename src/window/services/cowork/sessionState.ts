@@ -50,7 +50,7 @@ export const isWindowNotice = ({ id }: CoworkMessage): boolean => windowNoticeId
 
 export function addErrorMessage(sessionId: string, content: string): void {
   lastErrorStamp = Math.max(Date.now(), lastErrorStamp + 1); // two notices of one failure need two ids
-  addSystemMessage(sessionId, { id: `error-${lastErrorStamp}`, content });
+  addSystemMessage(sessionId, { id: `error-${lastErrorStamp}`, content, metadata: { error: content } });
 }
 
 export function addSystemMessage(sessionId: string, message: Pick<CoworkMessage, 'id' | 'content' | 'metadata'>): void {
