@@ -4,7 +4,7 @@ import { RuntimeTool } from '@shared/runtime';
 import { resolvePath, shownPath } from '../files/paths';
 import { failure, textResult } from '../results';
 import type { Tool } from '../types';
-import { globTest, splitPattern } from './globPattern';
+import { globDepth, globTest, splitPattern } from './globPattern';
 import { hasHung, inSlices } from './inSlices';
 import { filesBelow } from './walk';
 
@@ -26,13 +26,12 @@ export const globTool: Tool = {
   },
   sideBySide: true,
   async run({ pattern, path = '.' }: { pattern: string; path?: string }, { cwd, stopped }) {
-    const split = splitPattern(pattern);
+    const split = splitPattern(process.platform === 'win32' ? pattern.replaceAll('\\', '/') : pattern);
     const given = resolvePath(split.directory ?? '.', resolvePath(path, cwd));
     if (!(await stat(given).catch(() => undefined))?.isDirectory()) return failure(`${given} is not a directory.`);
     const root = await realpath(given);
-    const matches = globTest(split.pattern);
     const found: Array<{ path: string; changed: number }> = [];
-    const finished = await inSlices(findFiles(root, matches, found), SEARCH_LIMIT_MS, stopped).catch(error => {
+    const finished = await inSlices(findFiles(root, split.pattern, found), SEARCH_LIMIT_MS, stopped).catch(error => {
       if (hasHung(error)) return false;
       throw error;
     });
@@ -46,8 +45,9 @@ export const globTool: Tool = {
   },
 };
 
-function* findFiles(root: string, matches: (path: string) => boolean, found: { path: string; changed: number }[]) {
-  for (const path of filesBelow(root)) {
+function* findFiles(root: string, pattern: string, found: { path: string; changed: number }[]) {
+  const matches = globTest(pattern);
+  for (const path of filesBelow(root, globDepth(pattern))) {
     if (matches(path)) {
       const changed = statSync(`${root}/${path}`, { throwIfNoEntry: false })?.mtimeMs ?? 0;
       found.push({ path, changed });

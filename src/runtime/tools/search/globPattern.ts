@@ -38,17 +38,20 @@ export function globSource(pattern: string, { braces }: { braces: boolean }): st
 
 /** Tests paths below the searched directory; a pattern without "/" is for the name alone, at any depth. */
 export function globTest(pattern: string): (path: string) => boolean {
-  const plain = pattern.replace(/^\.?\//, '');
-  const source = globSource(plain, { braces: true });
-  const test = new RegExp(`${plain.includes('/') ? '^' : '(?:^|/)'}(?:${source})$`);
+  const source = globSource(pattern.replace(/^\.?\//, ''), { braces: true });
+  const test = new RegExp(`${pattern.includes('/') ? '^' : '(?:^|/)'}(?:${source})$`);
   return path => test.test(path);
 }
 
+/** How many directories deep the files of a pattern can lie. */
+export const globDepth = (pattern: string) =>
+  pattern.includes('/') && !pattern.includes('**') ? pattern.split('/').length : Number.POSITIVE_INFINITY;
+
 /** A pattern that names its directory itself, such as "/etc/*.conf", as that directory and the rest. */
 export function splitPattern(pattern: string): { directory?: string; pattern: string } {
-  if (!/^(~?[/\\]|\.\.|[a-z]:)/i.test(pattern)) return { pattern };
+  if (!/^(~?\/|\.\.|[a-z]:\/)/i.test(pattern)) return { pattern };
   const segments = pattern.split('/');
   const wild = segments.findIndex(segment => /[*?[{]/.test(segment));
   const at = wild < 0 ? segments.length - 1 : wild;
-  return { directory: segments.slice(0, at).join('/') || '/', pattern: segments.slice(at).join('/') };
+  return { directory: `${segments.slice(0, at).join('/')}/`, pattern: `./${segments.slice(at).join('/')}` };
 }

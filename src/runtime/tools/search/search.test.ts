@@ -15,6 +15,7 @@ describe('patterns', () => {
     ['src/**/*.{ts,tsx}', 'src/deep/a.tsx', true],
     ['**/test/**', 'a/test/b/c', true],
     ['./a?.[!b]s', 'ab.ts', true],
+    ['./*.ts', 'src/a.ts', false],
     ['a+(b).md', 'a+(b).md', true],
   ])('%s and %s: %s', (pattern, path, expected) => {
     expect(globTest(pattern)(path)).toBe(expected);
@@ -22,10 +23,11 @@ describe('patterns', () => {
 
   it.each([
     ['src/*.ts', undefined, 'src/*.ts'],
-    ['/etc/*.conf', '/etc', '*.conf'],
-    ['/*.txt', '/', '*.txt'],
-    ['../lib/**/*.{a,b}', '../lib', '**/*.{a,b}'],
-    ['~/notes.md', '~', 'notes.md'],
+    ['/etc/*.conf', '/etc/', './*.conf'],
+    ['/*.txt', '/', './*.txt'],
+    ['../lib/**/*.{a,b}', '../lib/', './**/*.{a,b}'],
+    ['~/notes.md', '~/', './notes.md'],
+    ['C:/*.md', 'C:/', './*.md'],
   ])('%s begins in %s', (pattern, directory, rest) => {
     expect(splitPattern(pattern)).toEqual({ directory, pattern: rest });
   });
@@ -85,6 +87,15 @@ describe('in a directory', () => {
     symlinkSync('../other', join(run.cwd, 'link'));
     symlinkSync('.', join(run.cwd, '../other/self'));
     expect((await run.call('glob', { pattern: 'file' })).text.split('\n').sort()).toEqual(['a/file', 'link/file']);
+  });
+
+  it('looks only as deep as a pattern says', async () => {
+    for (const name of ['a.md', 'x/b.md', 'x/y/c.md', 'x/y/z/d.md']) put(name);
+    const found = async (pattern: string) => (await run.call('glob', { pattern })).text.split('\n').sort();
+    expect(await found(`${run.cwd}/*.md`)).toEqual(['a.md']);
+    expect(await found('x/*.md')).toEqual(['x/b.md']);
+    expect(await found('x/{y,y/z}/*.md')).toEqual(['x/y/c.md', 'x/y/z/d.md']);
+    expect(await found('x/**/*.md')).toEqual(['x/b.md', 'x/y/c.md', 'x/y/z/d.md']);
   });
 
   it('gives the newest files first', async () => {

@@ -27,7 +27,7 @@ function withinRepository(root: string): string[] {
  * The files below `root`, one at a time and in a steady order, as paths from there with "/". What nobody searches is
  * left out, unless `root` itself lies inside of it.
  */
-export function* filesBelow(root: string): Generator<string> {
+export function* filesBelow(root: string, depth = Number.POSITIVE_INFINITY): Generator<string> {
   const way = withinRepository(root);
   let layer: IgnoreLayer | undefined;
   let inside = root.split(/[\\/]/).some(name => NEVER_SEARCHED.has(name));
@@ -35,19 +35,21 @@ export function* filesBelow(root: string): Generator<string> {
     if (directory !== way[0]) inside ||= isIgnored(directory, true, layer);
     if (directory !== root) layer = layerOf(directory, layer);
   }
-  yield* walk({ root, below: '', layer, skipping: !inside, followLinks: true });
+  yield* walk({ root, below: '', depth, layer, skipping: !inside, followLinks: true });
 }
 
 interface Step {
   root: string;
   below: string;
+  /** How many levels are left, this one included. */
+  depth: number;
   layer: IgnoreLayer | undefined;
   skipping: boolean;
   /** Links are followed once: behind one, no other is. */
   followLinks: boolean;
 }
 
-function* walk({ root, below, layer: outer, skipping, followLinks }: Step): Generator<string> {
+function* walk({ root, below, depth, layer: outer, skipping, followLinks }: Step): Generator<string> {
   const directory = below ? `${root}/${below}` : root;
   const layer = skipping ? layerOf(directory, outer) : undefined;
   for (const entry of entriesOf(directory)) {
@@ -56,7 +58,10 @@ function* walk({ root, below, layer: outer, skipping, followLinks }: Step): Gene
     const kind = entry.isSymbolicLink() ? linkedKind(`${root}/${path}`, root, followLinks) : kindOf(entry);
     if (!kind || (layer && isIgnored(`${root}/${path}`, kind === 'directory', layer))) continue;
     if (kind === 'file') yield path;
-    else yield* walk({ root, below: path, layer, skipping, followLinks: followLinks && !entry.isSymbolicLink() });
+    else if (depth > 1) {
+      const next = { root, below: path, depth: depth - 1, layer, skipping };
+      yield* walk({ ...next, followLinks: followLinks && !entry.isSymbolicLink() });
+    }
   }
 }
 
