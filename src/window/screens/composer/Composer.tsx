@@ -83,7 +83,8 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
           onSend={() => send('keyboard')}
           onCloseSteerInput={steerInput.close}
           onPaste={intake.handlePaste}
-          className={sessionId ? 'max-h-[40vh] min-h-7' : 'max-h-[40vh] min-h-17'}
+          // Beside a queue and pictures, something of the conversation is still to be seen in a small window.
+          className={classNames('max-h-[calc(50vh-7.5rem)]', sessionId ? 'min-h-7' : 'min-h-17')}
         />
         <div className="flex items-center gap-1 p-2">
           {!isRemoteManaged && !isSteering && (

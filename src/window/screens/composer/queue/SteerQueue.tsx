@@ -64,7 +64,7 @@ export function SteerQueue({ sessionId, disabled, isRemoteManaged, onEdit }: Ste
     />
   );
   return (
-    <div className="mx-3 max-h-40 divide-y overflow-y-auto rounded-t-xl border border-b-0 bg-surface">
+    <div className="mx-3 max-h-[min(10rem,15vh)] divide-y overflow-y-auto rounded-t-xl border border-b-0 bg-surface">
       {rejected.map(rowOf('rejected'))}
       {pending.map(rowOf('pending'))}
     </div>
