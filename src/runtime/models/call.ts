@@ -232,9 +232,12 @@ function toFailure(error: unknown, model: Model): ModelFailure {
   if (error instanceof ModelFailure) return error;
   const cause = (error as { cause?: unknown }).cause;
   if (cause instanceof ModelFailure) return cause;
-  // The provider's own error, where it came before the answer.
-  const { responseBody } = error as { responseBody?: unknown };
-  if (typeof responseBody === 'string') return errorInAnswer(parseJson(responseBody) ?? responseBody);
+  const { message, responseBody } = error as { message?: string; responseBody?: unknown };
+  if (typeof responseBody === 'string') {
+    // Before the answer, the provider's own error comes this way, and so does a frame that cannot be read.
+    const isOwn = responseBody.includes(JSON.stringify(message).slice(1, -1));
+    return isOwn ? errorInAnswer(parseJson(responseBody)) : brokenStream();
+  }
   return connectionFailure(error, idleSecondsOf(model));
 }
 

@@ -164,7 +164,7 @@ const STATUS_BY_NAME: [RegExp, number][] = [
 
 /** An error that came in place of an answer, or in the middle of one, although the status was good. */
 export function errorInAnswer(answer: unknown): ModelFailure {
-  const error = innermostError(answer);
+  const error = innermostError(answer) ?? '';
   const { code, status, type } = isRecord(error) ? error : {};
   const raw = typeof error === 'string' ? error : JSON.stringify(isRecord(error) ? { error } : error);
   const number = Number(code ?? status);

@@ -106,6 +106,14 @@ it.each<[string, Turn, object]>([
   expect(runtime.output).not.toContain('Hello.');
 });
 
+it('tries again after a stream that makes no sense', async () => {
+  const noise = (body: string): Turn => ({ status: 200, headers: { 'content-type': 'text/event-stream' }, body });
+  runtime = await startRuntime([noise('data: \n\n'), noise('data: {"id":"x"}\n\n'), 'Sense.'], {
+    api: 'anthropic-messages',
+  });
+  expect(await runtime.run('Hello.')).toMatchObject({ message: { content: [{ text: 'Sense.' }] } });
+});
+
 const frame = (data: object) => ({
   status: 200,
   headers: { 'content-type': 'text/event-stream' },
