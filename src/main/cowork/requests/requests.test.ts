@@ -152,6 +152,19 @@ it('tells of a failed turn once', async () => {
   ]);
 });
 
+it('leaves a session alone whose next prompt is at work when the failure of the last one arrives', async () => {
+  const { id } = store.createSession('Talk', folder);
+  router.isSessionActive = () => true;
+  vi.mocked(router.continueSession).mockImplementationOnce(async () => {
+    events.emit('error', id, 'lost');
+    store.updateSession(id, { status: 'running' });
+    throw new Error('lost');
+  });
+  await ask('cowork:session:continue', { sessionId: id, prompt: 'a' });
+  await new Promise(setImmediate);
+  expect(sent).toEqual([['cowork:stream:error', { sessionId: id, error: 'lost' }]]);
+});
+
 it('fails a request whose prompt could not be stored', async () => {
   const { id } = store.createSession('Talk', folder);
   const full = new PromptNotStored('database or disk is full');

@@ -143,8 +143,9 @@ async function followTurn(deps: CoworkHandlerDeps, sessionId: string, what: stri
     console.error(`[Cowork] ${what} error:`, error);
     if (error instanceof PromptNotStored && !isAnswered) throw error;
     try {
-      // The runtime has told it already.
-      if (deps.getCoworkStore().getSession(sessionId, 0)?.status === CoworkSessionStatus.Error) return;
+      // The runtime has told it already. A prompt that waited behind this turn may be at work by now.
+      const isAtWork = !(error instanceof PromptNotStored) && deps.router.isSessionActive(sessionId);
+      if (isAtWork || deps.getCoworkStore().getSession(sessionId, 0)?.status === CoworkSessionStatus.Error) return;
       const text = error instanceof Error ? error.message : String(error);
       deps.bridge.sendToWindows('cowork:stream:error', { sessionId, error: text });
     } catch (failure) {
