@@ -67,6 +67,10 @@ export function createSessionHistorySync(store: MessageStore, access: HistorySyn
           console.log(`[OpenClawRuntime] deleted gateway session transcript for ${key}`);
         } catch (error) {
           console.warn(`[OpenClawRuntime] failed to delete gateway session transcript for ${key}:`, error);
+          if (access.getGatewayClient() === client) continue;
+          // The link broke off: the next one takes it up again.
+          doomedKeys.add(key);
+          return;
         }
       }
     },

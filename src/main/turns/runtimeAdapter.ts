@@ -16,6 +16,7 @@ import { RpcHealth } from './link/rpcHealth';
 import { isStreamingRow } from './messages/rows';
 import { MessageThrottle } from './messages/throttle';
 import { patchSession } from './model/sessionPatch';
+import { repeatUnheardAborts } from './run/abortRun';
 import { ClosedRuns } from './run/closedRuns';
 import { stopAllSessions, stopSession } from './run/endTurn';
 import { Lines } from './run/line';
@@ -144,6 +145,7 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
         onResumed: () => linkResumed(turns),
         onReady: () => {
           turns.rpcHealth.reset();
+          repeatUnheardAborts(turns);
           void turns.historySync.deleteGatewaySessionTranscripts([]);
           services.onGatewayClientReady?.();
         },
@@ -176,6 +178,7 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
         notifySessionsChanged: sessionId => notifySessionsChanged(turns, sessionId),
       }),
       closedRuns: new ClosedRuns(),
+      unheardAborts: new Map(),
       eventOrder: new EventOrder((turn, event) => dispatchAgentEvent(turns, turn, event)),
       contextWindows: createContextWindows(),
       activeTurns: new Map(),

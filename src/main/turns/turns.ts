@@ -13,6 +13,7 @@ import type { GatewayLink } from './link/gatewayLink';
 import type { RpcHealth } from './link/rpcHealth';
 import type { MessageThrottle } from './messages/throttle';
 import type { SessionModelPatchState } from './model/modelSync';
+import type { AbortedRun } from './run/abortRun';
 import type { ActiveTurn } from './run/activeTurn';
 import type { ClosedRuns } from './run/closedRuns';
 import type { Lines } from './run/line';
@@ -70,6 +71,8 @@ export interface Turns {
   continuity: ContinuityContext;
   historySync: SessionHistorySync;
   closedRuns: ClosedRuns;
+  /** Runs that ended here while no link stood, by their ids. The runtime hears of it at the next one. */
+  unheardAborts: Map<string, AbortedRun>;
   eventOrder: EventOrder;
   contextWindows: ContextWindows;
   activeTurns: Map<string, ActiveTurn>;

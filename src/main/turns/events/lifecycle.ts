@@ -1,7 +1,8 @@
 import { trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
+import { abortRun } from '../run/abortRun';
 import type { ActiveTurn } from '../run/activeTurn';
-import { abortRun, endInAnyCase, failTurn } from '../run/endTurn';
+import { endInAnyCase, failTurn } from '../run/endTurn';
 import { describeRunFailure } from '../run/runFailure';
 import { showRunning } from '../run/status';
 import { syncHistoryInBackground } from '../run/syncHistory';

@@ -1,4 +1,5 @@
 import { t } from '@main/app/i18n';
+import { Signal } from '@shared/signal';
 import { ScriptedGateway } from '@support/scriptedGateway';
 import { benchWithGateway, type TurnBench } from '@support/turns';
 import { until } from '@support/until';
@@ -77,6 +78,15 @@ describe('a turn whose gateway is gone', () => {
     await until(() => gateway.connections === 2, 'the next link');
   });
 
+  it('is ended there too, should the gateway have lost nothing but the link', async () => {
+    const { turn, runId, sessionKey } = await startTurn();
+    gateway.answers['chat.abort'] = new Error('gateway client disconnected');
+    gateway.close();
+    await expect(turn).rejects.toThrow();
+    await until(() => gateway.asked('chat.abort').length === 2, 'the word to the gateway');
+    expect(gateway.asked('chat.abort')[1]?.params).toEqual({ runId, sessionKey });
+  });
+
   it('names the memory that ran out, if it was this gateway', async () => {
     bench.engine.failure = { generation: 1, kind: 'heap_out_of_memory', detectedAt: 0, exitCode: 134 };
     const { turn } = await startTurn();
@@ -124,6 +134,32 @@ describe('a link that fell silent', () => {
     await sleepAndWake();
     await turn;
     expect([bench.status(session), lastRow()]).toEqual(['completed', 'assistant: Hello!']);
+  });
+
+  it('brings a stop along that came meanwhile, and nothing more of the old run', async () => {
+    const { turn, runId, sessionKey } = await startTurn();
+    const awake = sleepAndWake();
+    bench.adapter.stopSession(session);
+    await Promise.all([turn, awake]);
+    expect(gateway.asked('chat.abort')).toMatchObject([{ params: { runId } }]);
+
+    bench.adapter.continueSession(session, 'And now?').catch(() => {});
+    await until(() => gateway.asked('chat.send')[1], 'the next turn');
+    gateway.raise('agent', { runId, sessionKey, stream: 'assistant', data: { text: 'Late.', call: 1 } });
+    expect(lastRow()).toBe('user: And now?');
+  });
+
+  it('takes up the deletion of a conversation that broke off', async () => {
+    const broken = new Signal();
+    gateway.answers['sessions.delete'] = () => broken.promise;
+    await bench.adapter.ensureReady();
+    bench.adapter.stopSession(session);
+    bench.store.deleteSession(session);
+    bench.adapter.onSessionDeleted(session);
+    const awake = sleepAndWake();
+    broken.fail(new Error('gateway client disconnected'));
+    await awake;
+    expect(gateway.asked('sessions.delete')).toHaveLength(2);
   });
 
   it('ends the turn when another gateway answers', async () => {

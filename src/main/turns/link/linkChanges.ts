@@ -1,3 +1,4 @@
+import { abortRun } from '../run/abortRun';
 import type { ActiveTurn } from '../run/activeTurn';
 import { endInAnyCase, failTurn } from '../run/endTurn';
 import { describeOwnFailure } from '../run/runFailure';
@@ -6,8 +7,10 @@ import { isCurrentTurn, type Turns } from '../turns';
 
 /** The running turns have lost their gateway. */
 export function linkLost(turns: Turns, reason: string): void {
-  for (const sessionId of [...turns.activeTurns.keys()]) {
-    failTurn(turns, sessionId, describeOwnFailure(turns, reason));
+  for (const turn of [...turns.activeTurns.values()]) {
+    // The gateway may have lost nothing but the link.
+    abortRun(turns, turn);
+    failTurn(turns, turn.sessionId, describeOwnFailure(turns, reason));
   }
 }
 
@@ -16,6 +19,9 @@ export function linkStopped(turns: Turns): void {
   turns.rpcHealth.reset();
   turns.contextWindows.listsInFlight.clear();
   turns.closedRuns.clear();
+  for (const { runId, ...owner } of turns.unheardAborts.values()) {
+    turns.closedRuns.rememberRecentlyClosedRunId(runId, owner);
+  }
   turns.throttle.forgetUpdates();
   for (const memory of turns.sessions.values()) {
     memory.modelPatch = undefined;

@@ -5,6 +5,7 @@ import { addRow, finalizeStreamingMessages } from '../messages/rows';
 import { rememberSessionKey, toSessionKey } from '../sessions/sessionKeys';
 import { isWaitingForRecoverableFollowup } from '../settlement/waiting';
 import { emit, guarded, isCurrentTurn, memoryOf, type Turns } from '../turns';
+import { abortRun } from './abortRun';
 import type { ActiveTurn } from './activeTurn';
 
 interface Ending {
@@ -126,14 +127,6 @@ export function stopAllSessions(turns: Turns): void {
     turns.lines.dropWaiting(sessionId);
     stopSession(turns, sessionId);
   }
-}
-
-/** Nobody waits for it: the turn has ended here already, or is about to. */
-export function abortRun(turns: Turns, { sessionKey, runId }: ActiveTurn): void {
-  turns.link
-    .getGatewayClient()
-    ?.request('chat.abort', { sessionKey, runId })
-    .catch(error => console.warn('[OpenClawRuntime] Failed to abort chat run:', error));
 }
 
 export const toError = (thrown: unknown) => (thrown instanceof Error ? thrown : new Error(String(thrown)));

@@ -15,8 +15,9 @@ import { assertOpenClawChatSendPayloadWithinLimit, assertTranscriptSafeForRun } 
 import { buildOutboundPrompt } from '../prompt/outboundPrompt';
 import { rememberSessionKey, toSessionKey } from '../sessions/sessionKeys';
 import { memoryOf, type Turns } from '../turns';
+import { abortRun } from './abortRun';
 import { createActiveTurn } from './activeTurn';
-import { abortRun, failTurn, toError } from './endTurn';
+import { failTurn, toError } from './endTurn';
 import type { Place } from './line';
 import { describeOwnFailure } from './runFailure';
 import { showRunning } from './status';

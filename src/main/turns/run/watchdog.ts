@@ -1,8 +1,8 @@
 import { OPENCLAW_AGENT_TIMEOUT_SECONDS } from '@shared/runtime';
 import { laterInTurn, type Turns } from '../turns';
 import { endAbortedTurn } from './abortedTurn';
+import { abortRun } from './abortRun';
 import type { ActiveTurn } from './activeTurn';
-import { abortRun } from './endTurn';
 
 const CLIENT_TIMEOUT_GRACE_MS = 30_000;
 
