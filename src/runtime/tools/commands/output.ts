@@ -1,11 +1,11 @@
-import { closeSync, openSync, writeSync } from 'node:fs';
+import { closeSync, openSync, rmSync, writeSync } from 'node:fs';
 import { stripVTControlCharacters } from 'node:util';
 import { decodeText, wholeCharacters } from '../files/text';
 import { cutMiddle } from '../results';
 
 export const FIRST_CHARS = 10_000;
 export const LAST_CHARS = 40_000;
-const MAX_FILE_BYTES = 64 * 1024 * 1024;
+export const MAX_FILE_BYTES = 64 * 1024 * 1024;
 
 /** Enough bytes for the characters shown, with escape sequences and wide characters between them. */
 const HEAD_BYTES = 64 * 1024;
@@ -24,12 +24,13 @@ export class CommandOutput {
   private tailBytes = 0;
   private fileBytes = 0;
   private descriptor?: number;
+  private fileFailed = false;
 
   constructor(private readonly path: string) {}
 
-  /** Set once there is a file. */
+  /** Set once there is a file with all of it, as far as a file may grow. */
   get file(): string | undefined {
-    return this.fileBytes ? this.path : undefined;
+    return this.fileBytes && !this.fileFailed ? this.path : undefined;
   }
 
   add(chunk: Buffer): void {
@@ -78,7 +79,7 @@ export class CommandOutput {
   }
 
   private save(chunk: Buffer): void {
-    if (this.fileBytes >= MAX_FILE_BYTES) return;
+    if (this.fileBytes >= MAX_FILE_BYTES || this.fileFailed) return;
     try {
       if (this.descriptor === undefined) {
         if (this.fileBytes) return;
@@ -88,8 +89,10 @@ export class CommandOutput {
       }
       this.fileBytes += writeSync(this.descriptor, chunk.subarray(0, MAX_FILE_BYTES - this.fileBytes));
     } catch {
-      // A full disk takes the file, not the command.
-      this.fileBytes = MAX_FILE_BYTES;
+      // A full disk takes the file, not the command, and gets the room back.
+      this.fileFailed = true;
+      this.close();
+      rmSync(this.path, { force: true });
     }
   }
 }

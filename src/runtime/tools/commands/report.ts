@@ -2,6 +2,7 @@ import { failure, textResult } from '../results';
 import type { ToolResult } from '../types';
 import type { Command } from './Command';
 import type { Commands } from './Commands';
+import { MAX_FILE_BYTES } from './output';
 
 /** What is new of a command since the model last heard of it, and how it stands. */
 export async function report(commands: Commands, command: Command, stopped = false): Promise<ToolResult> {
@@ -13,7 +14,7 @@ export async function report(commands: Commands, command: Command, stopped = fal
 
   const seconds = Math.round((Date.now() - command.startedAt) / 1_000);
   const notes: string[] = [];
-  if (output.file) notes.push(`whole output: ${output.file}`);
+  if (output.file) notes.push(`${output.total > MAX_FILE_BYTES ? 'first 64 MiB' : 'whole output'}: ${output.file}`);
   if (stopped) notes.push('stopped');
   else if (running) notes.push(`still running after ${seconds} s; sessionId ${id}`);
   else if (exitCode) notes.push(`exit code ${exitCode}`);
