@@ -1,5 +1,6 @@
 import { realpath, stat } from 'node:fs/promises';
 import { RuntimeTool } from '@shared/runtime';
+import { MAX_CHARS } from '../files/page';
 import { resolvePath, shownPath } from '../files/paths';
 import { failure, textResult } from '../results';
 import type { Tool } from '../types';
@@ -51,7 +52,7 @@ export const grepTool: Tool = {
     if (!stats?.isFile() && !stats?.isDirectory()) return failure(`There is no file or directory ${path}.`);
 
     const root = await realpath(given);
-    const found: Found = { lines: [], matches: 0 };
+    const found: Found = { lines: [], chars: 0, matches: 0 };
     const files = stats.isFile() ? [''].values() : filesBelow(root);
     const name = (file: string) => ({
       real: file ? `${root}/${file}` : root,
@@ -74,7 +75,8 @@ export const grepTool: Tool = {
       }
     }
     if (stuck.length) found.lines.push(`[the pattern takes too long in ${stuck.join(', ')}: not searched]`);
-    if (found.matches > MAX_MATCHES)
+    if (found.chars > MAX_CHARS) found.lines.push('[the rest is left out; narrow the search down]');
+    else if (found.matches > MAX_MATCHES)
       found.lines.push(`[only the first ${MAX_MATCHES} matches; narrow the search down]`);
     if (!finished) found.lines.push('[not everything was searched: name a smaller directory]');
     return textResult(found.lines.join('\n') || 'No line matches.');
@@ -83,6 +85,7 @@ export const grepTool: Tool = {
 
 interface Found {
   lines: string[];
+  chars: number;
   matches: number;
   /** The one being searched; none while the next is looked for. */
   file?: string;
@@ -112,7 +115,10 @@ function* findLines(
         if (matches && ++found.matches > MAX_MATCHES) return;
         if (context && before !== number - 1 && found.lines.length) found.lines.push('--');
         before = number;
-        found.lines.push(`${shown}${matches ? ':' : '-'}${number}${matches ? ':' : '-'}${text}`);
+        const line = `${shown}${matches ? ':' : '-'}${number}${matches ? ':' : '-'}${text}`;
+        found.chars += line.length;
+        if (found.chars > MAX_CHARS) return;
+        found.lines.push(line);
       }
       yield;
     }

@@ -133,6 +133,13 @@ describe('in a directory', () => {
     expect((await run.call('grep', { pattern: 'line' })).text).toMatch(/:200:line 200\n\[only the first 200 matches/);
   });
 
+  it('gives no more than one can read', async () => {
+    put('wide', `${'x'.repeat(390)}\n`.repeat(5_000));
+    const { text } = await run.call('grep', { pattern: 'x', context: 20 });
+    expect(text.length).toBeLessThan(50_100);
+    expect(text).toMatch(/\n\[the rest is left out; narrow the search down\]$/);
+  });
+
   it('survives a pattern that tries every way to match', async () => {
     put('f', `${'a'.repeat(40)}!\n`);
     put('g', 'aaa\n');
