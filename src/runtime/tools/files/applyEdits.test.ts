@@ -29,6 +29,7 @@ it.each([
     says: 'The nearest lines (from line 3):\nfunction  add(a, b) {\n\treturn a + b;\n}',
   },
   { text: 'one\nsay hello world\n', oldText: 'helo', says: 'The nearest lines (from line 2):\nsay hello world' },
+  { text: `say hello world${'x'.repeat(90_000)}\n`, oldText: 'say helo world', says: 'characters left out' },
   { text: 'something else\n', oldText: 'nowhere near', says: 'Nothing in it looks alike' },
 ])('refuses $oldText: $says', ({ text, oldText, says }) => {
   expect(() => applyEdits(text, [{ oldText, newText: 'new' }])).toThrow(says);

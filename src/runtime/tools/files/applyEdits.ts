@@ -1,3 +1,5 @@
+import { cutMiddle } from '../results';
+
 export interface Edit {
   oldText: string;
   newText: string;
@@ -95,6 +97,7 @@ function placesOf(text: string, wanted: string): number[] {
   return places;
 }
 
+const MAX_SHOWN_CHARS = 10_000;
 /** Past this many lines, looking for a likeness costs more than reading the file again. */
 const MAX_COMPARED_LINES = 20_000;
 
@@ -119,7 +122,8 @@ function nearest(text: string, wanted: string): string {
   }
   if (best.line < 0) return 'Nothing in it looks alike: read the place again.';
   const from = Math.max(0, best.line);
-  return `The nearest lines (from line ${from + 1}):\n${lines.slice(from, from + Math.min(sought.length + 1, 30)).join('\n')}`;
+  const near = lines.slice(from, from + Math.min(sought.length + 1, 30)).join('\n');
+  return `The nearest lines (from line ${from + 1}):\n${cutMiddle(near, MAX_SHOWN_CHARS / 2, MAX_SHOWN_CHARS / 2)}`;
 }
 
 const squeeze = (line: string) => line.trim().replace(/\s+/g, ' ').slice(0, 200);
