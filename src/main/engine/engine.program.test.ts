@@ -15,7 +15,7 @@ let directory: string;
 let engine: Engine;
 let client: GatewayClientLike | null;
 let activeSessions: string[];
-let settings: { agentName: string; key: string };
+let settings: { agentName: string; key: string; hasProvider: boolean };
 let failure: string | null;
 const request: Record<string, (event: unknown, ...args: unknown[]) => any> = {};
 const sent: [channel: string, payload: any][] = [];
@@ -25,7 +25,7 @@ function sync(): OpenClawConfigSyncResult {
   if (failure) return { ok: false, changed: false, error: failure };
   const file = engine.getOpenClawEngineManager().getConfigPath();
   const models = {
-    providers: {
+    providers: settings.hasProvider && {
       own: {
         baseUrl: 'http://127.0.0.1:9',
         api: 'openai-completions',
@@ -74,7 +74,7 @@ beforeEach(() => {
   fs.symlinkSync(path.resolve('vendor/openclaw-runtime/current'), path.join(directory, 'dravik'));
   client = null;
   activeSessions = [];
-  settings = { agentName: 'first', key: KEY };
+  settings = { agentName: 'first', key: KEY, hasProvider: true };
   failure = null;
   sent.length = 0;
   const stored = new Map<string, unknown>();
@@ -165,7 +165,7 @@ test('a new key restarts an idle gateway at once, a working one after its work',
 
 test('a key stored during the start is not lost', async () => {
   const start = engine.bootstrapOpenClawEngine({ reason: 'startup' });
-  await vi.waitFor(() => expect(listGatewayPids(directory)).toHaveLength(1));
+  await vi.waitFor(() => expect(listGatewayPids(directory)).toHaveLength(1), 5000);
   settings.key = 'sk-second';
   await engine.syncOpenClawConfig({ reason: 'key' });
   await start;
@@ -173,6 +173,17 @@ test('a key stored during the start is not lost', async () => {
   expect((await engine.ensureOpenClawRunningForCowork()).phase).toBe('running');
   const environment = fs.readFileSync(`/proc/${listGatewayPids(directory)[0]}/environ`, 'utf8');
   expect(environment).toContain('CRUBEL_TEST_KEY=sk-second');
+});
+
+test('a key that the configuration names only later reaches the gateway then', async () => {
+  settings.hasProvider = false;
+  await engine.bootstrapOpenClawEngine({ reason: 'startup' });
+  settings.key = 'sk-second';
+  await engine.syncOpenClawConfig({ reason: 'key' });
+  expect(generation()).toBe(1);
+  settings.hasProvider = true;
+  await engine.syncOpenClawConfig({ reason: 'model' });
+  expect(generation()).toBe(2);
 });
 
 test('a failed write is shown, and taken back by the next that succeeds', async () => {

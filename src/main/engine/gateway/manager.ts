@@ -112,9 +112,9 @@ export class OpenClawEngineManager {
     return failure && Date.now() - failure.detectedAt <= maxAgeMs ? { ...failure } : null;
   }
 
-  /** Values for the placeholders of `openclaw.json`; a gateway reads them when it starts. */
+  /** Values for the placeholders of `openclaw.json`, as the gateway has them since its start. */
   getSecretEnvVars(): Record<string, string> {
-    return this.supervisor.secretEnvVars;
+    return this.supervisor.secretEnvVarsInUse;
   }
 
   setSecretEnvVars(vars: Record<string, string>): void {

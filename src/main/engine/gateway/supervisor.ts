@@ -53,9 +53,11 @@ export class GatewaySupervisor {
   port: number | null = null;
   generation = 0;
   lastFailure: OpenClawGatewayFailure | null = null;
+  /** For the next gateway. */
   secretEnvVars: Record<string, string> = {};
 
   private gateway: GatewayProcess | null = null;
+  private secretEnvVarsOfGateway = this.secretEnvVars;
   private starting: { promise: Promise<OpenClawEngineStatus>; abort: AbortController } | null = null;
   private stopping: Promise<void> | null = null;
   private readonly automaticRestart = new AutomaticRestart(() => void this.startGateway('auto-restart-after-crash'));
@@ -65,6 +67,11 @@ export class GatewaySupervisor {
   /** Whether a gateway stands that is past its start. */
   get isServing(): boolean {
     return !this.starting && Boolean(this.gateway?.alive);
+  }
+
+  /** What the gateway was started with. Later values reach only the next one. */
+  get secretEnvVarsInUse(): Record<string, string> {
+    return this.gateway?.alive ? this.secretEnvVarsOfGateway : this.secretEnvVars;
   }
 
   /** Callers during a start share it. A start that a stop has ended is waited for; then a new one begins. */
@@ -166,6 +173,7 @@ export class GatewaySupervisor {
     if (stopped.aborted) return null;
     this.port = port;
     files.writeGatewayPort(port);
+    this.secretEnvVarsOfGateway = this.secretEnvVars;
     this.gateway = new GatewayProcess({
       generation: ++this.generation,
       command: process.execPath,
