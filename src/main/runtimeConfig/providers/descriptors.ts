@@ -88,6 +88,7 @@ export const PROVIDER_REGISTRY: Readonly<Record<string, OpenClawProviderDescript
   [ProviderName.OpenAI]: describe(OpenClawProviderId.OpenAI, {
     resolveApi: (_, baseURL) =>
       shouldUseOpenAIResponsesApi(baseURL) ? OpenClawApi.OpenAIResponses : OpenClawApi.OpenAICompletions,
+    resolveBaseUrl: configured => stripChatCompletionsSuffix(configured).replace(/\/responses$/, ''),
   }),
   'openai:oauth': describe(OpenClawProviderId.OpenAI, {
     ...always(OpenClawApi.OpenAIChatGPTResponses),

@@ -1,5 +1,6 @@
 import { isIP } from 'node:net';
 import { OpenClawApi } from '@shared/providers';
+import { buildOpenAIChatCompletionsURL } from '@shared/providers/modelUrls';
 import { parseUrl } from '@shared/url';
 
 /** The address without the operation that users often paste with it. */
@@ -9,6 +10,13 @@ export function stripChatCompletionsSuffix(baseURL: string): string {
     .replace(/\/+$/, '')
     .replace(/\/chat\/completions$/, '')
     .replace(/\/+$/, '');
+}
+
+/** A stripped address without a version is looked up below "/v1". Where that leads elsewhere, the address stays whole. */
+export function keepUnversionedOperation(baseURL: string, stripped: string): string {
+  const entered = baseURL.trim().replace(/\/+$/, '');
+  const isWhole = entered === `${stripped}/chat/completions`;
+  return isWhole && buildOpenAIChatCompletionsURL(stripped) !== entered ? entered : stripped;
 }
 
 /** The address with another path, without query and fragment. */

@@ -70,6 +70,21 @@ describe('a provider of the settings, as the runtime knows it', () => {
       { api: 'openai-completions' },
     ],
     [
+      'the original, by the address of its operation',
+      { providerName: 'openai', baseURL: 'https://api.openai.com/v1/responses', modelId: 'm' },
+      { baseUrl: 'https://api.openai.com/v1' },
+    ],
+    [
+      'an operation that no version stands before',
+      {
+        providerName: 'custom_0',
+        baseURL: 'https://ai.example.com/chat/completions/',
+        apiType: 'openai',
+        modelId: 'm',
+      },
+      { baseUrl: 'https://ai.example.com/chat/completions' },
+    ],
+    [
       'a host whose Anthropic format adds tools',
       {
         providerName: 'qwen',

@@ -18,7 +18,12 @@ import {
   resolveDescriptor,
   usesOAuth,
 } from './descriptors';
-import { isDashScopeUrl, rewriteDashScopeAnthropicToOpenAI, shouldUseEnvProxyForProviderBaseUrl } from './endpoints';
+import {
+  isDashScopeUrl,
+  keepUnversionedOperation,
+  rewriteDashScopeAnthropicToOpenAI,
+  shouldUseEnvProxyForProviderBaseUrl,
+} from './endpoints';
 import { resolveModelMaxTokensForOpenClaw } from './maxTokens';
 import type { OpenClawModelCatalog } from './modelCatalog';
 
@@ -86,7 +91,10 @@ export function buildProviderEntry(options: ProviderOptions, proxies: LocalProxi
   const api = descriptor.resolveApi(apiType, baseURL);
   const ownUrl = descriptor.resolveBaseUrl(baseURL, proxies);
   const speaksOtherFormat = api === OpenClawApi.OpenAICompletions && apiType === 'anthropic' && isDashScopeUrl(ownUrl);
-  const baseUrl = speaksOtherFormat ? rewriteDashScopeAnthropicToOpenAI(ownUrl) : ownUrl;
+  const openAIUrl = speaksOtherFormat
+    ? rewriteDashScopeAnthropicToOpenAI(ownUrl)
+    : keepUnversionedOperation(baseURL, ownUrl);
+  const baseUrl = api === OpenClawApi.AnthropicMessages ? ownUrl : openAIUrl;
   const isAccount = descriptor.providerId === OpenClawProviderId.CrubelaiServer;
   const apiKey = descriptor.resolveApiKey
     ? descriptor.resolveApiKey(proxies)
