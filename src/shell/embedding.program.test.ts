@@ -2,6 +2,7 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { startTestShell, type TestShell } from '@support/shell';
 import { until } from '@support/until';
+import type { CDPSession } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { ShellWindow } from './types';
 
@@ -23,6 +24,16 @@ beforeAll(async () => {
     response.setHeader('X-Frame-Options', 'DENY');
     response.setHeader('Content-Security-Policy', "frame-ancestors 'none'; img-src *");
     response.setHeader('Set-Cookie', 'session=abc; Path=/; HttpOnly; SameSite=Lax; Max-Age=3600');
+    const { searchParams } = new URL(request.url!, address);
+    if (searchParams.has('does')) {
+      response.end(`<title>Ready</title><body><script>${searchParams.get('does')}</script>`);
+      return;
+    }
+    if (request.url === '/long') {
+      response.end(`<meta charset="utf-8"><script type="text/plain">${'长文🙂'.repeat(200_000)}</script>
+        <script>document.title = document.scripts[0].text.split('长文🙂').length</script>`);
+      return;
+    }
     response.end(`<title>Site ${request.url}</title><body style="margin:0;background:#0a0">
       <script>window.seen = typeof guestHost; new Image().src = 'picture:///one.png';</script>`);
   });
@@ -128,6 +139,61 @@ test('a view tells of a load that failed', async () => {
   const view = await window.page.view('two');
   await expect(view.load('http://127.0.0.1:9/')).rejects.toThrow('ERR_UNSAFE_PORT');
   await expect(window.page.view('nowhere')).rejects.toThrow('no frame "nowhere"');
+});
+
+test.each([
+  ['take its place with an empty page', 'onclick = () => { top.location = "about:blank"; }'],
+  [
+    'take its place with a page of its own',
+    'onclick = () => { top.location = URL.createObjectURL(new Blob(["x"], { type: "text/html" })); }',
+  ],
+  ['close it', 'onclick = () => { top.close(); }'],
+  ['close it by asking to stay', 'onbeforeunload = event => event.preventDefault()'],
+])('an embedded page tries in vain to do something to the window: %s', async (_name, does) => {
+  const closing = vi.fn();
+  const off = window.on('close', cancel => {
+    closing();
+    cancel();
+  });
+  const { url } = window.page;
+  const view = await window.page.view('one');
+  await view.load(`${address}/?does=${encodeURIComponent(does)}`);
+  await until(() => view.title === 'Ready', 'the page');
+  const place = await window.page.run(`(({ x, y }) => [x + 20, y + 20])(
+    document.querySelector('[name=one]').getBoundingClientRect())`);
+  const [x, y] = place as [number, number];
+  await (await started.look()).mouse.click(x, y);
+  await view.load(`${address}/next`);
+  await until(() => view.title === 'Site /next', 'the next page');
+  expect(window.page.url).toBe(url);
+  expect(await window.page.run('document.title')).toBe('Test');
+  expect(closing).not.toHaveBeenCalled();
+  off();
+});
+
+test('a page that hangs can be left, and one that crashed can be loaded again', async () => {
+  const view = await window.page.view('one');
+  await view.load(`${address}/?does=${encodeURIComponent('setTimeout(() => { for (;;); }, 100)')}`);
+  await until(() => view.title === 'Ready', 'the page');
+  await new Promise(resolve => setTimeout(resolve, 200));
+  await view.load(`${address}/after`);
+  await until(() => view.title === 'Site /after', 'the page after it');
+
+  const frame = (await started.look()).frames().find(frame => frame.url() === `${address}/after`);
+  const { client } = frame as unknown as { client: CDPSession };
+  const crashed = new Promise(resolve => client.once('Inspector.targetCrashed', resolve));
+  client.send('Page.crash').catch(() => undefined);
+  await crashed;
+  const ready = new Promise<void>(resolve => view.on('ready', resolve));
+  view.reload();
+  await ready;
+  expect(view.url).toBe(`${address}/after`);
+});
+
+test('a long page that forbids framing arrives whole', async () => {
+  const view = await window.page.view('one');
+  await view.load(`${address}/long`);
+  await until(() => view.title === '200001', 'the page');
 });
 
 /** A silent sound of eight bits at 8 kHz. */

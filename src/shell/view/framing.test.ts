@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { allowFraming } from './framing';
+import { allowFraming, isDownload } from './framing';
 
 const header = (name: string, value: string) => ({ name, value });
 
@@ -14,4 +14,11 @@ test.each([
   ],
 ])('%s', (_name, headers, allowed) => {
   expect(allowFraming(headers)).toEqual(allowed);
+});
+
+test.each([
+  ['Attachment; filename="a.zip"', true],
+  ['inline; filename="attachment.pdf"', false],
+])('what is saved to a file: %s', (disposition, saved) => {
+  expect(isDownload([header('content-disposition', disposition)])).toBe(saved);
 });

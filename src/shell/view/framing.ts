@@ -3,6 +3,11 @@ export interface Header {
   value: string;
 }
 
+/** Whether an answer is saved to a file instead of shown: nobody forbids that. */
+export function isDownload(headers: Header[]): boolean {
+  return headers.some(({ name, value }) => /^content-disposition$/i.test(name) && /^\s*attachment\b/i.test(value));
+}
+
 /** The headers of a page without what forbids others to embed it; nothing when they forbid nothing. */
 export function allowFraming(headers: Header[]): Header[] | undefined {
   let forbade = false;

@@ -1,10 +1,18 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import { Events } from '../events';
 import type { Rect, View } from '../types';
 import { errorCode } from '../window/errorCodes';
 import { keepCookies } from './cookies';
-import { allowFraming } from './framing';
+import { allowFraming, isDownload } from './framing';
 import { GUEST_BINDING, GUEST_WORLD, type GuestReport, guestSource } from './guest';
+
+/** How long a page may be too busy to hear that it is left. */
+const PATIENCE_MS = 1_000;
+
+/** A page whose headers are changed passes through our memory as a whole. */
+const MOST_BYTES = 64 << 20;
+const PIECE_BYTES = 1 << 20;
 
 type ViewEvents = {
   started(): void;
@@ -41,6 +49,7 @@ export class FrameView implements View {
   #guest: number | undefined;
   #factor = 1;
   #loader = '';
+  #crashed = false;
 
   constructor(frameId: string, name: string, embedder: Embedder, guestScript: string | undefined) {
     this.frameId = frameId;
@@ -65,6 +74,7 @@ export class FrameView implements View {
   }
 
   async load(url: string): Promise<void> {
+    await this.#interrupt();
     // Until the frame has a session of its own there is nobody else to tell of its loads.
     const silent = !this.#session;
     if (silent) this.#events.emit('started');
@@ -79,11 +89,15 @@ export class FrameView implements View {
   }
 
   reload(): void {
-    this.#evaluate('location.reload()');
+    this.#interrupt().then(() => {
+      // Nobody is left in a crashed page who could do it.
+      if (this.#crashed) this.load(this.url).catch(() => undefined);
+      else this.#evaluate('location.reload()');
+    });
   }
 
   stop(): void {
-    this.#evaluate('window.stop()');
+    this.#interrupt().then(() => this.#evaluate('window.stop()'));
   }
 
   zoom(factor: number): void {
@@ -111,18 +125,20 @@ export class FrameView implements View {
     const { requestId, frameId, responseStatusCode = 0, responseHeaders = [], resourceType } = paused;
     const headers = frameId === this.frameId && resourceType === 'Document' && allowFraming(responseHeaders);
     const isRedirect = responseStatusCode >= 300 && responseStatusCode < 400;
-    if (!headers || isRedirect || paused.responseErrorReason) return false;
+    if (!headers || isRedirect || paused.responseErrorReason || isDownload(responseHeaders)) return false;
     const answer = async () => {
-      const { body, base64Encoded } = await session.send('Fetch.getResponseBody', { requestId });
+      const body = await readBody(session, requestId);
       await session.send('Fetch.fulfillRequest', {
         requestId,
         responseCode: responseStatusCode,
         // The body comes decoded.
         responseHeaders: headers.filter(({ name }) => !/^content-(encoding|length)$/i.test(name)),
-        body: base64Encoded ? body : Buffer.from(body).toString('base64'),
+        body: body.toString('base64'),
       });
     };
-    answer().catch(() => session.send('Fetch.continueRequest', { requestId }).catch(() => undefined));
+    answer().catch(() => {
+      session.send('Fetch.failRequest', { requestId, errorReason: 'Failed' }).catch(() => undefined);
+    });
     return true;
   }
 
@@ -136,7 +152,12 @@ export class FrameView implements View {
     session.on('Page.frameStartedLoading', ({ frameId }) => isOurs(frameId) && this.#events.emit('started'));
     session.on('Page.frameStoppedLoading', ({ frameId }) => isOurs(frameId) && this.#events.emit('stopped'));
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (isOurs(frame.id) && !frame.unreachableUrl) this.#arrive(frame.url, false);
+      if (!isOurs(frame.id)) return;
+      this.#crashed = false;
+      if (!frame.unreachableUrl) this.#arrive(frame.url, false);
+    });
+    session.on('Inspector.targetCrashed', () => {
+      this.#crashed = true;
     });
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => isOurs(frameId) && this.#arrive(url, true));
     session.on('Page.domContentEventFired', () => {
@@ -173,7 +194,34 @@ export class FrameView implements View {
     }
   }
 
+  /** Breaks off what the page does when it does not answer: nobody could leave a page that hangs. */
+  async #interrupt(): Promise<void> {
+    const session = this.#session;
+    if (!session || this.#crashed) return;
+    const heard = session.send('Runtime.evaluate', { expression: '0' }).catch(() => undefined);
+    if ((await Promise.race([heard, wait(PATIENCE_MS, 'hangs')])) !== 'hangs' || this.#crashed) return;
+    session.send('Runtime.terminateExecution').catch(() => undefined);
+  }
+
   #evaluate(expression: string): void {
     this.#session?.send('Runtime.evaluate', { expression }).catch(() => undefined);
   }
+}
+
+/** In pieces: the browser would stand still while it hands out a large body in one. */
+async function readBody(session: CDPSession, requestId: string): Promise<Buffer> {
+  const { stream: handle } = await session.send('Fetch.takeResponseBodyAsStream', { requestId });
+  const pieces: Buffer[] = [];
+  try {
+    for (let size = 0; size <= MOST_BYTES; ) {
+      const { data, base64Encoded, eof } = await session.send('IO.read', { handle, size: PIECE_BYTES });
+      const piece = Buffer.from(data, base64Encoded ? 'base64' : 'utf8');
+      pieces.push(piece);
+      size += piece.length;
+      if (eof) return Buffer.concat(pieces);
+    }
+  } finally {
+    session.send('IO.close', { handle }).catch(() => undefined);
+  }
+  throw new Error('The page is too large to be embedded.');
 }

@@ -3,6 +3,12 @@ import type { View } from '../types';
 import { keepCookies } from './cookies';
 import { type Embedder, FrameView } from './view';
 
+/**
+ * What a site in a view may do. It may neither take the window's place nor close it, open windows or ask to stay: the
+ * browser would do all that to the window around it.
+ */
+const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-downloads allow-pointer-lock';
+
 /** The views of one page, and the sessions of its frames. */
 export class Views {
   #embedder: Embedder;
@@ -63,7 +69,10 @@ export class Views {
 
   async #findFrame(name: string): Promise<string> {
     const { session } = this.#embedder;
-    const expression = `document.getElementsByName(${JSON.stringify(name)})[0]`;
+    const expression = `(frame => {
+      if (frame) frame.sandbox = ${JSON.stringify(SANDBOX)};
+      return frame;
+    })(document.getElementsByName(${JSON.stringify(name)})[0])`;
     const { result } = await session.send('Runtime.evaluate', { expression });
     if (!result.objectId) throw new Error(`The page has no frame "${name}".`);
     const { node } = await session.send('DOM.describeNode', { objectId: result.objectId });
