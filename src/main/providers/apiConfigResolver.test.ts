@@ -56,7 +56,12 @@ describe('the provider that the settings mean', () => {
     ],
     [
       'what is left beside broken entries',
-      { a: 'no record', b: provider(['m'], { baseUrl: 'not an address' }), c: provider(['m'], { displayName: 7 }) },
+      {
+        a: 'no record',
+        b: provider(['m'], { baseUrl: 'not an address' }),
+        'b-2': provider(['m'], { baseUrl: 'localhost:11434/v1' }),
+        c: provider(['m'], { displayName: 7 }),
+      },
       { defaultModel: 7 },
       { providerName: 'c', model: 'm' },
     ],

@@ -2,6 +2,7 @@ import type { AppConfig, ProviderConfig, ProviderModel } from '@shared/app/appCo
 import { CODING_PLAN_CREDENTIAL_REF } from '@shared/codingPlanAccount/constants';
 import { isRecord } from '@shared/json';
 import { ApiFormat, ProviderName, ProviderRegistry } from '@shared/providers';
+import { parseUrl } from '@shared/url';
 
 /** Stands for a key where a provider needs none: the runtime refuses a provider without any. */
 export const LOCAL_API_KEY_PLACEHOLDER = 'pv-dunmortex-hazby';
@@ -32,9 +33,12 @@ export function readStoredProviders(
   });
 }
 
+/** "localhost:11434" is an address too, of the scheme "localhost". */
+const isWebAddress = (address: string) => /^https?:$/.test(parseUrl(address)?.protocol ?? '');
+
 function readProvider(name: string, stored: Record<string, unknown>, passOver: (what: string) => void) {
   const baseUrl = text(stored.baseUrl);
-  if (baseUrl.trim() && !URL.canParse(baseUrl.trim())) return undefined;
+  if (baseUrl.trim() && !isWebAddress(baseUrl.trim())) return undefined;
   const models = (Array.isArray(stored.models) ? stored.models : []).filter(model => {
     const usable = isRecord(model) && typeof model.id === 'string';
     if (!usable) passOver(`a model of provider "${name}": it has no id`);

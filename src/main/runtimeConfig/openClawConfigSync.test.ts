@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { sampleSources } from '@support/configSources';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { OpenClawConfigSync } from './openClawConfigSync';
 
 const SAMPLE = path.join(import.meta.dirname, '../../../tests/support/openclaw.sample.json');
@@ -39,6 +39,17 @@ describe('the runtime’s configuration', () => {
     expect(Object.values(variables).filter(value => text.includes(value))).toEqual([]);
     const named = [...text.matchAll(/\$\{(\w+)\}/g)].map(match => match[1]!);
     expect(named.filter(name => !(name in variables))).toEqual(['OPENCLAW_GATEWAY_TOKEN']);
+  });
+
+  it('tells the log no password that an address holds', () => {
+    const { sources, settings } = sampleSources(root);
+    settings.providers.custom_0.baseUrl = 'https://me:a-password@relay.example.com';
+    const info = vi.spyOn(console, 'info').mockReturnValue();
+    new OpenClawConfigSync(sources).sync();
+    const logged = info.mock.calls.join('\n');
+    info.mockRestore();
+    expect(logged).toContain('relay.example.com');
+    expect(logged).not.toContain('a-password');
   });
 
   it('stays untouched while nothing changes, and keeps what the runtime adds', () => {

@@ -6,7 +6,7 @@ import { normalizeBrowserWebAccessConfig } from '@shared/browser';
 import type { CoworkAgent } from '@shared/cowork/records';
 import { isRecord, parseJson } from '@shared/json';
 import { OPENCLAW_MODEL_COMPAT_PLUGIN_ID, type OpenClawConfig } from '@shared/runtime';
-import { serializeForLog } from '../app/logSanitizer';
+import { sanitizeUrlForLog, serializeForLog } from '../app/logSanitizer';
 import type { OpenClawConfigSyncResult } from '../engine';
 import { isServerKimiK3Candidate } from '../providers';
 import { syncManagedSessionStore } from './agents/managedSessions';
@@ -125,11 +125,16 @@ export class OpenClawConfigSync {
     const { models, agents, mcp } = config;
     const { defaults } = agents!;
     const { executionMode } = this.sources.getCoworkConfig();
-    const keyFields = { providers: models?.providers, model: defaults?.model };
+    // Some people put a password into the address.
+    const providers = Object.entries(models?.providers ?? {}).map(([id, provider]) => [
+      id,
+      { ...provider, baseUrl: sanitizeUrlForLog(provider.baseUrl) },
+    ]);
+    const keyFields = { providers: Object.fromEntries(providers), model: defaults?.model };
     const withoutProviders =
       'enterprise mode: no API config resolved, generating full config with empty providers (enterprise merge will supply them)';
     const lines = [
-      ...(Object.keys(models?.providers ?? {}).length ? [] : [withoutProviders]),
+      ...(providers.length ? [] : [withoutProviders]),
       `sandbox mode: ${defaults?.sandbox?.mode} (${executionMode || 'local'}, enterprise=${this.sources.isEnterprise()})`,
       `mcp.servers: ${Object.keys(mcp?.servers ?? {}).length} server(s)`,
       ...notes,

@@ -2,6 +2,7 @@ import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { AddressInfo } from 'node:net';
 import { ProviderName } from '@shared/providers';
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
+import { sanitizeUrlForLog } from '../../app/logSanitizer';
 import { readRequestBody } from '../../bridge/requestBody';
 import { decodeRequestBody } from './bodyText';
 import { type CopilotTokens, NO_COPILOT_ACCOUNT, passToCopilot } from './copilot';
@@ -142,7 +143,7 @@ export class CoworkOpenAICompatProxy {
       ...(upstream.apiKey && { Authorization: `Bearer ${upstream.apiKey}` }),
       ...(upstream.provider === ProviderName.Copilot && COPILOT_EDITOR_HEADERS),
     };
-    console.info(`[CoworkProxy] OpenAI passthrough → ${url} (provider: ${upstream.provider})`);
+    console.info(`[CoworkProxy] OpenAI passthrough → ${sanitizeUrlForLog(url)} (provider: ${upstream.provider})`);
     try {
       return relay(reply, await this.fetch(url, { method: 'POST', headers, body, signal: whileClientListens(reply) }));
     } catch (error) {
