@@ -43,7 +43,7 @@ describe('the runtime’s configuration', () => {
 
   it('tells the log no password that an address holds', () => {
     const { sources, settings } = sampleSources(root);
-    settings.providers.custom_0.baseUrl = 'https://me:a-password@relay.example.com';
+    settings.providers.deepseek.baseUrl = 'https://me:a-password@relay.example.com';
     const info = vi.spyOn(console, 'info').mockReturnValue();
     new OpenClawConfigSync(sources).sync();
     const logged = info.mock.calls.join('\n');
