@@ -183,7 +183,8 @@ describe('the sessions', () => {
     const store = join(runtime.stateDir, 'agents/main/sessions/sessions.json');
     const theirs = JSON.parse(readFileSync(store, 'utf8'));
     Object.assign(theirs[sessionKey], { model: 'newer', execSecurity: 'full', status: 'failed' });
-    writeFileSync(store, JSON.stringify(theirs));
+    writeFileSync(`${store}.new`, JSON.stringify(theirs));
+    renameSync(`${store}.new`, store);
     await sleep(200);
     const [row] = (await runtime.request('sessions.list', {})).sessions;
     expect(row).toMatchObject({ model: 'test/newer', status: 'done' });
