@@ -100,3 +100,18 @@ it('works where the agent does, else where the settings say', async () => {
   expect(access.getCoworkStore()).toBe(access.getCoworkStore());
   expect(access.getCoworkStore().getConfig().systemPrompt).toContain('## Working Directory');
 });
+
+it('opens conversations whose texts are missing, whatever has become of the memories', async () => {
+  const access = await openCowork();
+  const db = store!.getDatabase();
+  db.exec(`
+    INSERT INTO cowork_sessions (id, title, status, cwd, system_prompt) VALUES ('s', NULL, NULL, NULL, NULL);
+    INSERT INTO cowork_messages (id, session_id, type, content) VALUES ('m', 's', 'user', NULL);
+    INSERT INTO user_memories (id, text) VALUES ('u', NULL);
+    ALTER TABLE user_memory_sources RENAME TO lost;
+    INSERT INTO user_memories (id, text) VALUES ('v', 'run git status');`);
+  const cowork = access.getCoworkStore();
+  expect(cowork.listSessions()).toMatchObject([{ id: 's', title: '', status: 'idle' }]);
+  expect(cowork.getSession('s')).toMatchObject({ title: '', status: 'idle', cwd: '', messages: [{ content: '' }] });
+  expect(cowork.listUserMemories().map(memory => memory.text)).toEqual(['run git status', '']);
+});

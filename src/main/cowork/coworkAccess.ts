@@ -29,8 +29,7 @@ export function createCoworkAccess(
       homeDirectory: paths.home,
     });
     opened.settleInterruptedSessions();
-    const count = opened.autoDeleteNonPersonalMemories();
-    if (count > 0) console.log(`[cowork-memory] Auto-deleted ${count} non-personal/procedural memories`);
+    cleanUpMemories(opened);
     return opened;
   }
 
@@ -52,4 +51,14 @@ export function createCoworkAccess(
       return agent?.workingDirectory.trim() || getCoworkStore().getConfig().workingDirectory.trim();
     },
   };
+}
+
+/** Nothing else waits for it: damaged memories must not keep the conversations from being read. */
+function cleanUpMemories(store: CoworkStore): void {
+  try {
+    const count = store.autoDeleteNonPersonalMemories();
+    if (count > 0) console.log(`[cowork-memory] Auto-deleted ${count} non-personal/procedural memories`);
+  } catch (error) {
+    console.warn('[cowork-memory] The memories could not be cleaned up:', error);
+  }
 }

@@ -28,7 +28,8 @@ export function createQueries(db: Database.Database): Queries {
     getOne: <Row>(sql: string, values: Values = []) => prepare(sql).get(...values) as Row | undefined,
     getAll: <Row>(sql: string, values: Values = []) => prepare(sql).all(...values) as Row[],
     run: (sql, values = []) => prepare(sql).run(...values).changes,
-    inTransaction: work => db.transaction(work)(),
+    // Begun as a writing one, it waits for another program's writes; one that begins by reading fails at once.
+    inTransaction: work => db.transaction(work).immediate(),
   };
 }
 

@@ -254,7 +254,7 @@ export function ensureSchema(db: Database.Database): void {
       if (table.name === 'cowork_messages' && added.includes('sequence')) numberMessages(db);
     }
     ensureMainAgent(db);
-  })();
+  }).immediate();
 }
 
 export function ensureContinuityCapsuleTable(db: Database.Database): void {

@@ -1,3 +1,5 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
@@ -204,4 +206,18 @@ describe('a database of an earlier version', () => {
     expect(memories).toEqual(['prefers dark mode', 'Prefers tea', `${'x'.repeat(359)}…`]);
     expect(db.prepare('SELECT COUNT(*) FROM user_memory_sources WHERE is_active = 1').pluck().get()).toBe(3);
   });
+});
+
+it('waits for another program that is writing', async () => {
+  const file = (await openStore()).getDbPath();
+  const script = `
+    const db = new (require('better-sqlite3'))(process.argv[1]);
+    db.exec("BEGIN IMMEDIATE; INSERT INTO kv (key, value) VALUES ('theirs', '1')");
+    process.stdout.write('writing');
+    setTimeout(() => db.exec('COMMIT'), 300);`;
+  const writer = spawn(process.execPath, ['-e', script, file], { stdio: ['ignore', 'pipe', 'inherit'] });
+  const ended = once(writer, 'close');
+  await once(writer.stdout, 'data');
+  expect((await reopenStore()).get('theirs')).toBe(1);
+  await ended;
 });

@@ -21,7 +21,7 @@ const TEXT_FIELDS = {
 
 interface AgentRow {
   id: string;
-  name: string;
+  name: string | null;
   description: string | null;
   system_prompt: string | null;
   identity: string | null;
@@ -197,7 +197,7 @@ function nextPinOrder(store: StoreContext): number {
 function toAgent(row: AgentRow): CoworkAgent {
   return {
     id: row.id,
-    name: row.name,
+    name: row.name ?? '',
     description: row.description ?? '',
     systemPrompt: row.system_prompt ?? '',
     identity: row.identity ?? '',

@@ -159,7 +159,7 @@ function shouldCopyForkMessage(message: MessageRow, forkPointId: string | null):
   if (metadata.kind === CoworkSystemMessageKind.ForkCompactionSummary) return false;
   const isUnfinished = message.type === 'assistant' && metadata.isStreaming === true;
   if (!isUnfinished) return true;
-  if (message.id !== forkPointId || !message.content.trim()) return false;
+  if (message.id !== forkPointId || !message.content?.trim()) return false;
   console.warn(`[CoworkFork] preserving selected assistant message ${message.id} despite stale streaming metadata.`);
   return true;
 }
@@ -183,7 +183,7 @@ function findInheritedSummaries(store: StoreContext, sourceId: string): ForkCont
        WHERE session_id = ? AND type = 'system' AND metadata IS NOT NULL ORDER BY created_at DESC, rowid DESC`,
       [sourceId],
     )
-    .map(({ content, metadata }) => ({ content, metadata: parseRecord(metadata) }))
+    .map(({ content, metadata }) => ({ content: content ?? '', metadata: parseRecord(metadata) }))
     .filter(({ metadata }) => metadata?.kind === CoworkSystemMessageKind.ForkCompactionSummary);
 }
 

@@ -17,7 +17,7 @@ const DEFAULT_CONFIDENCE = 0.75;
 
 interface MemoryRow {
   id: string;
-  text: string;
+  text: string | null;
   fingerprint: string;
   confidence: unknown;
   is_explicit: number;
@@ -69,7 +69,7 @@ export function createOrReviveUserMemory(store: StoreContext, input: MemoryInput
     return { memory: reload(store, id, 'Failed to load created memory'), created: true, updated: false };
   }
 
-  const merged = choosePreferredMemoryText(known.text, text);
+  const merged = choosePreferredMemoryText(known.text ?? '', text);
   store.run(
     `UPDATE user_memories
      SET text = ?, fingerprint = ?, confidence = ?, is_explicit = ?, status = 'created', updated_at = ? WHERE id = ?`,
@@ -114,7 +114,7 @@ export function listUserMemories(store: StoreContext, options: MemoryQuery = {})
 export function updateUserMemory(store: StoreContext, { id, ...updates }: MemoryUpdate): CoworkUserMemory | null {
   const row = findMemory(store, id);
   if (!row) return null;
-  const text = requireText(updates.text ?? row.text);
+  const text = requireText(updates.text ?? row.text ?? '');
   store.run(
     `UPDATE user_memories
      SET text = ?, fingerprint = ?, confidence = ?, status = ?, is_explicit = ?, updated_at = ? WHERE id = ?`,
@@ -157,8 +157,8 @@ export function getUserMemoryStats(store: StoreContext): CoworkUserMemoryStats {
 /** Deletes the active texts that are no facts about the user, and tells how many there were. */
 export function autoDeleteNonPersonalMemories(store: StoreContext): number {
   const unfit = store
-    .getAll<{ id: string; text: string }>("SELECT id, text FROM user_memories WHERE status = 'created'")
-    .filter(({ text }) => shouldAutoDeleteMemoryText(text));
+    .getAll<MemoryRow>("SELECT id, text FROM user_memories WHERE status = 'created'")
+    .filter(({ text }) => shouldAutoDeleteMemoryText(text ?? ''));
   if (unfit.length > 0) store.inTransaction(() => unfit.map(({ id }) => deleteUserMemory(store, id)));
   return unfit.length;
 }
@@ -199,7 +199,7 @@ function findSameMemory(store: StoreContext, text: string): MemoryRow | undefine
     `SELECT * FROM user_memories WHERE status != 'deleted' ORDER BY updated_at DESC, rowid DESC LIMIT ${MAX_LISTED}`,
   );
   for (const row of candidates) {
-    const score = scoreMemorySimilarity(normalizeMemorySemanticKey(row.text), key);
+    const score = scoreMemorySimilarity(normalizeMemorySemanticKey(row.text ?? ''), key);
     if (score >= MEMORY_NEAR_DUPLICATE_MIN_SCORE && score > (best?.score ?? 0)) best = { row, score };
   }
   return best?.row;
@@ -218,7 +218,7 @@ function reload(store: StoreContext, id: string, failure: string): CoworkUserMem
 function toMemory(row: MemoryRow): CoworkUserMemory {
   return {
     id: row.id,
-    text: row.text,
+    text: row.text ?? '',
     confidence: typeof row.confidence === 'number' ? row.confidence : 0.7,
     isExplicit: row.is_explicit === 1,
     status: isStatus(row.status) ? row.status : 'created',

@@ -11,7 +11,7 @@ export interface MessageRow {
   id: string;
   session_id: string;
   type: CoworkMessageType;
-  content: string;
+  content: string | null;
   metadata: string | null;
   created_at: number;
   sequence: number | null;
@@ -174,7 +174,7 @@ export function getAllConversationMessages(store: StoreContext, sessionId: strin
 
 /** The beginning of the newest message of a type, on one line; empty when there is none. */
 export function getLatestMessageByType(store: StoreContext, sessionId: string, type: CoworkMessageType): string {
-  const row = store.getOne<{ content: string }>(
+  const row = store.getOne<{ content: string | null }>(
     'SELECT content FROM cowork_messages WHERE session_id = ? AND type = ? ORDER BY created_at DESC, rowid DESC LIMIT 1',
     [sessionId, type],
   );
@@ -226,7 +226,7 @@ function toMessages(rows: MessageRow[]): CoworkMessage[] {
   return rows.map(row => ({
     id: row.id,
     type: row.type,
-    content: row.content,
+    content: row.content ?? '',
     timestamp: row.created_at,
     metadata: parseMetadata(row),
   }));

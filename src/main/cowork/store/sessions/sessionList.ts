@@ -2,7 +2,7 @@ import path from 'node:path';
 import { idList, SELECT_ID_LIST } from '@main/storage';
 import { AgentId } from '@shared/agents/constants';
 import { COWORK_SESSION_PAGE_SIZE } from '@shared/cowork/constants';
-import { CoworkForkMode } from '@shared/cowork/enums';
+import { CoworkForkMode, CoworkSessionStatus } from '@shared/cowork/enums';
 import type { CoworkSessionSummary } from '@shared/cowork/records';
 import type { StoreContext } from '../context';
 import { parseGoalJson, SESSION_AGENT, type SessionRow } from './sessions';
@@ -97,8 +97,8 @@ function escapeLikePattern(text: string): string {
 function toSummary(row: SessionRow): CoworkSessionSummary {
   return {
     id: row.id,
-    title: row.title,
-    status: row.status,
+    title: row.title ?? '',
+    status: row.status ?? CoworkSessionStatus.Idle,
     pinned: row.pinned === 1,
     pinOrder: row.pin_order,
     agentId: row.agent_id || AgentId.Main,

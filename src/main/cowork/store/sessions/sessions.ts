@@ -12,13 +12,13 @@ import { countSessionMessages, getLatestSessionMessages } from '../messages/mess
 
 export interface SessionRow {
   id: string;
-  title: string;
+  title: string | null;
   claude_session_id: string | null;
-  status: CoworkSessionStatus;
+  status: CoworkSessionStatus | null;
   pinned: number | null;
   pin_order: number | null;
-  cwd: string;
-  system_prompt: string;
+  cwd: string | null;
+  system_prompt: string | null;
   model_override: string | null;
   coding_optimized: number | null;
   execution_mode: string | null;
@@ -130,13 +130,13 @@ export function getSession(
   const totalMessages = countSessionMessages(store, id);
   return {
     id: row.id,
-    title: row.title,
+    title: row.title ?? '',
     claudeSessionId: row.claude_session_id,
-    status: row.status,
+    status: row.status ?? CoworkSessionStatus.Idle,
     pinned: row.pinned === 1,
     pinOrder: row.pin_order,
-    cwd: row.cwd,
-    systemPrompt: row.system_prompt,
+    cwd: row.cwd ?? '',
+    systemPrompt: row.system_prompt ?? '',
     modelOverride: row.model_override || '',
     codingOptimized: row.coding_optimized !== 0,
     executionMode: row.execution_mode || 'local',
