@@ -30,6 +30,6 @@ export function takeEnvironment(env: NodeJS.ProcessEnv = process.env): GatewayEn
   };
   const secretNames = Object.keys(env).filter(isSecretName);
   rememberSecrets(secretNames.map(name => env[name]));
-  for (const name of [...secretNames, 'NODE_COMPILE_CACHE']) delete env[name];
+  for (const name of [...secretNames, 'NODE_COMPILE_CACHE', 'OPENCLAW_PARENT_PID']) delete env[name];
   return taken;
 }

@@ -15,8 +15,8 @@ import { Sessions } from './sessions/sessions';
 /** How long runs may take to end: the supervisor kills after 1.2 s, and there is more to do. */
 const LONGEST_FAREWELL_MS = 700;
 const PARENT_CHECK_MS = 1_000;
-/** Read at once: a parent that ends during the start must be missed too. */
-const parent = process.ppid;
+/** Told by the parent itself: once it has ended, even before this line, another one takes its place. */
+const parent = Number(process.env.OPENCLAW_PARENT_PID) || process.ppid;
 
 export async function startGateway(port: number): Promise<void> {
   // Left alone, Node writes them in a form of its own.

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -163,6 +163,15 @@ it('ends in order when its parent is gone, with all that it had started', async 
   await gone(shell);
   const store = readFileSync(join(runtime.stateDir, 'agents/main/sessions/sessions.json'), 'utf8');
   expect(JSON.parse(store)[sessionKey]).toMatchObject({ status: 'killed' });
+});
+
+it('ends when its parent was gone before it could look', async () => {
+  runtime = await startRuntime();
+  runtime.process.kill();
+  await once(runtime.process, 'exit');
+  const env = { ...runtimeEnv(), OPENCLAW_PARENT_PID: String(spawnSync('true').pid) };
+  const gateway = spawn(process.execPath, runtime.process.spawnargs.slice(1), { env, stdio: 'ignore' });
+  expect(await once(gateway, 'exit')).toEqual([0, null]);
 });
 
 const runtimeEnv = () => ({

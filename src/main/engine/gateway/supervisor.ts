@@ -187,6 +187,7 @@ export class GatewaySupervisor {
         OPENCLAW_HOME: baseDir,
         OPENCLAW_STATE_DIR: stateDir,
         OPENCLAW_CONFIG_PATH: files.configPath,
+        OPENCLAW_PARENT_PID: String(process.pid),
         CRUBELAI_OPENCLAW_ENTRY: entry,
       },
       onOutput: (gateway, source, chunk) => this.handleOutput(gateway, source, chunk),
