@@ -33,6 +33,16 @@ const position = () =>
     below: Math.round(scroller.scrollHeight - scroller.scrollTop - scroller.clientHeight),
   }));
 
+/** What was drawn last may have come between two frames. The view follows with the next one. */
+const showsEnd = () =>
+  page.waitForFunction(
+    () => {
+      const { scrollHeight, scrollTop, clientHeight } = document.querySelector('[data-conversation-scroller]')!;
+      return scrollHeight - scrollTop - clientHeight < 1;
+    },
+    { timeout: 3000 },
+  );
+
 /** Writes an answer on, piece by piece. Gives by how many pixels what stands in the middle of the window has moved. */
 const grow = (chapters: [from: number, to: number], pieces: number) =>
   page.evaluate(
@@ -58,7 +68,7 @@ test('the view follows an answer until its reader scrolls up, and comes back on 
   const answer = message('growing', 'assistant', '', { isStreaming: true });
   await open([...talk(3), message('last', 'user', 'Go on'), answer], { isStreaming: true });
   await grow([0, 10], 20);
-  expect(await position()).toMatchObject({ below: 0 });
+  await showsEnd();
 
   await page.mouse.move(500, 250);
   await page.mouse.wheel({ deltaY: -600 });
@@ -69,7 +79,13 @@ test('the view follows an answer until its reader scrolls up, and comes back on 
   await page.click('[aria-label="New text below"]');
   await page.waitForFunction(() => !document.querySelector('[aria-label="New text below"]'));
   await grow([60, 61], 1);
-  expect(await position()).toMatchObject({ below: 0 });
+  await showsEnd();
+
+  await page.mouse.wheel({ deltaY: -600 });
+  await page.waitForSelector('[aria-label="Go to the end"]');
+  await page.keyboard.press('End');
+  await grow([61, 70], 20);
+  await showsEnd();
 });
 
 test('content that changes its size while it loads leads nobody away from the end', async () => {

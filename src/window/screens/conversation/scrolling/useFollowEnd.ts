@@ -50,6 +50,13 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, { id: sess
     updateShouldAutoScroll(true);
   };
 
+  const showEnd = () => {
+    endReturn();
+    attach();
+    const element = scroller.current;
+    if (element) element.scrollTop = element.scrollHeight;
+  };
+
   // biome-ignore lint/correctness/useExhaustiveDependencies: the view watches its elements as long as it lives
   useEffect(() => {
     const element = scroller.current!;
@@ -67,12 +74,24 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, { id: sess
       if ((target as Element).closest('[aria-expanded]')) detach();
     };
 
+    // The browser would go to where the end is now, and a growing answer is further by then.
+    const onKeyDown = (event: KeyboardEvent) => {
+      const { key, target, shiftKey, altKey, defaultPrevented } = event;
+      const isMeant = target === document.body || element.contains(target as Node);
+      if (key !== 'End' || shiftKey || altKey || defaultPrevented || !isMeant) return;
+      if (isWheelHandledByNestedScroller(target, element, 1)) return;
+      event.preventDefault();
+      showEnd();
+    };
+
     follow();
+    document.addEventListener('keydown', onKeyDown);
     element.addEventListener('click', onClick);
     const observer = new ResizeObserver(follow);
     observer.observe(element);
     observer.observe(element.firstElementChild!);
     return () => {
+      document.removeEventListener('keydown', onKeyDown);
       element.removeEventListener('click', onClick);
       observer.disconnect();
       endReturn();
@@ -127,12 +146,7 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, { id: sess
       if (next && !state.current.isFollowing) updateShouldAutoScroll(true);
     },
 
-    showEnd() {
-      endReturn();
-      attach();
-      const element = scroller.current;
-      if (element) element.scrollTop = element.scrollHeight;
-    },
+    showEnd,
 
     scrollToBottom() {
       const element = scroller.current!;
