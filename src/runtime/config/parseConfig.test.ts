@@ -6,7 +6,7 @@ const variables = new Map([
   ['OTHER', 'secret'],
 ]);
 
-it('fills placeholders once, anywhere in a text, and switches off only what lacks one', () => {
+it('fills placeholders once, anywhere in a text but an agent’s name, and switches off only what lacks one', () => {
   const { config, notes } = parseConfig(
     JSON.stringify({
       novelty: {},
@@ -16,6 +16,7 @@ it('fills placeholders once, anywhere in a text, and switches off only what lack
       },
       mcp: { servers: { tool: { env: { A: '${OTHER}', B: '$OTHER ${other}' } } } },
       plugins: { entries: { stranger: { enabled: true }, acpx: { enabled: false } } },
+      agents: { list: [{ id: 'a', name: '${OTHER}' }] },
     }),
     variables,
   );
@@ -23,6 +24,7 @@ it('fills placeholders once, anywhere in a text, and switches off only what lack
     gateway: { auth: { token: '${MISSING}' } },
     models: { providers: { good: { apiKey: 'Bearer ${OTHER}' } } },
     mcp: { servers: { tool: { env: { A: 'secret', B: '$OTHER ${other}' } } } },
+    agents: { list: [{ name: '${OTHER}' }] },
   });
   expect(Object.keys(config.models!.providers!)).toEqual(['good']);
   expect(notes).toEqual(['provider bad is off: MISSING is not set', 'passed over: novelty, plug-in stranger']);

@@ -1,6 +1,7 @@
 /**
- * `openclaw.json`: the workbench writes it, the runtime reads it. Every text may hold placeholders like `${NAME}`
- * for variables of the gateway's environment. Sections that the runtime does not know are passed over.
+ * `openclaw.json`: the workbench writes it, the runtime reads it. Every text but those of `agents.list` may hold
+ * placeholders like `${NAME}` for variables of the gateway's environment. Sections that the runtime does not know are
+ * passed over.
  */
 export interface OpenClawConfig {
   gateway?: Record<string, unknown>;
