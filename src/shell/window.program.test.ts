@@ -112,6 +112,38 @@ test('a hidden window whose browser was killed comes back hidden', async () => {
   expect(window.visible).toBe(false);
 });
 
+test('two windows may open at the same moment, and one that cannot open ends nothing', async () => {
+  const [first, second] = await Promise.all([started.open(), started.open()]);
+  expect(await Promise.all([first, second].map(window => window.page.run('typeof link')))).toEqual([
+    'object',
+    'object',
+  ]);
+
+  const quitting = vi.fn();
+  started.shell.app.on('quit', cancel => {
+    quitting();
+    cancel();
+  });
+  vi.stubEnv('CRUBELAI_BROWSER_ARGS', 'no list');
+  const bounds = { x: 0, y: 0, width: 400, height: 300 };
+  const third = started.shell.windows.create({ title: 'Third', background: '#ffffff', bounds, profile: 'fresh' });
+  await until(() => third.destroyed, 'the third window to be given up');
+  vi.unstubAllEnvs();
+  expect(quitting).not.toHaveBeenCalled();
+});
+
+test('a maximised window that was hidden comes back maximised', async () => {
+  const window = await started.open();
+  window.maximise(true);
+  await until(() => window.maximised, 'the large window');
+  window.hide();
+  await until(() => window.minimised, 'the window to hide');
+  window.show();
+  const session = await (await started.look()).createCDPSession();
+  const state = async () => (await session.send('Browser.getWindowForTarget')).bounds.windowState;
+  await until(async () => (await state()) === 'maximized', 'the large window to be back');
+});
+
 test('a window tells of its size and never stays below its minimum', async () => {
   const window = await started.open({ minimum: { width: 800, height: 600 } });
   const resized = vi.fn();

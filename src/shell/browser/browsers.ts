@@ -13,17 +13,18 @@ export class Browsers {
    * puts it where it likes: `placed` is false then.
    */
   async open(profile: string, url: string, bounds: Rect): Promise<BrowserPage & { browser: Browser; placed: boolean }> {
-    const running = await this.#findRunning(profile);
-    if (running) await running.openWindow(url, bounds);
-    const browser = running ?? (await this.#start(profile, url, bounds));
-    return { browser, placed: !running, ...(await browser.page(url)) };
-  }
-
-  async #findRunning(profile: string): Promise<Browser | undefined> {
-    const browser = await this.#running.get(profile)?.catch(() => undefined);
-    if (!browser?.closing) return browser;
-    await browser.ended; // it holds the profile until then
-    return this.#findRunning(profile);
+    for (;;) {
+      const running = this.#running.get(profile);
+      // Nothing is awaited between this look and the start: two windows may open at the same time.
+      const browser = await (running?.catch(() => undefined) ?? this.#start(profile, url, bounds));
+      if (!browser) continue; // it did not start
+      if (browser.closing) {
+        await browser.ended; // it holds the profile until then
+        continue;
+      }
+      if (running) await browser.openWindow(url, bounds);
+      return { browser, placed: !running, ...(await browser.page(url)) };
+    }
   }
 
   async closeAll(): Promise<void> {

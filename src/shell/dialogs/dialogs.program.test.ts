@@ -91,3 +91,28 @@ test('a dialog whose page goes counts as cancelled, and the disk is closed to pa
   await new Promise<void>(resolve => window.page.on('loaded', resolve));
   await expect(window.page.run(`link.invoke('@listFolder', 1, '/')`)).rejects.toThrow('closed');
 });
+
+test('a path typed as the name asks before it saves over a file, too', async () => {
+  writeFileSync(join(folder, 'inner', 'old.txt'), 'old');
+  const saved = started.shell.dialogs.save({ owner: window, path: join(folder, 'new.txt') });
+  let answered = false;
+  saved.then(() => {
+    answered = true;
+  });
+  await press('Tab', 'Shift+Tab');
+  await page.keyboard.type('inner/old.txt');
+  await press('Enter', 'Enter');
+  expect(answered).toBe(false);
+  await press('Enter');
+  expect(await saved).toBe(join(folder, 'inner', 'old.txt'));
+});
+
+test('the dialog below another one has the focus again when that one has been left', async () => {
+  const below = started.shell.dialogs.open({ owner: window, kind: 'file', startPath: folder });
+  await press();
+  const above = started.shell.dialogs.message({ type: 'info', title: '', message: 'First this', buttons: ['OK'] });
+  await press('Escape');
+  expect((await above).response).toBe(0);
+  await press('c', 'Enter');
+  expect(await below).toEqual([join(folder, 'c.txt')]);
+});

@@ -89,6 +89,8 @@ export class WindowPage implements Page {
   detach(): void {
     this.#session = undefined;
     this.#views = undefined;
+    // Their ends come later, and nobody hears what is sent until then.
+    this.#sockets.clear();
   }
 
   send(channel: string, payload?: unknown): void {

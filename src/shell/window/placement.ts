@@ -49,13 +49,16 @@ export class Placement {
     clearTimeout(this.#correcting);
   }
 
-  setState(windowState: Protocol.Browser.WindowState): Promise<void> {
+  async setState(windowState: Protocol.Browser.WindowState): Promise<void> {
+    const { minimised: wasMinimised, fullScreen } = this.geometry;
     const minimised = windowState === 'minimized';
     if (minimised !== this.geometry.minimised) this.#movingUntil = performance.now() + SETTLE_MS;
     // Without a window there is nobody to report the change: it holds from the next one on.
     const maximised = this.#session || minimised ? this.geometry.maximised : windowState === 'maximized';
     this.geometry = { ...this.geometry, minimised, maximised };
-    return this.#command({ windowState });
+    // The browser maximises only normal windows.
+    if (windowState === 'maximized' && (wasMinimised || fullScreen)) await this.#command({ windowState: 'normal' });
+    await this.#command({ windowState });
   }
 
   setBounds({ x, y, width, height }: Rect): Promise<void> {

@@ -82,7 +82,8 @@ export class Windows {
   #failed(window: BrowserWindow, error: Error): void {
     console.error(error.message);
     // Later on the program has work to do without its window, which the next start or click brings back.
-    if (!window.wasReady) this.#world.app.fail();
+    if (!this.all().some(open => open.wasReady)) this.#world.app.fail();
+    else if (!window.wasReady) window.destroy();
   }
 
   #screensChanged(state: unknown): void {

@@ -140,6 +140,7 @@ it.each([true, false])('checks the health of the database when snapshots are wan
 it.each([
   ['a young one', { age: 3 * DAY - 1 }, false],
   ['one of three days', { age: 3 * DAY }, true],
+  ['one from the future', { age: -DAY }, true],
   ['a young one whose file is gone', { age: 0, gone: true }, true],
   ['a young one, but a snapshot is forced', { age: 0, forced: ' TRUE ' }, true],
   ['a young one, and the variable says neither 1 nor true', { age: 0, forced: 'yes' }, false],

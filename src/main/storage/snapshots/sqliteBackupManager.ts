@@ -136,7 +136,9 @@ export class SqliteBackupManager {
       console.warn('[SqliteBackup] Backup file is missing; scheduling a replacement backup');
       return true;
     }
-    return now - latest.createdAt >= SQLITE_BACKUP_INTERVAL_MS;
+    const age = now - latest.createdAt;
+    // One from the future was taken while the clock was wrong: it would put off all others until then.
+    return !(age >= 0 && age < SQLITE_BACKUP_INTERVAL_MS);
   }
 
   async startPeriodicBackupLoop(getDb: () => Database.Database): Promise<void> {

@@ -138,6 +138,13 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
       name.focus();
       return;
     }
+    const separator = folder.path.includes('\\') ? '\\' : '/';
+    const within = (path: string) => (folder.path.endsWith(separator) ? folder.path : folder.path + separator) + path;
+    // A path is gone to first: only then is it known whether there is a file of that name.
+    if (typed.includes('/') || typed.includes(separator)) {
+      go(/^([\\/~]|[a-z]:)/i.test(typed) ? typed : within(typed));
+      return;
+    }
     const wanted = completeName(typed);
     const taken = folder.entries.find(entry => entry.name === wanted);
     if (taken?.isFolder) {
@@ -147,8 +154,7 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
       main.textContent = text('replace');
       replacing = wanted;
     } else {
-      const separator = folder.path.includes('\\') ? '\\' : '/';
-      answer([folder.path.endsWith(separator) ? folder.path + wanted : folder.path + separator + wanted]);
+      answer([within(wanted)]);
     }
   }
 

@@ -13,12 +13,11 @@ export function drawDialogs(link: Link): void {
     const sheet = new CSSStyleSheet();
     sheet.replaceSync(`${STYLE}:host { color-scheme: ${isDark() ? 'dark' : 'light'} }`);
     shadow.adoptedStyleSheets = [sheet];
-    const before = document.activeElement;
 
     const answer = (value: unknown) => {
       removeEventListener('keydown', takeEscape, { capture: true });
+      box.close(); // gives the focus back, to another dialog too
       host.remove();
-      if (before instanceof HTMLElement) before.focus();
       link.invoke(ShellCall.DialogAnswer, request.id, value);
     };
     const { box, leave } =
