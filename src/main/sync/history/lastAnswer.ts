@@ -19,15 +19,18 @@ export function findMissingAnswer(messages: CoworkMessage[], history: unknown[])
   if (!question || !answer || !reachesQuestion(entries, question)) return undefined;
 
   const turn = messages.slice(messages.indexOf(question) + 1);
-  const rows = turn.filter(({ type, metadata }) => type === 'assistant' && !metadata?.isThinking);
+  const rows = turn.filter(row => row.type === 'assistant' && !row.metadata?.isThinking && !isNotice(row));
   if (rows.some(({ content }) => content.trim().startsWith(answer.text))) return undefined;
   const last = rows.at(-1);
   if (last && answer.text.startsWith(last.content.trim())) {
     return { kind: 'complete', message: last, text: answer.text };
   }
-  const before = turn.at(-1)?.type === 'system' ? turn.at(-1) : undefined;
-  return { kind: 'add', before, text: answer.text, model: answer.model };
+  const end = turn.at(-1);
+  return { kind: 'add', before: end && isNotice(end) ? end : undefined, text: answer.text, model: answer.model };
 }
+
+/** How the turn ended, in the program's own words. */
+const isNotice = ({ type, metadata }: CoworkMessage) => type === 'system' || metadata?.isTimeout === true;
 
 /** Whether the history goes as far as the question. */
 export function reachesQuestion(entries: GatewayHistoryEntry[], question: CoworkMessage): boolean {

@@ -126,14 +126,18 @@ describe('a link that fell silent', () => {
     expect(bench.rows(session)).toEqual(['user: Hello?', 'assistant: Still here.']);
   });
 
-  it('tells of a run that ended meanwhile', async () => {
+  it.each([
+    ['done', 'completed', 'assistant: Hello!'],
+    ['failed', 'error', `system: ${t('coworkErrorGatewayDisconnected')}`],
+    ['timeout', 'idle', `assistant: ${t('taskTimedOut')}`],
+  ])('tells of a run that ended meanwhile: %s', async (outcome, status, row) => {
     const { turn, sessionKey } = await startTurn();
     const asked = { role: 'user', content: 'Hello?' };
     gateway.answers['chat.history'] = { messages: [asked, { role: 'assistant', content: 'Hello!' }] };
-    gateway.answers['sessions.list'] = { sessions: [{ key: sessionKey, hasActiveRun: false }] };
+    gateway.answers['sessions.list'] = { sessions: [{ key: sessionKey, hasActiveRun: false, status: outcome }] };
     await sleepAndWake();
-    await turn;
-    expect([bench.status(session), lastRow()]).toEqual(['completed', 'assistant: Hello!']);
+    await turn.catch(() => {});
+    expect([bench.status(session), lastRow()]).toEqual([status, row]);
   });
 
   it('brings a stop along that came meanwhile, and nothing more of the old run', async () => {

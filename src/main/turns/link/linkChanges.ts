@@ -1,7 +1,10 @@
+import { GATEWAY_CLIENT_DISCONNECTED, RunStatus } from '@shared/runtime';
+import { endAbortedTurn } from '../run/abortedTurn';
 import { abortRun } from '../run/abortRun';
 import type { ActiveTurn } from '../run/activeTurn';
 import { endInAnyCase, failTurn } from '../run/endTurn';
 import { describeOwnFailure } from '../run/runFailure';
+import { syncHistoryInBackground } from '../run/syncHistory';
 import { completeChannelTurnFallback } from '../settlement/completion';
 import { isCurrentTurn, type Turns } from '../turns';
 
@@ -43,5 +46,13 @@ async function endIfRunIsOver(turns: Turns, turn: ActiveTurn): Promise<void> {
   const row = answer?.sessions?.find?.(({ key }: { key?: string }) => key === turn.sessionKey);
   if (row?.hasActiveRun !== false || !isCurrentTurn(turns, turn)) return;
   console.warn(`[OpenClawRuntime] run ${turn.runId} ended while the link was down.`);
+  switch (row.status) {
+    // Why it failed was told while nobody listened.
+    case RunStatus.Failed:
+      failTurn(turns, turn.sessionId, describeOwnFailure(turns, GATEWAY_CLIENT_DISCONNECTED));
+      return syncHistoryInBackground(turns, turn.sessionId, turn.sessionKey);
+    case RunStatus.Timeout:
+      return endAbortedTurn(turns, turn);
+  }
   endInAnyCase(turns, turn, completeChannelTurnFallback(turns, turn));
 }
