@@ -108,3 +108,11 @@ test('the proxy is used for others than this machine, and not in direct mode', a
   proxies.mode = 'direct';
   await expect(fetch('http://site.invalid/a')).rejects.toThrow('fetch failed');
 });
+
+test('a redirect may name its target in plain UTF-8', async () => {
+  const url = await serve((request, response) => {
+    if (request.url === '/') response.writeHead(302, { Location: Buffer.from('/中').toString('latin1') }).end();
+    else response.end(request.url);
+  });
+  expect(await (await createFetch(new Proxies())(url)).text()).toBe('/%E4%B8%AD');
+});

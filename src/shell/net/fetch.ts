@@ -43,7 +43,9 @@ async function follow(agent: ProxyAgent, first: Step, signal: AbortSignal, mode:
     if (mode === 'manual' || !location || !REDIRECTS.has(answer.statusCode!)) return toResponse(answer, step, hops);
     answer.resume();
     if (mode === 'error') throw new TypeError(`${first.url} leads elsewhere, which was not wanted.`);
-    step = nextStep(step, answer.statusCode!, new URL(location, step.url));
+    // Node reads headers as Latin-1, but servers that encode nothing send UTF-8.
+    const target = new URL(Buffer.from(location, 'latin1').toString('utf8'), step.url);
+    step = nextStep(step, answer.statusCode!, target);
   }
   throw new TypeError(`${first.url} leads from one address to the next without end.`);
 }

@@ -30,13 +30,19 @@ HKEY_CURRENT_USER\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settin
     ProxyOverride    REG_SZ    *.intern.example;<local>
 `;
 
-const environment = { https_proxy: 'http://me:secret@web.example:8080', NO_PROXY: '.intern.example, 10.0.0.1:81' };
+const environment = {
+  https_proxy: 'http://me:secret@web.example:8080',
+  NO_PROXY: '.intern.example, 10.0.0.1:81, 10.2.0.0/16, fd00::/8',
+};
 
 test.each([
   ['environment', rulesOfEnvironment(environment), 'https://a.example/', 'PROXY web.example:8080'],
   ['environment, other scheme', rulesOfEnvironment(environment), 'http://a.example/', 'DIRECT'],
   ['environment, left out', rulesOfEnvironment(environment), 'https://x.intern.example/', 'DIRECT'],
   ['environment, other port', rulesOfEnvironment(environment), 'https://10.0.0.1:82/', 'PROXY web.example:8080'],
+  ['environment, in a network', rulesOfEnvironment(environment), 'https://10.2.3.4/', 'DIRECT'],
+  ['environment, in a long network', rulesOfEnvironment(environment), 'https://[fd12::1]/', 'DIRECT'],
+  ['environment, in no network', rulesOfEnvironment(environment), 'https://10.3.2.1/', 'PROXY web.example:8080'],
   ['environment, star', rulesOfEnvironment({ all_proxy: 'a:1', no_proxy: '*' }), 'https://a.example/', 'DIRECT'],
   [
     'environment, no scheme',

@@ -1,10 +1,12 @@
+import { BlockList, isIP } from 'node:net';
+
 /** Which proxy serves which addresses, however the system or the environment says it. */
 export interface ProxyRules {
   http?: string;
   https?: string;
   /** For everything that the two do not name. */
   other?: string;
-  /** Hosts that are reached without a proxy: names, names that begin with "." or "*.", and "*". */
+  /** Hosts that are reached without a proxy: names, names that begin with "." or "*.", networks, and "*". */
   bypass: string[];
 }
 
@@ -90,12 +92,25 @@ function isLoopback(hostname: string): boolean {
 function matchesHost(entry: string, hostname: string, port: string): boolean {
   if (entry === '*') return true;
   if (entry === '<local>') return !hostname.includes('.');
+  if (entry.includes('/')) return isInNetwork(hostname.replace(/[[\]]/g, ''), entry);
   const [, name = '', wantedPort] = /^(.*?)(?::(\d+))?$/.exec(entry.toLowerCase())!;
   if (wantedPort && wantedPort !== port) return false;
   const host = hostname.toLowerCase();
   if (name.endsWith('*')) return host.startsWith(name.slice(0, -1));
   const domain = name.replace(/^\*?\./, '');
   return host === domain || host.endsWith(`.${domain}`);
+}
+
+/** Whether an address lies in a network like "10.0.0.0/8". */
+function isInNetwork(address: string, entry: string): boolean {
+  const [network = '', length] = entry.split('/');
+  const version = isIP(address);
+  const bits = Number(length);
+  if (!version || isIP(network) !== version || !(bits >= 0 && bits <= (version === 4 ? 32 : 128))) return false;
+  const family = version === 4 ? 'ipv4' : 'ipv6';
+  const list = new BlockList();
+  list.addSubnet(network, bits, family);
+  return list.check(address, family);
 }
 
 const splitList = (text: string, separator: string | RegExp = /[\s,]+/) =>
