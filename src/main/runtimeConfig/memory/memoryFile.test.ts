@@ -84,6 +84,12 @@ it.each([
   expect(read()).toBe(after);
 });
 
+it('takes nothing into an entry whose code has no end', () => {
+  addMemoryEntry(file, 'uses this:\n```\ncode');
+  addMemoryEntry(file, 'likes tea');
+  expect(texts()).toEqual(['uses this:\n```\ncode\n```', 'likes tea']);
+});
+
 it('refuses a blank text', () => {
   expect(() => addMemoryEntry(file, ' \n ')).toThrow('Memory text is required');
   expect(fs.existsSync(file)).toBe(false);

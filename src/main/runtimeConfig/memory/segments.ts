@@ -124,7 +124,10 @@ export function serializeEntryLines(text: string): string[] {
     .filter(line => line !== '');
   if (first === undefined) throw new Error('Memory text is required');
   const head = first.trim();
-  return [isBullet(head) ? head : `- ${head}`, ...rest.map(line => (/^\s/.test(line) ? line : `  ${line}`))];
+  const below = rest.map(line => (/^\s/.test(line) ? line : `  ${line}`));
+  // An open fence would take in every later entry.
+  if (below.filter(line => FENCE.test(line)).length % 2) below.push('  ```');
+  return [isBullet(head) ? head : `- ${head}`, ...below];
 }
 
 export const segmentsToContent = (segments: MemorySegment[]) => segments.flatMap(({ lines }) => lines).join('\n');
