@@ -29,7 +29,7 @@ export function describeRunFailure(
 }
 
 /** The engine did not answer, or not in time. */
-const LINK_FAILURE_RE = /gateway client|gateway request timeout/i;
+const LINK_FAILURE_RE = /gateway client|gateway request timeout|engine is not running/i;
 
 /** A failure on the way to the runtime. Listeners get the words as they came: some know them. */
 export function describeOwnFailure(turns: Turns, error: string): TurnFailure {

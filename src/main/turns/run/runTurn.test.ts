@@ -172,6 +172,12 @@ describe('a turn on its way', () => {
     expect(bench.names().filter(name => name === 'error')).toHaveLength(1);
   });
 
+  it('fails in words when the engine does not come up', async () => {
+    bench.engine.phase = 'starting';
+    await expect(bench.adapter.startSession(session, 'One')).rejects.toThrow('engine is not running');
+    expect(bench.rows(session).at(-1)).toBe(`system: ${t('coworkErrorGatewayDisconnected')}`);
+  });
+
   it('waits for the one before it, unless the session is deleted', async () => {
     const first = bench.adapter.startSession(session, 'One');
     const second = bench.adapter.continueSession(session, 'Two');
