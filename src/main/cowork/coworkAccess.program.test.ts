@@ -115,3 +115,11 @@ it('opens conversations whose texts are missing, whatever has become of the memo
   expect(cowork.getSession('s')).toMatchObject({ title: '', status: 'idle', cwd: '', messages: [{ content: '' }] });
   expect(cowork.listUserMemories().map(memory => memory.text)).toEqual(['run git status', '']);
 });
+
+it('reads the conversations of a database that takes no writes', async () => {
+  const access = await openCowork();
+  store!.getDatabase().exec(`
+    INSERT INTO cowork_sessions (id, title, status) VALUES ('s', 'Cut off', 'running');
+    PRAGMA query_only = ON;`);
+  expect(access.getCoworkStore().listSessions()).toMatchObject([{ title: 'Cut off' }]);
+});

@@ -28,8 +28,7 @@ export function createCoworkAccess(
       systemPromptFile: path.join(paths.app, 'resources', 'SYSTEM_PROMPT.md'),
       homeDirectory: paths.home,
     });
-    opened.settleInterruptedSessions();
-    cleanUpMemories(opened);
+    tidyUp(opened);
     return opened;
   }
 
@@ -53,12 +52,13 @@ export function createCoworkAccess(
   };
 }
 
-/** Nothing else waits for it: damaged memories must not keep the conversations from being read. */
-function cleanUpMemories(store: CoworkStore): void {
+/** Nothing here is worth the conversations: they can be read on a full disk, too, and beside damaged memories. */
+function tidyUp(store: CoworkStore): void {
   try {
+    store.settleInterruptedSessions();
     const count = store.autoDeleteNonPersonalMemories();
     if (count > 0) console.log(`[cowork-memory] Auto-deleted ${count} non-personal/procedural memories`);
   } catch (error) {
-    console.warn('[cowork-memory] The memories could not be cleaned up:', error);
+    console.warn('[CoworkStore] Not everything could be tidied up at the start:', error);
   }
 }

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { idList, SELECT_ID_LIST } from '@main/storage';
 import { AgentId } from '@shared/agents/constants';
 import { COWORK_MESSAGE_PAGE_SIZE, DEFAULT_CODING_OPTIMIZATION_ENABLED } from '@shared/cowork/constants';
-import { CoworkForkMode, CoworkSessionStatus } from '@shared/cowork/enums';
+import { ContextCompactionStatus, CoworkForkMode, CoworkSessionStatus } from '@shared/cowork/enums';
 import { normalizeCoworkGoal } from '@shared/cowork/goal';
 import type { CoworkGoal, CoworkSession, CoworkSessionForkMetadata } from '@shared/cowork/records';
 import { parseJson } from '@shared/json';
@@ -232,15 +232,20 @@ export function getSessionIdByClaudeSessionId(store: StoreContext, sessionKey: s
   return row?.id ?? null;
 }
 
-/** No run survives the end of the process: what one left as running or streaming is at rest and final. */
+/**
+ * No run survives the end of the process: what one left as running or streaming is at rest and final, and a compaction
+ * that it was in has failed.
+ */
 export function settleInterruptedSessions(store: StoreContext): void {
-  store.inTransaction(() => {
+  const settle = (change: string, path: string, value: string) =>
     store.run(
-      `UPDATE cowork_messages
-       SET metadata = json_set(metadata, '$.isStreaming', json('false'), '$.isFinal', json('true'))
+      `UPDATE cowork_messages SET metadata = json_set(metadata, ${change})
        WHERE session_id IN (SELECT id FROM cowork_sessions WHERE status = 'running')
-         AND CASE WHEN json_valid(metadata) THEN metadata -> '$.isStreaming' END = 'true'`,
+         AND CASE WHEN json_valid(metadata) THEN metadata ->> '${path}' END = ${value}`,
     );
+  store.inTransaction(() => {
+    settle("'$.isStreaming', json('false'), '$.isFinal', json('true')", '$.isStreaming', '1');
+    settle(`'$.status', '${ContextCompactionStatus.Failed}'`, '$.status', `'${ContextCompactionStatus.Running}'`);
     store.run("UPDATE cowork_sessions SET status = 'idle' WHERE status = 'running'");
   });
 }
