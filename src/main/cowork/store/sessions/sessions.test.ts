@@ -28,6 +28,30 @@ it('gives a session back as it was stored, strange texts included', () => {
   expect(store.getSession('unknown')).toBeNull();
 });
 
+it('settles what a killed run has left open, and nothing else', () => {
+  const metadatas = [
+    { isStreaming: true },
+    { kind: 'context_compaction', status: 'running' },
+    { kind: 'context_compaction', status: 'completed' },
+    { toolName: 'x', status: 'running' },
+  ];
+  const [killed, resting] = ['running', 'idle'].map(status => {
+    const id = addSession(status);
+    for (const metadata of metadatas) store.addMessage(id, { type: 'system', content: '', metadata });
+    store.updateSession(id, { status: status as 'running' });
+    return id;
+  });
+  store.settleInterruptedSessions();
+  const left = (id?: string) => store.getSessionMessages(id!).map(({ metadata }) => metadata);
+  expect(left(killed)).toEqual([
+    { isStreaming: false, isFinal: true },
+    { kind: 'context_compaction', status: 'failed' },
+    ...metadatas.slice(2),
+  ]);
+  expect(left(resting)).toEqual(metadatas);
+  expect(store.getSession(killed!)?.status).toBe('idle');
+});
+
 describe('the list', () => {
   it('moves a session up when its status changes, not when it is repeated or renamed', () => {
     const old = addSession('old');

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { idList, SELECT_ID_LIST } from '@main/storage';
 import { AgentId } from '@shared/agents/constants';
 import { COWORK_MESSAGE_PAGE_SIZE, DEFAULT_CODING_OPTIMIZATION_ENABLED } from '@shared/cowork/constants';
-import { ContextCompactionStatus, CoworkForkMode, CoworkSessionStatus } from '@shared/cowork/enums';
+import { CoworkForkMode, CoworkSessionStatus } from '@shared/cowork/enums';
 import { normalizeCoworkGoal } from '@shared/cowork/goal';
 import type { CoworkGoal, CoworkSession, CoworkSessionForkMetadata } from '@shared/cowork/records';
 import { parseJson } from '@shared/json';
@@ -237,15 +237,18 @@ export function getSessionIdByClaudeSessionId(store: StoreContext, sessionKey: s
  * that it was in has failed.
  */
 export function settleInterruptedSessions(store: StoreContext): void {
-  const settle = (change: string, path: string, value: string) =>
+  const settle = (isOpen: string, change: string) =>
     store.run(
       `UPDATE cowork_messages SET metadata = json_set(metadata, ${change})
        WHERE session_id IN (SELECT id FROM cowork_sessions WHERE status = 'running')
-         AND CASE WHEN json_valid(metadata) THEN metadata ->> '${path}' END = ${value}`,
+         AND CASE WHEN json_valid(metadata) THEN ${isOpen} END`,
     );
   store.inTransaction(() => {
-    settle("'$.isStreaming', json('false'), '$.isFinal', json('true')", '$.isStreaming', '1');
-    settle(`'$.status', '${ContextCompactionStatus.Failed}'`, '$.status', `'${ContextCompactionStatus.Running}'`);
+    settle("metadata ->> '$.isStreaming'", "'$.isStreaming', json('false'), '$.isFinal', json('true')");
+    settle(
+      "metadata ->> '$.kind' = 'context_compaction' AND metadata ->> '$.status' = 'running'",
+      "'$.status', 'failed'",
+    );
     store.run("UPDATE cowork_sessions SET status = 'idle' WHERE status = 'running'");
   });
 }
