@@ -33,13 +33,14 @@ export function closeAssistantSegment(turns: Turns, turn: ActiveTurn): void {
   const messageId = answer.assistantMessageId;
   if (!messageId) return;
   const text = answer.currentAssistantSegmentText;
+  // First: a row that could not be written stays open, and the end of the turn tries again.
+  finishRow(turns, sessionId, messageId, text);
   answer.assistantMessageId = null;
   answer.currentAssistantSegmentText = '';
   answer.hasSeenAgentAssistantStream = false;
   answer.lastCommittedAssistantMessageId = messageId;
   // Only where model calls have no numbers is a later text compared with the earlier ones.
   if (answer.call === undefined) answer.committedAssistantText += text.trim();
-  finishRow(turns, sessionId, messageId, text);
 }
 
 /** Opens a row for the segment. */

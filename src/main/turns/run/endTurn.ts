@@ -7,6 +7,7 @@ import { isWaitingForRecoverableFollowup } from '../settlement/waiting';
 import { emit, guarded, isCurrentTurn, memoryOf, type Turns } from '../turns';
 import { abortRun } from './abortRun';
 import type { ActiveTurn } from './activeTurn';
+import { describeOwnFailure } from './runFailure';
 
 interface Ending {
   status: CoworkSessionStatus;
@@ -66,8 +67,7 @@ export function failTurn(turns: Turns, sessionId: string, { error, text, detail 
 export function endInAnyCase(turns: Turns, turn: ActiveTurn, ending: Promise<void>): void {
   ending.catch(thrown => {
     console.error(`[OpenClawRuntime] the end of a turn failed in session ${turn.sessionId}:`, thrown);
-    const { message } = toError(thrown);
-    if (isCurrentTurn(turns, turn)) failTurn(turns, turn.sessionId, { error: message, text: message });
+    if (isCurrentTurn(turns, turn)) failTurn(turns, turn.sessionId, describeOwnFailure(turns, toError(thrown).message));
   });
 }
 

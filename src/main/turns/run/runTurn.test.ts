@@ -201,6 +201,25 @@ describe('a turn on its way', () => {
     expect(bench.adapter.isSessionActive(session)).toBe(false);
   });
 
+  it('leaves no row open that the database refused once', async () => {
+    const { store } = bench;
+    const { updateMessage } = store;
+    const turn = bench.adapter.startSession(session, 'One');
+    const { params } = await until(() => gateway.asked('chat.send')[0], 'the request');
+    await new Promise(setImmediate);
+    const { sessionKey, idempotencyKey: runId } = params;
+    gateway.raise('agent', { runId, sessionKey, stream: 'assistant', data: { text: 'Fi', call: 1 } });
+    Object.assign(store, {
+      updateMessage() {
+        Object.assign(store, { updateMessage });
+        throw new Error('database or disk is full');
+      },
+    });
+    finish(params);
+    await expect(turn).rejects.toThrow('disk is full');
+    expect(bench.rows(session)).toEqual(['user: One', 'assistant: Fine.', `system: ${t('coworkErrorDiskFull')}`]);
+  });
+
   it('ends with an error when the database does not take its end', async () => {
     const { store } = bench;
     const turn = bench.adapter.startSession(session, 'One');

@@ -56,14 +56,14 @@ export function finalizeThinking(turns: Turns, turn: ActiveTurn): string | undef
   const { sessionId, thinking } = turn;
   const { messageId, currentText: content } = thinking;
   if (!messageId) return undefined;
-  thinking.messageId = null;
-  thinking.currentText = '';
   turns.throttle.forget(messageId);
   const toolMessages = turn.toolUseMessageIdByToolCallId.size;
   logThinkingDiagnostic('thinking-message-finalize', { sessionId, messageId, chars: content.length, toolMessages });
   const stored = turns.store.getMessage(sessionId, messageId);
   const metadata = { ...stored?.metadata, isThinking: true, isStreaming: false, isFinal: true };
   turns.store.updateMessage(sessionId, messageId, { ...(content && { content }), metadata });
+  thinking.messageId = null;
+  thinking.currentText = '';
   if (content) emit(turns.events, 'messageUpdate', sessionId, messageId, content, metadata);
   return messageId;
 }
