@@ -3,6 +3,9 @@ import { COWORK_RAIL_PREVIEW_MAX_LENGTH, COWORK_RAIL_TOOLTIP_PREVIEW_MAX_LENGTH 
 import type { CoworkMessageRailItem } from './records';
 import { collapseWhitespace } from './text';
 
+/** What a preview is made from. The rest of a long answer would cost more than all else, each time that it grows. */
+export const RAIL_PREVIEW_SOURCE_CHARS = 2_000;
+
 const PLAN_SECTION_LABEL =
   /^(?:#{1,6}\s+)?(?:Summary|Implementation Approach|Key Changes|Validation|Assumptions or Questions)(?:\s*[:：]|\s+|(?=为))\s*/i;
 
@@ -40,5 +43,9 @@ export function getCoworkRailPreview(
 /** What the rail says of a turn. One without any plain words goes by its number, counted from 1, or by its speaker. */
 export function previewRailTurn(type: CoworkMessageRailItem['type'], content: string, number: number): string {
   const fallback = type === 'user' ? `Turn ${number}` : DefaultAgentProfile.Name;
-  return getCoworkRailPreview(content, fallback, COWORK_RAIL_TOOLTIP_PREVIEW_MAX_LENGTH);
+  return getCoworkRailPreview(
+    content.slice(0, RAIL_PREVIEW_SOURCE_CHARS),
+    fallback,
+    COWORK_RAIL_TOOLTIP_PREVIEW_MAX_LENGTH,
+  );
 }

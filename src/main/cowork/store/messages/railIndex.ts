@@ -1,9 +1,7 @@
-import { previewRailTurn } from '@shared/cowork/railPreview';
+import { previewRailTurn, RAIL_PREVIEW_SOURCE_CHARS } from '@shared/cowork/railPreview';
 import type { CoworkMessageRailItem } from '@shared/cowork/records';
 import type { StoreContext } from '../context';
 import { DISPLAY_ORDER } from './messages';
-
-const PREVIEW_SOURCE_CHARS = 2_000;
 
 interface RailRow {
   id: string;
@@ -26,7 +24,7 @@ export function getSessionMessageRailIndex(store: StoreContext, sessionId: strin
        CASE
          WHEN type NOT IN ('user', 'assistant') THEN NULL
          WHEN ${IS_THINKING} THEN NULL
-         ELSE substr(content, 1, ${PREVIEW_SOURCE_CHARS})
+         ELSE substr(content, 1, ${RAIL_PREVIEW_SOURCE_CHARS})
        END AS head,
        CASE WHEN type IN ('user', 'assistant') THEN length(content) END AS content_length
      FROM cowork_messages WHERE session_id = ? ORDER BY ${DISPLAY_ORDER}`,
@@ -48,5 +46,5 @@ export function getSessionMessageRailIndex(store: StoreContext, sessionId: strin
 
 // Nobody writes more blanks in a row than a preview is made from.
 function isTurn({ head, content_length }: RailRow): boolean {
-  return head !== null && (content_length > PREVIEW_SOURCE_CHARS || /\S/.test(head));
+  return head !== null && (content_length > RAIL_PREVIEW_SOURCE_CHARS || /\S/.test(head));
 }
