@@ -100,6 +100,18 @@ test('a window whose browser was killed opens again when it is shown', async () 
   await loaded;
 });
 
+test('a crashed page is there again when its window is shown', async () => {
+  const window = await started.open();
+  const ended = new Promise<string>(resolve => window.page.on('ended', resolve));
+  const session = await (await started.look()).createCDPSession();
+  session.send('Page.crash').catch(() => undefined);
+  expect(await ended).toBe('crashed');
+  const loaded = new Promise<void>(resolve => window.page.on('loaded', resolve));
+  window.show();
+  await loaded;
+  expect(await window.page.run('typeof link')).toBe('object');
+});
+
 test('a hidden window whose browser was killed comes back hidden', async () => {
   const window = await started.open();
   window.page.on('ended', () => window.page.reload());

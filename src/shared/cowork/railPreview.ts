@@ -3,7 +3,7 @@ import { COWORK_RAIL_PREVIEW_MAX_LENGTH, COWORK_RAIL_TOOLTIP_PREVIEW_MAX_LENGTH 
 import type { CoworkMessageRailItem } from './records';
 import { collapseWhitespace } from './text';
 
-/** What a preview is made from. The rest of a long answer would cost more than all else, each time that it grows. */
+/** What a preview is made from. The rest of a long answer would only cost time, each time that it grows. */
 export const RAIL_PREVIEW_SOURCE_CHARS = 2_000;
 
 const PLAN_SECTION_LABEL =

@@ -41,6 +41,8 @@ const NAVIGATION_MS = 1_000;
 export class WindowPage implements Page {
   url = '';
   loading = true;
+  /** Whether the browser shows a sign of its own in the place of the page that ended. */
+  crashed = false;
   #events = new Events<PageEvents>();
   readonly on = this.#events.on;
   #surroundings: PageSurroundings;
@@ -195,6 +197,7 @@ export class WindowPage implements Page {
 
   end(reason: string): void {
     this.loading = false;
+    this.crashed = true;
     this.#events.emit('ended', reason);
   }
 
@@ -226,6 +229,7 @@ export class WindowPage implements Page {
       if (!isMain(frame.id) || isEmptyPage(frame.url)) return;
       this.url = frame.url;
       this.#arrived = true;
+      this.crashed = false;
       this.#navigatingSince = Number.NEGATIVE_INFINITY;
       if (frame.unreachableUrl)
         this.#events.emit('failed', errorCode('ERR_FAILED'), `${frame.unreachableUrl} cannot be reached.`);

@@ -108,8 +108,12 @@ export class BrowserWindow implements ShellWindow {
 
   show(): void {
     this.visible = true;
-    if (!this.#session) this.#open();
-    else if (this.minimised) this.restore();
+    if (!this.#session) {
+      this.#open();
+      return;
+    }
+    if (this.page.crashed) this.page.reload();
+    if (this.minimised) this.restore();
   }
 
   hide(): void {
