@@ -186,6 +186,14 @@ test('a key that the configuration names only later reaches the gateway then', a
   expect(generation()).toBe(2);
 });
 
+test('the end of the program leaves no gateway that a restart was about to bring', async () => {
+  await engine.bootstrapOpenClawEngine({ reason: 'startup' });
+  const restarted = engine.syncOpenClawConfig({ reason: 'key', restartGatewayIfRunning: true });
+  await engine.dispose();
+  await restarted;
+  expect(listGatewayPids(directory)).toEqual([]);
+});
+
 test('a failed write is shown, and taken back by the next that succeeds', async () => {
   await engine.bootstrapOpenClawEngine({ reason: 'startup' });
   failure = 'no space left on device';

@@ -149,7 +149,7 @@ export class Engine<Writer extends OpenClawConfigSync = OpenClawConfigSync> {
   /** Ends the gateway and everything that would bring it back. */
   async dispose(): Promise<void> {
     this.configApply.dispose();
-    await Promise.all([this.manager.stopGateway(), this.mcp.dispose()]);
+    await Promise.all([this.manager.dispose(), this.mcp.dispose()]);
   }
 
   private forwardOpenClawStatus(status: OpenClawEngineStatus): void {

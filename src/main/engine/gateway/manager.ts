@@ -94,6 +94,10 @@ export class OpenClawEngineManager {
     return this.supervisor.restartGateway(reason);
   }
 
+  dispose(): Promise<void> {
+    return this.supervisor.dispose();
+  }
+
   getGatewayConnectionInfo(): GatewayConnectionInfo {
     const { root, version } = this.resolveRuntimeMetadata();
     const port = this.knownPort();

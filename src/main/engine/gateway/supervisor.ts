@@ -60,6 +60,7 @@ export class GatewaySupervisor {
   private secretEnvVarsOfGateway = this.secretEnvVars;
   private starting: { promise: Promise<OpenClawEngineStatus>; abort: AbortController } | null = null;
   private stopping: Promise<void> | null = null;
+  private isDisposed = false;
   private readonly automaticRestart = new AutomaticRestart(() => void this.startGateway('auto-restart-after-crash'));
 
   constructor(private readonly deps: SupervisorDeps) {}
@@ -100,6 +101,12 @@ export class GatewaySupervisor {
       this.stopping = null;
     });
     await this.stopping;
+  }
+
+  /** Stops the gateway for good: a restart that is still under way brings none back. */
+  async dispose(): Promise<void> {
+    this.isDisposed = true;
+    await this.stopGateway();
   }
 
   async restartGateway(reason = 'unknown'): Promise<OpenClawEngineStatus> {
@@ -152,7 +159,7 @@ export class GatewaySupervisor {
 
   /** Gives nothing when there is no runtime to start, or when a stop came first. */
   private async spawn(stopped: AbortSignal): Promise<GatewayProcess | null> {
-    if (stopped.aborted) return null;
+    if (stopped.aborted || this.isDisposed) return null;
     const { status, files, baseDir, stateDir } = this.deps;
     const runtime = this.deps.resolveRuntime();
     if (!runtime.root) {
