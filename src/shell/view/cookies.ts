@@ -21,8 +21,11 @@ function embeddedCookie({
   };
 }
 
-/** Sets such cookies again for the frames of a session that `concerns` names: no sign-in would last without them. */
-export async function keepCookies(session: CDPSession, concerns: (frameId: string) => boolean): Promise<void> {
+/**
+ * Sets such cookies again for the frames of a session that `concerns` names: no sign-in would last without them. They
+ * are heard of while the session watches the network.
+ */
+export function keepCookies(session: CDPSession, concerns: (frameId: string) => boolean): void {
   const requests = new Set<string>();
   session.on('Network.requestWillBeSent', ({ requestId, frameId }) => {
     if (frameId && concerns(frameId)) requests.add(requestId);
@@ -36,6 +39,9 @@ export async function keepCookies(session: CDPSession, concerns: (frameId: strin
       if (cookie) session.send('Network.setCookie', cookie).catch(() => undefined);
     }
   });
+}
+
+export async function watchNetwork(session: CDPSession): Promise<void> {
   // Bodies stay where they are.
   await session.send('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 });
 }

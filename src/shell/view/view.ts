@@ -3,7 +3,7 @@ import type { CDPSession, Protocol } from 'puppeteer-core';
 import { Events } from '../events';
 import type { Rect, View } from '../types';
 import { errorCode } from '../window/errorCodes';
-import { keepCookies } from './cookies';
+import { keepCookies, watchNetwork } from './cookies';
 import { allowFraming, isDownload } from './framing';
 import { GUEST_BINDING, GUEST_WORLD, type GuestReport, guestSource } from './guest';
 
@@ -62,13 +62,14 @@ export class FrameView implements View {
   async enter(session: CDPSession): Promise<void> {
     this.#session = session;
     this.#listen(session);
+    keepCookies(session, () => true);
     const patterns = [{ urlPattern: 'http*', resourceType: 'Document' as const, requestStage: 'Response' as const }];
     await Promise.all([
       session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: GUEST_BINDING, executionContextName: GUEST_WORLD }),
       session.send('Page.enable'),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: this.#guestScript, worldName: GUEST_WORLD }),
-      keepCookies(session, () => true),
+      watchNetwork(session),
       session.send('Fetch.enable', { patterns }),
     ]);
   }

@@ -1,6 +1,6 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { View } from '../types';
-import { keepCookies } from './cookies';
+import { keepCookies, watchNetwork } from './cookies';
 import { type Embedder, FrameView } from './view';
 
 /**
@@ -15,6 +15,7 @@ export class Views {
   #views = new Map<string, FrameView>();
   #sessions = new Map<string, CDPSession>();
   #attached: Promise<void> | undefined;
+  #watching = false;
 
   constructor(embedder: Embedder) {
     this.#embedder = embedder;
@@ -28,8 +29,10 @@ export class Views {
     if (known) return known;
     const view = new FrameView(frameId, name, this.#embedder, guestScript);
     this.#views.set(frameId, view);
+    view.on('stopped', () => this.#watchFirstPages());
     const session = this.#sessions.get(frameId);
     if (session) await view.enter(session);
+    else await this.#watchFirstPages();
     return view;
   }
 
@@ -47,13 +50,30 @@ export class Views {
     session.on('Page.frameDetached', ({ frameId, reason }) => {
       if (reason === 'remove') this.#views.delete(frameId);
     });
-    await keepCookies(session, frameId => this.#views.has(frameId));
+    session.on('Target.detachedFromTarget', ({ targetId }) => {
+      if (!targetId) return;
+      this.#sessions.delete(targetId);
+      this.#watchFirstPages();
+    });
+    keepCookies(session, frameId => this.#views.has(frameId));
     await session.send('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
       filter: [{ type: 'iframe' }],
     });
+  }
+
+  /**
+   * Follows the requests of views that have no session of their own yet. Not for longer: the browser would also hand us
+   * a copy of everything that goes over the bridge.
+   */
+  async #watchFirstPages(): Promise<void> {
+    const isNeeded = [...this.#views.keys()].some(frameId => !this.#sessions.has(frameId));
+    if (isNeeded === this.#watching) return;
+    this.#watching = isNeeded;
+    const { session } = this.#embedder;
+    await (isNeeded ? watchNetwork(session) : session.send('Network.disable')).catch(() => undefined);
   }
 
   /** A frame has got a session. It stands still until it is told to run. */
