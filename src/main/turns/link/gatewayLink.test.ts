@@ -131,7 +131,8 @@ describe('a link that fell silent', () => {
     ['failed', 'error', `system: ${t('coworkErrorGatewayDisconnected')}`],
     ['timeout', 'idle', `assistant: ${t('taskTimedOut')}`],
   ])('tells of a run that ended meanwhile: %s', async (outcome, status, row) => {
-    const { turn, sessionKey } = await startTurn();
+    const { turn, runId, sessionKey } = await startTurn();
+    gateway.raise('agent', { runId, sessionKey, stream: 'compaction', data: { phase: 'start' } });
     const asked = { role: 'user', content: 'Hello?' };
     gateway.answers['chat.history'] = { messages: [asked, { role: 'assistant', content: 'Hello!' }] };
     gateway.answers['sessions.list'] = { sessions: [{ key: sessionKey, hasActiveRun: false, status: outcome }] };
