@@ -48,7 +48,8 @@ export class Views {
       if (own) this.#meet(targetInfo.targetId, own);
     });
     session.on('Page.frameDetached', ({ frameId, reason }) => {
-      if (reason === 'remove') this.#views.delete(frameId);
+      if (reason !== 'remove' || !this.#views.delete(frameId)) return;
+      this.#watchFirstPages();
     });
     session.on('Target.detachedFromTarget', ({ targetId }) => {
       if (!targetId) return;
