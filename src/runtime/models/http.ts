@@ -26,10 +26,11 @@ function dispatcherFor({ envProxy, idleSeconds }: ModelHttpOptions): Dispatcher 
 
 /** `fetch` for the provider packages: every way to fail comes out as a `ModelFailure`. */
 export function modelFetch(options: ModelHttpOptions): typeof fetch {
-  const dispatcher = dispatcherFor(options);
   return (async (url: string, { method, headers, body: text, signal }: FetchInit) => {
     const body = withoutHalves(options.edit ? JSON.stringify(options.edit(JSON.parse(text))) : text);
-    const answer = await request(url, { method, headers, body, signal, dispatcher }).catch(error => {
+    // A proxy of an unknown kind is refused where the dispatcher is made: that too is a connection that fails.
+    const send = async () => request(url, { method, headers, body, signal, dispatcher: dispatcherFor(options) });
+    const answer = await send().catch(error => {
       throw signal?.aborted ? error : connectionFailure(error, options.idleSeconds);
     });
     const { statusCode: status } = answer;

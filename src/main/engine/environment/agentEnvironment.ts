@@ -8,7 +8,7 @@ import { CoworkLog } from './coworkLog';
 import { askLoginShellPath } from './loginShell';
 import { ensureElectronNodeShim } from './nodeShims';
 import { appendEnvPath, mergeLoginShellPath, mergeNoProxyValue, withoutPackageManagerRun } from './pathList';
-import type { SystemProxy } from './systemProxy';
+import { completeProxyVariables, type SystemProxy } from './systemProxy';
 import { verifyNodeEnvironment } from './verifyNodeEnvironment';
 
 export interface AgentEnvironmentDeps {
@@ -69,6 +69,7 @@ export class AgentEnvironment {
     const noProxy = mergeNoProxyValue(env.no_proxy, env.NO_PROXY);
     this.gatewayEnv = {
       ...env,
+      ...completeProxyVariables(env),
       PATH: appendEnvPath(env.PATH, [commandDir]) ?? '',
       CODEX_HOME: path.join(this.deps.place.userData, 'codex'),
       no_proxy: noProxy,

@@ -7,7 +7,7 @@ import { AgentEnvironment } from './agentEnvironment';
 import { CoworkLog } from './coworkLog';
 import { askLoginShellPath } from './loginShell';
 import { appendEnvPath, mergeLoginShellPath, mergeNoProxyValue, withoutPackageManagerRun } from './pathList';
-import { parseProxyRule, SystemProxy } from './systemProxy';
+import { completeProxyVariables, parseProxyRule, SystemProxy } from './systemProxy';
 
 let directory: string;
 beforeAll(() => {
@@ -93,6 +93,11 @@ describe('system proxy', () => {
     ['http://host:80/path', null],
     ['PROXY [::1]:80', null],
   ])('%s means %s', (rule, url) => expect(parseProxyRule(rule)).toBe(url));
+
+  test('a proxy without a scheme gets one', () => {
+    const env = { http_proxy: ' 127.0.0.1:7890', HTTPS_PROXY: 'socks5://a:1', HTTP_PROXY: '', PATH: '/bin' };
+    expect(completeProxyVariables(env)).toEqual({ http_proxy: 'http://127.0.0.1:7890' });
+  });
 
   test('the first target with a proxy decides, and the own environment comes back', async () => {
     const env: NodeJS.ProcessEnv = { http_proxy: 'http://mine:1', NO_PROXY: 'intranet' };

@@ -28,6 +28,12 @@ export function parseProxyRule(rule: string): string | null {
   return url ? `${url[1]!.toLowerCase()}://${url[2]}` : null;
 }
 
+/** "127.0.0.1:7890" is a proxy to many programs, but no address to Node.js. Gives the variables that need a scheme. */
+export function completeProxyVariables(env: Record<string, string>): Record<string, string> {
+  const bare = PROXY_URL_KEYS.filter(key => env[key]?.trim() && !env[key].includes('://'));
+  return Object.fromEntries(bare.map(key => [key, `http://${env[key]!.trim()}`]));
+}
+
 export interface ProxyResolver {
   isReady(): boolean;
   resolveProxy(url: string): Promise<string>;
