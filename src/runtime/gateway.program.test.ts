@@ -213,8 +213,7 @@ describe('the sessions', () => {
     runtime = await startRuntime(['Hi.', 'Again.']);
     await runtime.run('Remember me.');
     const dir = join(runtime.stateDir, 'agents/main/sessions');
-    writeFileSync(join(dir, 'sessions.json'), '{ half');
-    await runtime.crashAndRestart();
+    await runtime.crashAndRestart(() => writeFileSync(join(dir, 'sessions.json'), '{ half'));
     const { messages } = await runtime.request('chat.history', { sessionKey, limit: 9 });
     expect(messages).toHaveLength(2);
     expect(readdirSync(dir).some(name => name.startsWith('sessions.json.broken-'))).toBe(true);
