@@ -5,7 +5,7 @@ import { hasText } from '@shared/cowork/text';
 import { resolveCurrentModelForSession } from '../model/modelSync';
 import type { ActiveTurn } from '../run/activeTurn';
 import { notifySessionsChanged } from '../sessions/broadcasts';
-import { emit, guarded, type Turns } from '../turns';
+import { emit, type Turns } from '../turns';
 import {
   findRedundantFinalPrefixMessageId,
   findReusableCommittedAssistantMessageId,
@@ -15,8 +15,6 @@ import {
 
 export const STREAMING: CoworkMessageMetadata = { isStreaming: true, isFinal: false };
 export const FINAL: CoworkMessageMetadata = { isStreaming: false, isFinal: true };
-
-const FULL_DISK_RETRY_MS = 1_000;
 
 /** Adds a row and shows it. */
 export function addRow(
@@ -40,20 +38,8 @@ export function finishRow(
   content: string,
   metadata: CoworkMessageMetadata = FINAL,
 ): void {
-  turns.throttle.forget(messageId);
-  writeWhenThereIsRoom(() => turns.store.updateMessage(sessionId, messageId, { content, metadata }));
+  turns.throttle.writeFinal(sessionId, messageId, content, metadata);
   emit(turns.events, 'messageUpdate', sessionId, messageId, content, metadata);
-}
-
-/** A full disk delays a text that has come, but loses none of it. */
-function writeWhenThereIsRoom(write: () => void): void {
-  try {
-    write();
-  } catch (error) {
-    if ((error as { code?: string }).code !== 'SQLITE_FULL') throw error;
-    const again = () => guarded('the late write of a message', () => writeWhenThereIsRoom(write));
-    setTimeout(again, FULL_DISK_RETRY_MS).unref();
-  }
 }
 
 /** Whether the session's turn still writes to the row. */

@@ -4,6 +4,7 @@ import { guarded } from '../turns';
 
 const MESSAGE_UPDATE_THROTTLE_MS = 50;
 const STORE_UPDATE_THROTTLE_MS = 500;
+const FULL_DISK_RETRY_MS = 1_000;
 
 export interface ThrottleDeps {
   store: Pick<CoworkStore, 'updateMessage'>;
@@ -36,14 +37,10 @@ class Throttle {
     }
   }
 
-  isPending(id: string): boolean {
-    return this.pending.has(id);
-  }
-
-  /** Counts as an update: the next one waits a full interval. */
-  skip(id: string): void {
+  /** Acts after a while, unless it is cancelled. The program does not stay for it. */
+  postpone(id: string, act: () => void, delayMs: number): void {
     this.cancel(id);
-    this.lastAt.set(id, Date.now());
+    this.pending.set(id, { act, timer: setTimeout(() => this.actNow(id), delayMs).unref() });
   }
 
   cancel(id: string): void {
@@ -96,19 +93,23 @@ export class MessageThrottle {
     });
   }
 
-  isStoreUpdatePending(messageId: string): boolean {
-    return this.writes.isPending(messageId);
-  }
-
-  skipStoreUpdate(messageId: string): void {
-    this.writes.skip(messageId);
-  }
-
   clearPendingMessageUpdate(messageId: string): void {
     this.updates.cancel(messageId);
   }
 
-  /** The row is final. */
+  /** Writes a row as it is to stay. A full disk delays that, unless a newer text comes or the row is deleted. */
+  writeFinal(sessionId: string, messageId: string, content: string, metadata: CoworkMessageMetadata): void {
+    this.forget(messageId);
+    try {
+      this.deps.store.updateMessage(sessionId, messageId, { content, metadata });
+    } catch (error) {
+      if ((error as { code?: string }).code !== 'SQLITE_FULL') throw error;
+      const again = () => this.writeFinal(sessionId, messageId, content, metadata);
+      this.writes.postpone(messageId, again, FULL_DISK_RETRY_MS);
+    }
+  }
+
+  /** What is still under way for the row is dropped. */
   forget(messageId: string): void {
     this.updates.forget(messageId);
     this.writes.forget(messageId);
