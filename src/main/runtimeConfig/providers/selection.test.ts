@@ -75,6 +75,11 @@ describe('a provider of the settings, as the runtime knows it', () => {
       { baseUrl: 'https://api.openai.com/v1' },
     ],
     [
+      'the original, by an operation of the older format',
+      { providerName: 'openai', baseURL: 'https://api.openai.com/chat/completions', modelId: 'm' },
+      { api: 'openai-responses', baseUrl: 'https://api.openai.com' },
+    ],
+    [
       'an operation that no version stands before',
       {
         providerName: 'custom_0',

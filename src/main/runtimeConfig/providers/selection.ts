@@ -90,11 +90,11 @@ export function buildProviderEntry(options: ProviderOptions, proxies: LocalProxi
   const descriptor = resolveDescriptor(providerName, authType);
   const api = descriptor.resolveApi(apiType, baseURL);
   const ownUrl = descriptor.resolveBaseUrl(baseURL, proxies);
-  const speaksOtherFormat = api === OpenClawApi.OpenAICompletions && apiType === 'anthropic' && isDashScopeUrl(ownUrl);
-  const openAIUrl = speaksOtherFormat
+  const speaksOtherFormat = apiType === 'anthropic' && isDashScopeUrl(ownUrl);
+  const completionsUrl = speaksOtherFormat
     ? rewriteDashScopeAnthropicToOpenAI(ownUrl)
     : keepUnversionedOperation(baseURL, ownUrl);
-  const baseUrl = api === OpenClawApi.AnthropicMessages ? ownUrl : openAIUrl;
+  const baseUrl = api === OpenClawApi.OpenAICompletions ? completionsUrl : ownUrl;
   const isAccount = descriptor.providerId === OpenClawProviderId.CrubelaiServer;
   const apiKey = descriptor.resolveApiKey
     ? descriptor.resolveApiKey(proxies)
