@@ -35,6 +35,7 @@ const EVENTS: CoworkRuntimeEvent[] = [
 /** The gateway as turns find it. The test says what it is and when it changes. */
 export class TestEngine implements TurnEngine {
   phase: OpenClawEngineStatus['phase'] = 'running';
+  message?: string;
   generation = 1;
   version = '1';
   failure: ReturnType<TurnEngine['getLastGatewayFailure']> = null;
@@ -48,7 +49,14 @@ export class TestEngine implements TurnEngine {
   ) {}
 
   getStatus(): OpenClawEngineStatus {
-    return { phase: this.phase, version: '1', canRetry: false, gatewayPort: null, gatewayHttpUrl: null };
+    return {
+      phase: this.phase,
+      message: this.message,
+      version: '1',
+      canRetry: false,
+      gatewayPort: null,
+      gatewayHttpUrl: null,
+    };
   }
 
   async startGateway() {

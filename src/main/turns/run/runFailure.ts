@@ -28,8 +28,9 @@ export function describeRunFailure(
   return { error: text, text, detail };
 }
 
-/** The engine did not answer, or not in time. */
-const LINK_FAILURE_RE = /gateway client|gateway request timeout|engine is not running/i;
+/** The engine did not answer, or not in time, or was gone. */
+const LINK_FAILURE_RE =
+  /gateway client|gateway request timeout|engine is not running|gateway (?:is stopped|exited|did not answer)/i;
 
 /** A failure on the way to the runtime. Listeners get the words as they came: some know them. */
 export function describeOwnFailure(turns: Turns, error: string): TurnFailure {

@@ -172,9 +172,13 @@ describe('a turn on its way', () => {
     expect(bench.names().filter(name => name === 'error')).toHaveLength(1);
   });
 
-  it('fails in words when the engine does not come up', async () => {
-    bench.engine.phase = 'starting';
-    await expect(bench.adapter.startSession(session, 'One')).rejects.toThrow('engine is not running');
+  it.each([
+    [undefined, 'OpenClaw engine is not running.'],
+    ['OpenClaw runtime is ready. Gateway is stopped.', 'OpenClaw runtime is ready. Gateway is stopped.'],
+    ['OpenClaw gateway exited unexpectedly (code=1).', 'OpenClaw gateway exited unexpectedly (code=1).'],
+  ])('fails in words when the engine does not come up and says %j', async (message, error) => {
+    Object.assign(bench.engine, { phase: 'error', message });
+    await expect(bench.adapter.startSession(session, 'One')).rejects.toThrow(error);
     expect(bench.rows(session).at(-1)).toBe(`system: ${t('coworkErrorGatewayDisconnected')}`);
   });
 
