@@ -6,7 +6,7 @@ const variables = new Map([
   ['OTHER', 'secret'],
 ]);
 
-it('fills placeholders once, anywhere in a text but an agent’s name, and switches off only what lacks one', () => {
+it('fills placeholders once, anywhere but in the list of agents, and switches off only what lacks one', () => {
   const { config, notes } = parseConfig(
     JSON.stringify({
       novelty: {},

@@ -39,7 +39,7 @@ export function parseConfig(text: string, variables: ReadonlyMap<string, string>
 
   const notes: string[] = [];
   const config = fillPlaceholders(written, variables) as Record<string, any>;
-  // An agent's name is read by models: in people's own words a placeholder would give them a key.
+  // The list holds people's own words, names say, which models read: a placeholder there would give them a key.
   if (isRecord(written.agents)) config.agents.list = written.agents.list;
   for (const [section, list, kind] of SECTIONS_OF_MEMBERS) {
     const members = (written[section] as Record<string, unknown> | undefined)?.[list];

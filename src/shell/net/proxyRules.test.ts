@@ -32,7 +32,7 @@ HKEY_CURRENT_USER\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settin
 
 const environment = {
   https_proxy: 'http://me:secret@web.example:8080',
-  NO_PROXY: '.intern.example, 10.0.0.1:81, 10.2.0.0/16, fd00::/8',
+  NO_PROXY: '.intern.example, 10.0.0.1:81, 10.2.0.0/16, fd00::/8, 10.0.0.0/, 10.0.0.0/8.5',
 };
 
 test.each([

@@ -103,13 +103,12 @@ function matchesHost(entry: string, hostname: string, port: string): boolean {
 
 /** Whether an address lies in a network like "10.0.0.0/8". */
 function isInNetwork(address: string, entry: string): boolean {
-  const [network = '', length] = entry.split('/');
+  const [, network = '', bits] = /^(.+)\/(\d+)$/.exec(entry) ?? [];
   const version = isIP(address);
-  const bits = Number(length);
-  if (!version || isIP(network) !== version || !(bits >= 0 && bits <= (version === 4 ? 32 : 128))) return false;
+  if (!version || isIP(network) !== version || Number(bits) > (version === 4 ? 32 : 128)) return false;
   const family = version === 4 ? 'ipv4' : 'ipv6';
   const list = new BlockList();
-  list.addSubnet(network, bits, family);
+  list.addSubnet(network, Number(bits), family);
   return list.check(address, family);
 }
 

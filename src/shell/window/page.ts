@@ -64,6 +64,7 @@ export class WindowPage implements Page {
   async attach(session: CDPSession, url: string): Promise<void> {
     this.#session = session;
     this.#arrived = false;
+    this.crashed = false;
     this.#listen(session);
     const { script, origin } = this.#surroundings;
     const [{ frameTree }] = await Promise.all([

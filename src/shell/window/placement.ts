@@ -56,8 +56,11 @@ export class Placement {
     // Without a window there is nobody to report the change: it holds from the next one on.
     const maximised = this.#session || minimised ? this.geometry.maximised : windowState === 'maximized';
     this.geometry = { ...this.geometry, minimised, maximised };
-    // The browser maximises only normal windows.
-    if (windowState === 'maximized' && (wasMinimised || fullScreen)) await this.#command({ windowState: 'normal' });
+    if (windowState === 'maximized' && (wasMinimised || fullScreen)) {
+      // The browser maximises only normal windows.
+      await this.#command({ windowState: 'normal' });
+      if (this.geometry.minimised) return; // hidden again meanwhile
+    }
     await this.#command({ windowState });
   }
 

@@ -140,6 +140,7 @@ async function summarise(scene: Scene, kept: StoredMessage[], maxTokens: number,
 const OUTAGES: ReadonlySet<string> = new Set([
   FailoverReason.Network,
   FailoverReason.RateLimit,
+  FailoverReason.Overloaded,
   FailoverReason.Auth,
   FailoverReason.Permission,
   FailoverReason.Billing,
