@@ -173,12 +173,12 @@ describe('a turn on its way', () => {
   });
 
   it.each([
-    [undefined, 'OpenClaw engine is not running.'],
-    ['OpenClaw runtime is ready. Gateway is stopped.', 'OpenClaw runtime is ready. Gateway is stopped.'],
-    ['OpenClaw gateway exited unexpectedly (code=1).', 'OpenClaw gateway exited unexpectedly (code=1).'],
-  ])('fails in words when the engine does not come up and says %j', async (message, error) => {
+    undefined,
+    'OpenClaw runtime is ready. Gateway is stopped.',
+    'OpenClaw gateway exited unexpectedly (code=1).',
+  ])('fails in words when the engine does not come up and says %j', async message => {
     Object.assign(bench.engine, { phase: 'error', message });
-    await expect(bench.adapter.startSession(session, 'One')).rejects.toThrow(error);
+    await expect(bench.adapter.startSession(session, 'One')).rejects.toThrow(message ?? 'engine is not running');
     expect(bench.rows(session).at(-1)).toBe(`system: ${t('coworkErrorGatewayDisconnected')}`);
   });
 
