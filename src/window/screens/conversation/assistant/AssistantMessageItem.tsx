@@ -1,4 +1,5 @@
 import type { CoworkMessage, CoworkMessageMetadata } from '@shared/cowork/records';
+import { trimmedText } from '@shared/cowork/text';
 import { t } from '@window/services/i18n';
 import { toOpenClawModelRef } from '@window/services/models/model';
 import { useAppSelector } from '@window/state/store';
@@ -71,7 +72,8 @@ export function AssistantMessageItem({
 
 /** With which model, for how many tokens, when. */
 function TurnFacts({ metadata = {}, timestamp }: { metadata?: CoworkMessageMetadata; timestamp: number }) {
-  const { modelName, model: reference = '', usage } = metadata;
+  const { modelName, usage } = metadata;
+  const reference = trimmedText(metadata.model); // whoever stored the message may have put anything there
   const model = useAppSelector(({ model }) =>
     model.availableModels.find(available => toOpenClawModelRef(available) === reference),
   );

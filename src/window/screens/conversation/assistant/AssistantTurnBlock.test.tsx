@@ -64,13 +64,14 @@ test('what is copied of an answer is what one reads', async () => {
 });
 
 test.each([
-  ['openai/m-1', 'The model'],
-  ['elsewhere/lab/m-2', 'lab/m-2'],
+  ['openai/m-1', 'The model · '],
+  ['elsewhere/lab/m-2', 'lab/m-2 · '],
+  [null, ''],
 ])('the model %s is called %j', async (model, name) => {
   const known = { id: 'm-1', name: 'The model', providerKey: 'openai' };
   store.dispatch(modelSlice.actions.setAvailableModels([known]));
   await draw([item('assistant', 'a', 'Done', { model, usage: { inputTokens: 1500, outputTokens: 500 } })]);
-  expect(container.textContent).toContain(`Done${name} · 2k tokens · `);
+  expect(container.textContent).toContain(`Done${name}2k tokens · `);
 });
 
 const INVALID_KEY = 'The API key is invalid or has expired. Check the key of this provider in the settings.';
