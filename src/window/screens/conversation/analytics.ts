@@ -1,6 +1,7 @@
 import type { CoworkMessage } from '@shared/cowork/records';
 import { isRecord } from '@shared/json';
 import { reportAnalytics } from '@window/services/analytics';
+import { log } from '@window/services/log';
 import { store } from '@window/state/store';
 
 const BUCKETS = [0, 100, 500, 2000, 10_000, 50_000];
@@ -57,11 +58,8 @@ export function getMessageCapabilityAnalyticsParams({ metadata = {} }: CoworkMes
   };
 }
 
-export function logConversationAnalytics(eventName: string, actionType: string): void {
-  const text = `Reporting ${eventName}: ${actionType}.`;
-  console.debug(`[ConversationAnalytics] ${text}`);
-  window.desktopBridge.log.fromRenderer('debug', 'ConversationAnalytics', text);
-}
+export const logConversationAnalytics = (eventName: string, actionType: string) =>
+  log('debug', 'ConversationAnalytics', `Reporting ${eventName}: ${actionType}.`);
 
 /** How the user moves through the conversation on screen. */
 export function reportNavigation(actionType: string, distanceToBottom: number): void {

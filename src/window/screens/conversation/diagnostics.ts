@@ -1,5 +1,4 @@
-/** To the console and to the main log: what one needs to know when a view jumps or a page is missing. */
-export function logDiagnostic(level: 'debug' | 'info' | 'warn', text: string): void {
-  console[level](`[CoworkSessionDetail] ${text}`);
-  window.desktopBridge.log.fromRenderer(level, 'CoworkSessionDetail', text);
-}
+import { type LogLevel, log } from '@window/services/log';
+
+/** What one needs to know when a view jumps or a page is missing. */
+export const logDiagnostic = (level: LogLevel, text: string) => log(level, 'CoworkSessionDetail', text);

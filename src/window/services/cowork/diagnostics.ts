@@ -1,4 +1,4 @@
-export type LogLevel = 'debug' | 'info' | 'warn' | 'error';
+import type { LogLevel } from '../log';
 
 /** Goes to the window's console and to the main log, where a user's report finds it. */
 export function logDiagnostic(level: LogLevel, message: string, error?: unknown): void {

@@ -10,6 +10,7 @@ import { store, useAppSelector } from '@window/state/store';
 import { useEffect, useMemo, useRef } from 'react';
 import type { SubmitPrompt } from '../../composer';
 import type { PlanDecision } from '../assistant/AssistantTurnBlock';
+import { logDiagnostic } from '../diagnostics';
 import { findLatestProposedPlan } from './latestPlan';
 
 const { setDraftCollaborationMode, setPlanConfirmationAwaiting, setPlanConfirmationHandled } = coworkSlice.actions;
@@ -65,8 +66,7 @@ async function confirmPlan(messageId: string, onContinue: SubmitPrompt): Promise
     showToast(t('coworkSessionStillRunning'));
     return false;
   }
-  const text = `Confirmed proposed plan ${messageId} for session ${session.id}.`;
-  window.desktopBridge.log.fromRenderer('debug', 'CoworkSessionDetail', text);
+  logDiagnostic('debug', `Confirmed proposed plan ${messageId} for session ${session.id}.`);
 
   const setMode = (mode: CoworkCollaborationMode) =>
     store.dispatch(setDraftCollaborationMode({ draftKey: session.id, mode }));

@@ -5,7 +5,7 @@ import { type CoworkPendingSteer, coworkSlice } from '@window/state/cowork';
 import { kitSlice } from '@window/state/kitSlice';
 import { skillSlice } from '@window/state/skillSlice';
 import type { store } from '@window/state/store';
-import type { LogLevel } from '../diagnostics';
+import type { LogLevel } from '../../log';
 import { messageOf } from '../errors';
 import { describePayloadFailure, prepareCoworkPromptPayload } from '../payload';
 import { buildCoworkContinuationSystemPrompt } from './systemPrompt';
