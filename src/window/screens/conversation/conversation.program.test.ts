@@ -279,7 +279,9 @@ test('what stands in a long answer stays there when the browser sets its parts a
     });
   await page.waitForFunction(() => document.querySelectorAll('.markdown-content p').length > 30);
   const before = await distance();
-  await page.waitForFunction(() => getComputedStyle(document.querySelector('.markdown-content > div')!).contentVisibility === 'auto'); // biome-ignore format: one line
+  await page.waitForFunction(
+    () => getComputedStyle(document.querySelector('.markdown-content > div')!).contentVisibility === 'auto',
+  );
   expect(await distance()).toBe(before);
 });
 

@@ -1,7 +1,10 @@
 import { focusComposerIfNothingElse } from '@window/services/windowEvents';
 import { useEffect } from 'react';
 
-/** A control that goes, or is switched off, by what it did leaves the focus to the composer. Else keys would reach nobody. */
+/**
+ * Gives the composer the focus of a control that vanishes or is switched off by what it did. Else keys would reach
+ * nobody.
+ */
 export function useLostFocus(): void {
   useEffect(() => {
     const onFocusOut = ({ target, relatedTarget }: FocusEvent) => {

@@ -17,7 +17,7 @@ let root: Root;
 let container: HTMLElement;
 let calls: ReturnType<typeof installTestBridge>['calls'];
 const toasts: unknown[] = [];
-const stopListening = onWindowEvent('app:showToast', toast => toasts.push(toast));
+onWindowEvent('app:showToast', toast => toasts.push(toast));
 
 beforeEach(() => {
   ({ calls } = installTestBridge({
@@ -35,7 +35,6 @@ afterEach(async () => {
   await act(async () => root.unmount());
   container.remove();
   vi.restoreAllMocks();
-  return stopListening;
 });
 
 const draw = (content: string, props: Partial<ComponentProps<typeof MarkdownContent>> = {}) =>
@@ -77,7 +76,8 @@ test('a bare file name is looked for in the directory that was named before it',
 
 test('a long text is folded, unless it was read while it grew', async () => {
   const long = `**word** ${'x'.repeat(100_000)}`;
-  const button = (text: string) => [...container.querySelectorAll('button')].find(({ textContent }) => textContent === text); // biome-ignore format: one line
+  const button = (text: string) =>
+    [...container.querySelectorAll('button')].find(({ textContent }) => textContent === text);
   await draw(long);
   expect(container.querySelector('strong')).toBeNull();
   await click(button('Expand'));

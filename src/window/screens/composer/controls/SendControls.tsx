@@ -26,7 +26,7 @@ export function SendControls(props: SendControlsProps) {
   const hasDraft = useAppSelector(({ cowork }) =>
     isSteering ? hasText(cowork.steerDrafts[draftKey]) : hasContent(readDraft(draftKey, cowork)),
   );
-  // Also a text that was left when another one was to be written first.
+  // A text for the run keeps its own draft while a waiting message is taken back to be edited.
   const hasTextForRun = useAppSelector(
     ({ cowork }) => hasText(cowork.draftPrompts[draftKey]) || hasText(cowork.steerDrafts[draftKey]),
   );

@@ -11,7 +11,9 @@ interface LazyRenderTurnProps extends ComponentProps<'div'> {
   /** How far outside the visible part a turn is still drawn, in pixels. */
   rootMargin?: number;
   alwaysRender?: boolean;
-  /** It comes in where the reader is. A block of a guessed height would move what is read when the turn takes its place. */
+  /**
+   * It comes in where the reader is. A block of a guessed height would move what is read when the turn takes its place.
+   */
   isNearAtFirst?: boolean;
 }
 

@@ -54,7 +54,10 @@ test('kits and skills stand below it, those without a name by their id', async (
   const kitReferences = [{ id: 'office', name: ' ', uri: 'kit://office' }] as never;
   await draw('Go', { skillIds: ['write', 'gone'], kitReferences });
   expect([...container.querySelectorAll('[title]')].map(({ title, textContent }: any) => [title, textContent])).toEqual(
-    [['kit://office', '@office'], ['Writes well', 'Writing']], // biome-ignore format: one line
+    [
+      ['kit://office', '@office'],
+      ['Writes well', 'Writing'],
+    ],
   );
 });
 

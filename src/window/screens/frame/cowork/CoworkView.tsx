@@ -23,12 +23,11 @@ interface CoworkViewProps {
 export function CoworkView({ requests, onRequestAppSettings }: CoworkViewProps) {
   const sessionId = useAppSelector(({ cowork }) => cowork.currentSession?.id);
   const isOpening = useAppSelector(({ cowork }) => cowork.sessionNavigationTargetId !== null);
+  const isLinkLost = useIsLinkLost();
   const { hasFailed, start } = useCoworkStart(onRequestAppSettings);
   useReportActiveSession(sessionId ?? null);
   const setUpModel = () => onRequestAppSettings({ initialTab: 'model', ...buildApiConfigNotice() });
   useEffect(() => onWindowEvent(CoworkUiEvent.ShortcutStopSession, stopCurrentSession), []);
-
-  const isLinkLost = useIsLinkLost();
 
   const conversation = useRef<ConversationHandle>(null);
   const send = useMemo(() => (sessionId ? continueTask(sessionId) : startTask), [sessionId]);
