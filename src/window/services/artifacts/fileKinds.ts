@@ -41,6 +41,8 @@ export const getFileExtension = (path: string): string => /[^/\\]\.([^./\\]+)$/.
 
 export const getFileName = (path: string): string => path.split(/[\\/]/).at(-1) ?? '';
 
+export const KNOWN_EXTENSIONS: readonly string[] = [...TYPE_BY_EXTENSION.keys()];
+
 export const getArtifactTypeFromExtension = (extension: string): ArtifactTypeValue | undefined =>
   TYPE_BY_EXTENSION.get(extension);
 

@@ -33,11 +33,11 @@ test('paths in prose end where the prose goes on', () => {
 
 test('media tokens name one file each', () => {
   const text = `MEDIA:/w/my clip.mp4\nmedia: \`/w/a.png\` done\nMEDIA:  \nMEDIA:/w/none
-    MEDIA:/w/1.2 b.png and MEDIA: /w/c.png, see d.md`;
+    MEDIA:/w/1.2 final.cut b.png and MEDIA: /w/c.png, see d.md`;
   expect(parseMediaTokensFromText(text, 'm', 's').map(({ filePath }) => filePath)).toEqual([
     '/w/my clip.mp4',
     '/w/a.png',
-    '/w/1.2 b.png',
+    '/w/1.2 final.cut b.png',
     '/w/c.png',
   ]);
 });

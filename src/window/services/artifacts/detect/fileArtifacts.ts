@@ -1,5 +1,5 @@
 import type { Artifact } from '../artifact';
-import { getArtifactTypeFromExtension, getFileExtension, getFileName } from '../fileKinds';
+import { getArtifactTypeFromExtension, getFileExtension, getFileName, KNOWN_EXTENSIONS } from '../fileKinds';
 import { normalizeArtifactFilePath, resolveLocalHrefPath } from '../paths';
 
 /** Text and target of a link. Brackets inside either may be nested once. */
@@ -11,8 +11,11 @@ const QUOTED_TITLE = /\s+(?:"[^"]*"|'[^']*')\s*$/;
 const BARE_FILE_PATH_RE =
   /(?<![\w/\\.~%-])((?:file:\/\/)?(?:\/(?!\/)|~\/|[a-z]:[\\/])[^\s"'`<>|*()[\]{}，。；：！？、（）【】《》“”]{1,1024}\.[a-z\d]{1,8})(?!\w)/gim;
 
-/** The path may hold blanks. It ends with the first extension behind which no name goes on. */
-const MEDIA_TOKEN_RE = /\bMEDIA:[ \t]*["'`]?([^\n"'`]{1,2048}?\.[a-z][a-z\d]{0,7})(?![\w/\\-]|\.\w)/gim;
+/** The path may hold blanks and dots. It ends with the first known extension behind which no name goes on. */
+const MEDIA_TOKEN_RE = new RegExp(
+  String.raw`\bMEDIA:[ \t]*["'\`]?([^\n"'\`]{1,2048}?\.(?:${KNOWN_EXTENSIONS.join('|')}))(?![\w/\\-]|\.\w)`,
+  'gi',
+);
 
 interface Place {
   messageId: string;
