@@ -57,5 +57,5 @@ export function importMemories(db: Database.Database, texts: string[]): void {
       insertMemory.run(id, text, fingerprint, now, now);
       insertSource.run(randomUUID(), id, now);
     }
-  })();
+  }).immediate();
 }
