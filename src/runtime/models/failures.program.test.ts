@@ -54,6 +54,12 @@ it.each<ApiKind>(['openai-completions', 'openai-responses', 'anthropic-messages'
   },
 );
 
+it('takes an answer for whole that is marked as done, though no reason is given', async () => {
+  runtime = await startRuntime([[{ text: 'This is whole.' }, { raw: 'data: [DONE]\n\n' }, { cut: 'quietly' }]]);
+  expect(await runtime.run('Say it.')).toMatchObject({ message: { content: [{ text: 'This is whole.' }] } });
+  expect(runtime.model.requests).toHaveLength(1);
+});
+
 it.each<[string, Turn, object]>([
   [
     'a wrong key',

@@ -48,7 +48,8 @@ const dialects: Record<OpenClawTransportApi, Dialect> = {
     async open(model, settings, extras) {
       const { createOpenAICompatible } = await import('@ai-sdk/openai-compatible');
       const includeUsage = extras.streamOptions && model.entry.compat?.supportsUsageInStreaming !== false;
-      return createOpenAICompatible({ ...settings, name: 'openaiCompatible', includeUsage }).chatModel(model.id);
+      const form = { name: 'openaiCompatible', includeUsage, fetch: withFinishReason(settings.fetch) };
+      return createOpenAICompatible({ ...settings, ...form }).chatModel(model.id);
     },
     options: (model, level) => {
       const effort = reasoningEffort(model, level);
@@ -178,6 +179,31 @@ function completionEdits({ entry, cacheMarks }: Model, extras: Extras): Edit[] {
   if (cacheMarks && extras.cacheMarks) edits.push(markForCache);
   return edits;
 }
+
+/**
+ * Some endpoints mark an answer as done but give no reason for its end. The package passes over the mark, so without a
+ * reason nobody could tell such an answer from one that broke off.
+ */
+function withFinishReason(send: typeof fetch): typeof fetch {
+  return async (...request) => {
+    const answer = await send(...request);
+    let latest = '';
+    let hasReason = false;
+    const watch = new TransformStream<Uint8Array>({
+      transform(chunk, controller) {
+        controller.enqueue(chunk);
+        latest = latest.slice(-40) + Buffer.from(chunk).toString('latin1');
+        hasReason ||= /"finish_reason":\s*"/.test(latest);
+      },
+      flush(controller) {
+        if (!hasReason && /\[DONE\]\s*$/.test(latest)) controller.enqueue(Buffer.from(STOPPED));
+      },
+    });
+    return { ...answer, body: answer.body!.pipeThrough(watch) };
+  };
+}
+
+const STOPPED = '\n\ndata: {"choices":[{"index":0,"delta":{},"finish_reason":"stop"}]}\n\n';
 
 function withStringContent(message: any): any {
   const parts = message.content;
