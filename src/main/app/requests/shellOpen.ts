@@ -84,7 +84,7 @@ export async function openPath(shell: Shell, input: unknown): Promise<ShellOpenR
     const error = await shell.desktop.openPath(file);
     if (!error) return { success: true };
     console.warn(`[Shell] the system did not open a path: ${error}`);
-    return await getFailedShellPathStatus('open local path', file, t('shellNoProgram'));
+    return await getFailedShellPathStatus('open local path', file, t('shellNotOpened'));
   } catch (error) {
     return { ...failure(error, 'Unknown error'), reason: 'unknown' };
   }
