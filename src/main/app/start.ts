@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { setImmediate } from 'node:timers/promises';
 import type { Shell } from '@shell/types';
 import { registerApiRequests } from '../accounts';
 import { createMainBridge } from '../bridge';
@@ -71,6 +72,9 @@ async function initApp(shell: Shell, windowRoot: string) {
   shell.scheme('localfile', createLocalFileProtocolResponse);
   mainWindow.create();
   receiveLaunches(shell, lifecycle, mainWindow, ignoreDeepLink);
+  // The browser sets out first; else it would wait until all that follows is done.
+  await setImmediate();
+  if (lifecycle.isQuitting) return;
 
   const bridge = createMainBridge(shell, new WebConsoleRpcRegistry());
   const main: Main = { shell, store, protector, bridge, mainWindow, lifecycle, onStop };
