@@ -92,18 +92,16 @@ async function continueSession(deps: CoworkHandlerDeps, request: CoworkContinueR
   if (notReady) return notReady;
 
   const session = store.getSession(sessionId, 0);
-  const config = store.getConfig();
   const keepsPlanMode = containsPlanModePrompt(session?.systemPrompt);
-  const basePrompt = mergeCoworkSystemPrompt(
-    deps,
-    request.systemPrompt ?? (keepsPlanMode ? config.systemPrompt : session?.systemPrompt),
-  );
-  const codingOptimized = request.codingOptimized ?? session?.codingOptimized ?? config.codingOptimizationEnabled;
+  const keptPrompt = keepsPlanMode ? store.getConfig().systemPrompt : session?.systemPrompt;
+  const basePrompt = mergeCoworkSystemPrompt(deps, request.systemPrompt ?? keptPrompt);
+  const codingOptimized =
+    request.codingOptimized ?? session?.codingOptimized ?? store.getConfig().codingOptimizationEnabled;
   if (session && codingOptimized !== session.codingOptimized) {
     store.updateSession(sessionId, { codingOptimized }, { touchUpdatedAt: false });
   }
   if (keepsPlanMode) {
-    store.updateSession(sessionId, { systemPrompt: mergeCoworkSystemPrompt(deps, config.systemPrompt) ?? '' });
+    store.updateSession(sessionId, { systemPrompt: mergeCoworkSystemPrompt(deps, keptPrompt) ?? '' });
     console.log(`[Cowork] removed a legacy persisted plan mode prompt from session ${sessionId}.`);
   }
 
