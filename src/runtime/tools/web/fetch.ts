@@ -1,7 +1,7 @@
 import { RuntimeTool, type WebFetchConfig } from '@shared/runtime';
 import { failure, textResult } from '../results';
 import type { Tool, ToolResult } from '../types';
-import { type AddressRule, guardedLookup, publicAddresses, refuseWrittenHost } from './addresses';
+import { guardedLookup, publicAddresses, refuseWrittenHost } from './addresses';
 
 const TIMEOUT_SECONDS = 30;
 const MAX_REDIRECTS = 5;
@@ -12,7 +12,6 @@ const ERROR_CHARS = 500;
 const USER_AGENT = 'Mozilla/5.0 (compatible; openclaw)';
 
 export function createWebFetchTool(config: WebFetchConfig = {}): Tool {
-  const isPublic = publicAddresses({ allowBenchmarkRange: config.ssrfPolicy?.allowRfc2544BenchmarkRange });
   const { timeoutSeconds = TIMEOUT_SECONDS } = config;
   return {
     name: RuntimeTool.WebFetch,
@@ -23,7 +22,7 @@ export function createWebFetchTool(config: WebFetchConfig = {}): Tool {
       if (!URL.canParse(url) || !/^https?:$/.test(new URL(url).protocol)) return failure('Only http and https URLs.');
       const late = AbortSignal.timeout(timeoutSeconds * 1_000);
       try {
-        return await fetchPage(new URL(url), config, isPublic, AbortSignal.any([stopped, late]));
+        return await fetchPage(new URL(url), config, AbortSignal.any([stopped, late]));
       } catch (error) {
         if (late.aborted) return failure(`No complete answer within ${timeoutSeconds} s.`);
         return failure(`Fetching failed: ${deepestReason(error)}.`);
@@ -34,11 +33,17 @@ export function createWebFetchTool(config: WebFetchConfig = {}): Tool {
 
 async function fetchPage(
   start: URL,
-  { maxRedirects = MAX_REDIRECTS, maxChars = MAX_CHARS, userAgent = USER_AGENT, readability = true }: WebFetchConfig,
-  isPublic: AddressRule,
+  {
+    maxRedirects = MAX_REDIRECTS,
+    maxChars = MAX_CHARS,
+    userAgent = USER_AGENT,
+    readability = true,
+    ssrfPolicy,
+  }: WebFetchConfig,
   signal: AbortSignal,
 ): Promise<ToolResult> {
   const { EnvHttpProxyAgent, fetch } = await import('./client');
+  const isPublic = publicAddresses({ allowBenchmarkRange: ssrfPolicy?.allowRfc2544BenchmarkRange });
   const dispatcher = new EnvHttpProxyAgent({ connect: { lookup: guardedLookup(isPublic) } });
   try {
     let url = start;
