@@ -21,7 +21,10 @@ const appTexts: Texts = {
     '数据库已损坏，且没有可用的快照。损坏的文件已移至 {folder}，下次启动将使用全新的数据库。',
     'The database is damaged and there is no snapshot to restore. The damaged files were moved to {folder}; the next start begins with a new database.',
   ],
-  shellNotOpened: ['系统无法打开它，可能没有合适的程序', 'The system could not open it. There may be no program for it'],
+  shellNotOpened: [
+    '系统无法打开它，可能没有合适的程序',
+    'The system could not open it. There may be no program for it',
+  ],
   shellFolderNotShown: ['无法打开文件所在的文件夹', 'The folder of this file could not be opened'],
   trayShowWindow: ['打开 Kelvra Vorlo Code', 'Open Kelvra Vorlo Code'],
   trayNewTask: ['新建任务', 'New task'],
