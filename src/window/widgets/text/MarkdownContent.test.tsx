@@ -1,20 +1,17 @@
 // @vitest-environment happy-dom
+import { prepareRoot } from '@support/testRoot';
 import { installTestBridge } from '@support/windowBridge';
 import { i18nService } from '@window/services/i18n';
 import { onWindowEvent } from '@window/services/windowEvents';
 import { act, type ComponentProps } from 'react';
-import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDirectoryResolver } from './links/localPaths';
 import { MarkdownContent } from './MarkdownContent';
 
-vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-
 const FILES = ['/proj/.config/plan.txt', '/proj/a b.md'];
 const answer = (path: string) => (FILES.includes(path) ? { success: true } : { success: false, reason: 'not_found' });
 
-let root: Root;
-let container: HTMLElement;
+const place = prepareRoot();
 let calls: ReturnType<typeof installTestBridge>['calls'];
 const toasts: unknown[] = [];
 onWindowEvent('app:showToast', toast => toasts.push(toast));
@@ -28,19 +25,15 @@ beforeEach(() => {
   i18nService.setLanguage('en', { persist: false });
   vi.spyOn(console, 'error').mockImplementation(() => undefined);
   toasts.length = 0;
-  container = document.body.appendChild(document.createElement('div'));
-  root = createRoot(container);
 });
-afterEach(async () => {
-  await act(async () => root.unmount());
-  container.remove();
+afterEach(() => {
   vi.restoreAllMocks();
 });
 
 const draw = (content: string, props: Partial<ComponentProps<typeof MarkdownContent>> = {}) =>
-  act(async () => root.render(<MarkdownContent content={content} {...props} />));
+  place.draw(<MarkdownContent content={content} {...props} />);
 const click = (element: Element | undefined) => act(async () => (element as HTMLElement).click());
-const linkOf = (text: string) => [...container.querySelectorAll('a')].find(link => link.textContent === text);
+const linkOf = (text: string) => [...place.container.querySelectorAll('a')].find(link => link.textContent === text);
 const asked = () => calls.filter(({ channel }) => channel.startsWith('shell:')).map(({ args: [first] }) => first);
 
 test('links lead where they say: to files, to the browser, or nowhere', async () => {
@@ -53,7 +46,7 @@ test('links lead where they say: to files, to the browser, or nowhere', async ()
   expect(asked()).toEqual(['/proj/a b.md', 'https://example.com']);
   expect(linkOf('bad')!.hasAttribute('href')).toBe(false);
   expect(linkOf('part')).toBeUndefined();
-  expect(container.textContent).toBe('file web part  bad');
+  expect(place.container.textContent).toBe('file web part  bad');
 });
 
 test('a bare file name is looked for in the directory that was named before it', async () => {
@@ -63,7 +56,7 @@ test('a bare file name is looked for in the directory that was named before it',
   });
   await click(linkOf('plan.txt'));
   expect(asked()).toEqual(['/proj/plan.txt', '/proj/.config/plan.txt']);
-  const reveal = container.querySelectorAll('[aria-label="Show in folder"]');
+  const reveal = place.container.querySelectorAll('[aria-label="Show in folder"]');
   expect(reveal).toHaveLength(2);
   await click(reveal[0]);
   expect(asked().slice(2)).toEqual(['/proj/plan.txt', '/proj/.config/plan.txt']);
@@ -77,15 +70,15 @@ test('a bare file name is looked for in the directory that was named before it',
 test('a long text is folded, unless it was read while it grew', async () => {
   const long = `**word** ${'x'.repeat(100_000)}`;
   const button = (text: string) =>
-    [...container.querySelectorAll('button')].find(({ textContent }) => textContent === text);
+    [...place.container.querySelectorAll('button')].find(({ textContent }) => textContent === text);
   await draw(long);
-  expect(container.querySelector('strong')).toBeNull();
+  expect(place.container.querySelector('strong')).toBeNull();
   await click(button('Expand'));
-  expect(container.querySelector('strong')).not.toBeNull();
+  expect(place.container.querySelector('strong')).not.toBeNull();
   await click(button('Collapse'));
-  expect(container.querySelector('strong')).toBeNull();
+  expect(place.container.querySelector('strong')).toBeNull();
 
-  await act(async () => root.render(<MarkdownContent key="growing" content="**word**" isGrowing />));
-  await act(async () => root.render(<MarkdownContent key="growing" content={long} />));
-  expect(container.querySelector('strong')).not.toBeNull();
+  await place.draw(<MarkdownContent key="growing" content="**word**" isGrowing />);
+  await place.draw(<MarkdownContent key="growing" content={long} />);
+  expect(place.container.querySelector('strong')).not.toBeNull();
 });

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import type { CoworkMessage, CoworkMessageMetadata } from '@shared/cowork/records';
+import { prepareRoot } from '@support/testRoot';
 import { installTestBridge } from '@support/windowBridge';
 import type { Artifact } from '@window/services/artifacts';
 import type { AssistantItem } from '@window/services/cowork/turns';
@@ -7,24 +8,14 @@ import { i18nService } from '@window/services/i18n';
 import { modelSlice } from '@window/state/modelSlice';
 import { store } from '@window/state/store';
 import { act } from 'react';
-import { createRoot, type Root } from 'react-dom/client';
 import { Provider } from 'react-redux';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { AssistantTurnBlock, type AssistantTurnBlockProps } from './AssistantTurnBlock';
 
-vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-
-let root: Root;
-let container: HTMLElement;
+const place = prepareRoot();
 beforeEach(() => {
   installTestBridge({ 'log:fromRenderer': () => undefined });
   i18nService.setLanguage('en', { persist: false });
-  container = document.body.appendChild(document.createElement('div'));
-  root = createRoot(container);
-});
-afterEach(async () => {
-  await act(async () => root.unmount());
-  container.remove();
 });
 
 const item = (type: CoworkMessage['type'], id: string, content = id, metadata: object = {}): AssistantItem => {
@@ -33,12 +24,10 @@ const item = (type: CoworkMessage['type'], id: string, content = id, metadata: o
   return { type: type as 'assistant', message };
 };
 const draw = (assistantItems: AssistantItem[], props: Partial<AssistantTurnBlockProps> = {}) =>
-  act(async () =>
-    root.render(
-      <Provider store={store}>
-        <AssistantTurnBlock turn={{ id: 'turn', assistantItems }} {...props} />
-      </Provider>,
-    ),
+  place.draw(
+    <Provider store={store}>
+      <AssistantTurnBlock turn={{ id: 'turn', assistantItems }} {...props} />
+    </Provider>,
   );
 const notice = (content: string, metadata: object) => draw([item('system', 's', content, metadata)]);
 
@@ -51,7 +40,7 @@ test.each([
   ['no answer while the turn goes on', [answer('a')], { showCopyButtons: false }, []],
 ])('%s can be copied and forked', async (_name, items, props, expected) => {
   await draw(items, { onForkMessage: () => undefined, ...props });
-  const forks = [...container.querySelectorAll('[aria-label="Fork from here"]')];
+  const forks = [...place.container.querySelectorAll('[aria-label="Fork from here"]')];
   const ids = forks.map(fork => fork.closest<HTMLElement>('[data-cowork-assistant-message-id]'));
   expect(ids.map(answer => answer?.dataset.coworkAssistantMessageId)).toEqual(expected);
 });
@@ -59,7 +48,7 @@ test.each([
 test('what is copied of an answer is what one reads', async () => {
   const bridge = installTestBridge({ 'clipboard:writeText': () => ({ success: true }) });
   await draw([item('assistant', 'a', 'Here:\n<proposed_plan>\nDo it\n</proposed_plan>')]);
-  await act(async () => container.querySelector('button')!.click());
+  await act(async () => place.container.querySelector('button')!.click());
   expect(bridge.calls.find(({ channel }) => channel === 'clipboard:writeText')?.args).toEqual(['Here:\n\nDo it']);
 });
 
@@ -71,7 +60,7 @@ test.each([
   const known = { id: 'm-1', name: 'The model', providerKey: 'openai' };
   store.dispatch(modelSlice.actions.setAvailableModels([known]));
   await draw([item('assistant', 'a', 'Done', { model, usage: { inputTokens: 1500, outputTokens: 500 } })]);
-  expect(container.textContent).toContain(`Done${name}2k tokens · `);
+  expect(place.container.textContent).toContain(`Done${name}2k tokens · `);
 });
 
 const INVALID_KEY = 'The API key is invalid or has expired. Check the key of this provider in the settings.';
@@ -92,7 +81,7 @@ test.each([
   ['no model line without a model', 'No', { errorDetail: { rawErrorMessage: 'x' } }, 'NoTechnical details'],
 ])('a notice shows %s', async (_name, content, metadata, expected) => {
   await notice(content, metadata);
-  expect(container.textContent).toBe(expected);
+  expect(place.container.textContent).toBe(expected);
 });
 
 test('a marker for a picture gives way to the picture', async () => {
@@ -101,9 +90,9 @@ test('a marker for a picture gives way to the picture', async () => {
     return { id: messageId, messageId, sessionId: 's', type: 'image', title: 'T', content: '', filePath, createdAt: 1 };
   });
   await draw([item('assistant', 'a', ' media\n'), item('assistant', 'b', 'Some MEDIA')], { artifacts });
-  const images = [...container.querySelectorAll('img')].map(({ src }) => src);
+  const images = [...place.container.querySelectorAll('img')].map(({ src }) => src);
   expect(images).toEqual(['localfile:///w/a.png']);
-  expect(container.textContent).toContain('Some MEDIA');
+  expect(place.container.textContent).toContain('Some MEDIA');
 });
 
 test('of many files three are shown, until asked, and again in another turn', async () => {
@@ -114,8 +103,8 @@ test('of many files three are shown, until asked, and again in another turn', as
       filePath,
     };
   });
-  const count = () => container.querySelectorAll('[title^="/w/"]').length;
-  const toggle = () => [...container.querySelectorAll('button')].at(-1)!;
+  const count = () => place.container.querySelectorAll('[title^="/w/"]').length;
+  const toggle = () => [...place.container.querySelectorAll('button')].at(-1)!;
   await draw([answer('a')], { artifacts });
   expect([count(), toggle().textContent]).toEqual([3, 'Show 1 more']);
   await act(async () => toggle().click());
@@ -123,5 +112,5 @@ test('of many files three are shown, until asked, and again in another turn', as
   await draw([answer('a')], { artifacts, turn: { id: 'next', assistantItems: [] } });
   expect(count()).toBe(3);
   await draw([answer('a')], { artifacts: artifacts.slice(0, 3) });
-  expect(container.textContent).not.toContain('Show');
+  expect(place.container.textContent).not.toContain('Show');
 });

@@ -1,17 +1,14 @@
 // @vitest-environment happy-dom
 import type { CoworkMessage } from '@shared/cowork/records';
 import type { SkillRecord } from '@shared/skills/records';
+import { prepareRoot } from '@support/testRoot';
 import { installTestBridge } from '@support/windowBridge';
 import { i18nService } from '@window/services/i18n';
 import { act } from 'react';
-import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { UserMessageItem } from './UserMessageItem';
 
-vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-
-let root: Root;
-let container: HTMLElement;
+const place = prepareRoot();
 let calls: ReturnType<typeof installTestBridge>['calls'];
 let canCopy: boolean;
 beforeEach(() => {
@@ -21,12 +18,8 @@ beforeEach(() => {
     'clipboard:writeText': () => ({ success: canCopy }),
   }));
   i18nService.setLanguage('en', { persist: false });
-  container = document.body.appendChild(document.createElement('div'));
-  root = createRoot(container);
 });
-afterEach(async () => {
-  await act(async () => root.unmount());
-  container.remove();
+afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
 });
@@ -34,9 +27,9 @@ afterEach(async () => {
 const skill = { id: 'write', name: 'Writing', description: 'Writes well' } as SkillRecord;
 const draw = (content: string, metadata: CoworkMessage['metadata'] = {}) => {
   const message: CoworkMessage = { id: 'u', type: 'user', timestamp: 0, content, metadata };
-  return act(async () => root.render(<UserMessageItem message={message} skills={[skill]} />));
+  return place.draw(<UserMessageItem message={message} skills={[skill]} />);
 };
-const find = (selector: string) => container.querySelector<HTMLElement>(selector);
+const find = (selector: string) => place.container.querySelector<HTMLElement>(selector);
 
 test('a message is shown as it was written, but for lines that are a picture', async () => {
   await draw('**one**\ntwo\n![a](localfile:///a.png)\n![b](localfile:///b.png)\n\nthree ![c](localfile:///c.png)');
@@ -53,12 +46,12 @@ test('a message is shown as it was written, but for lines that are a picture', a
 test('kits and skills stand below it, those without a name by their id', async () => {
   const kitReferences = [{ id: 'office', name: ' ', uri: 'kit://office' }] as never;
   await draw('Go', { skillIds: ['write', 'gone'], kitReferences });
-  expect([...container.querySelectorAll('[title]')].map(({ title, textContent }: any) => [title, textContent])).toEqual(
-    [
-      ['kit://office', '@office'],
-      ['Writes well', 'Writing'],
-    ],
-  );
+  expect(
+    [...place.container.querySelectorAll('[title]')].map(({ title, textContent }: any) => [title, textContent]),
+  ).toEqual([
+    ['kit://office', '@office'],
+    ['Writes well', 'Writing'],
+  ]);
 });
 
 test('its copy button tells whether it has worked', async () => {
