@@ -6,7 +6,7 @@ import { loadSources, temporaryFolder } from './support/sources.mjs';
 const { CoworkStore, SqliteStore, createProtector, serializeForLog } = await loadSources(`
   export { CoworkStore } from '@main/cowork';
   export { createProtector, SqliteStore } from '@main/storage';
-  export { serializeForLog } from '@main/app/logSanitizer';
+  export { serializeForLog } from '@main/ground/logSanitizer';
 `);
 
 const folder = temporaryFolder();

@@ -1,8 +1,8 @@
 import path from 'node:path';
+import { APP_NAME } from '@main/ground/constants';
+import { getLanguage } from '@main/ground/i18n';
 import { createShell } from '@shell/index';
 import { version } from '../../package.json';
-import { APP_NAME } from './app/constants';
-import { getLanguage } from './app/i18n';
 import { start } from './app/start';
 
 const built = path.dirname(import.meta.dirname);

@@ -1,7 +1,7 @@
+import { sanitizeUrlForLog, serializeForLog } from '@main/ground/logSanitizer';
 import type { ApiFetchResponse, ApiRequestOptions, ApiStreamResponse } from '@shared/accounts/bridge';
 import { parseUrl } from '@shared/url';
 import type { Page } from '@shell/types';
-import { sanitizeUrlForLog, serializeForLog } from '../app/logSanitizer';
 import type { MainBridge } from '../bridge';
 
 export interface ApiRequestDeps {

@@ -1,6 +1,6 @@
 import path from 'node:path';
+import { APP_NAME, APP_PROTOCOL_SCHEMES } from '@main/ground/constants';
 import type { Shell } from '@shell/types';
-import { APP_NAME, APP_PROTOCOL_SCHEMES } from './constants';
 import type { Lifecycle } from './lifecycle';
 import type { MainWindow } from './window/mainWindow';
 

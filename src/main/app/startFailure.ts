@@ -1,6 +1,6 @@
 import path from 'node:path';
+import { setLanguage, t } from '@main/ground/i18n';
 import type { Shell } from '@shell/types';
-import { setLanguage, t } from './i18n';
 import { getLogFilePath } from './log/logger';
 
 /** A start that failed before there was a window must end: its lock would turn every later start away. */

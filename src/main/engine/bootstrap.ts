@@ -1,4 +1,4 @@
-import { gwDiagTs } from '@main/app/log/localTime';
+import { gwDiagTs } from '@main/ground/localTime';
 import type { McpRuntime } from '@main/mcp';
 import { OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclawEngine/records';
 import type { ConfigApply } from './apply/configApply';

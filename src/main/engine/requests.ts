@@ -1,6 +1,6 @@
-import { gwDiagTs } from '@main/app/log/localTime';
-import { failure } from '@main/app/requests/failure';
 import type { MainBridge } from '@main/bridge';
+import { failure } from '@main/ground/failure';
+import { gwDiagTs } from '@main/ground/localTime';
 import { isRecord } from '@shared/json';
 import { BrowserIpc, OpenClawEngineIpc, OpenClawSessionPolicyIpc } from '@shared/openclawEngine/channels';
 import { OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclawEngine/records';

@@ -1,4 +1,4 @@
-import { gwDiagTs } from '@main/app/log/localTime';
+import { gwDiagTs } from '@main/ground/localTime';
 import { APP_CONFIG_KEY, type AppConfig } from '@shared/app/appConfig';
 import { ProviderAuthType, ProviderName } from '@shared/providers';
 import type { CoworkOpenAICompatProxy } from './compatProxy';

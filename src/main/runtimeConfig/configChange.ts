@@ -1,5 +1,5 @@
+import { serializeForLog } from '@main/ground/logSanitizer';
 import { isRecord } from '@shared/json';
-import { serializeForLog } from '../app/logSanitizer';
 
 type Config = Record<string, unknown>;
 

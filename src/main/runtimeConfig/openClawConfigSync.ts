@@ -1,12 +1,12 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { gwDiagTs } from '@main/app/log/localTime';
 import { atomicWriteFile } from '@main/engine/files';
+import { gwDiagTs } from '@main/ground/localTime';
+import { sanitizeUrlForLog, serializeForLog } from '@main/ground/logSanitizer';
 import { normalizeBrowserWebAccessConfig } from '@shared/browser';
 import type { CoworkAgent } from '@shared/cowork/records';
 import { isRecord, parseJson } from '@shared/json';
 import { OPENCLAW_MODEL_COMPAT_PLUGIN_ID, type OpenClawConfig } from '@shared/runtime';
-import { sanitizeUrlForLog, serializeForLog } from '../app/logSanitizer';
 import type { OpenClawConfigSyncResult } from '../engine';
 import { isServerKimiK3Candidate } from '../providers';
 import { syncManagedSessionStore } from './agents/managedSessions';

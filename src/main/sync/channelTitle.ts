@@ -1,4 +1,4 @@
-import { t } from '@main/app/i18n';
+import { t } from '@main/ground/i18n';
 import type { syncTexts } from './texts';
 
 const TRANSLATED: Record<string, keyof typeof syncTexts> = {

@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { inspect } from 'node:util';
-import { APP_NAME } from '../constants';
+import { APP_NAME } from '@main/ground/constants';
 import { type LogEntry, listLogFiles, recentLogEntries } from './logFiles';
 
 type Level = 'error' | 'warn' | 'info' | 'debug';

@@ -1,9 +1,9 @@
 import fs from 'node:fs';
+import { failure } from '@main/ground/failure';
 import { ClipboardIpc } from '@shared/app/channels';
 import type { Shell } from '@shell/types';
 import type { MainBridge } from '../../bridge';
 import { regularFile } from '../files/readFiles';
-import { failure } from './failure';
 
 export function registerClipboardRequests({ registerHandler }: MainBridge, { clipboard }: Shell) {
   const register = (channel: string, copy: (source: string) => Promise<void>) =>

@@ -1,3 +1,5 @@
+import { failure } from '@main/ground/failure';
+import { runCommand } from '@main/ground/runCommand';
 import { DialogIpc } from '@shared/app/channels';
 import type { Filter, Page, Shell } from '@shell/types';
 import type { MainBridge } from '../../bridge';
@@ -5,8 +7,6 @@ import { readFileAsDataUrl, readTextFile, statFile } from '../files/readFiles';
 import { saveInlineFile } from '../files/saveInlineFile';
 import { generateThumbnail } from '../files/thumbnail';
 import { windowOf } from '../window/windowOf';
-import { failure } from './failure';
-import { runCommand } from './runCommand';
 
 interface PickerOptions {
   title?: string;

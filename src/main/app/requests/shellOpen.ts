@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
+import { failure } from '@main/ground/failure';
+import { t } from '@main/ground/i18n';
+import { runCommand } from '@main/ground/runCommand';
 import type { ShellOpenResult } from '@shared/app/bridge';
 import { ShellIpc } from '@shared/app/channels';
 import type { Shell } from '@shell/types';
 import type { MainBridge } from '../../bridge';
-import { t } from '../i18n';
 import { ShellApps, sanitizeShellGetBrowserAppsInput } from '../shellApps/discovery';
 import { openFileWithApp, openUrlWithApp } from '../shellApps/launch';
 import {
@@ -13,8 +15,6 @@ import {
   getFileAccessFailureReason,
   normalizeWindowsShellPath,
 } from '../shellApps/shellPaths';
-import { failure } from './failure';
-import { runCommand } from './runCommand';
 
 /** Other schemes can start programs, and a page may name any address. */
 const EXTERNAL_SCHEMES = ['http:', 'https:', 'mailto:', 'tel:'];

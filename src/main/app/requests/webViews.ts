@@ -1,7 +1,7 @@
+import { failure } from '@main/ground/failure';
 import type { WebViewEvent } from '@shared/artifacts/bridge';
 import type { Off, Page, View } from '@shell/types';
 import type { MainBridge } from '../../bridge';
-import { failure } from './failure';
 
 /** Cookies and storage of the sites that the in-app browser shows. Pages cannot choose another place. */
 const ARTIFACT_BROWSER_PARTITION = 'persist:crubel-artifact-browser';

@@ -1,11 +1,11 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { getLanguage } from '@main/ground/i18n';
 import type { Page } from '@shell/types';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RequestHandler } from '../../bridge';
 import { SqliteStore } from '../../storage';
-import { getLanguage } from '../i18n';
 import { watchAppConfig } from './settingsWatcher';
 import { registerStoreRequests } from './storeRequests';
 

@@ -1,7 +1,7 @@
+import { type Language, setLanguage } from '@main/ground/i18n';
+import { gwDiagTs } from '@main/ground/localTime';
 import { APP_CONFIG_KEY, type AppConfig } from '@shared/app/appConfig';
 import type { SqliteStore } from '../../storage';
-import { type Language, setLanguage } from '../i18n';
-import { gwDiagTs } from '../log/localTime';
 import type { ApplyProxyPreference } from './proxyPreference';
 import type { EngineSettings } from './types';
 

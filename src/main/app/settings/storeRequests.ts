@@ -1,3 +1,4 @@
+import { gwDiagTs } from '@main/ground/localTime';
 import { APP_CONFIG_KEY, type AppConfig } from '@shared/app/appConfig';
 import {
   normalizeNotificationSettings,
@@ -13,7 +14,6 @@ import {
   removeImpactDecisionReasons,
 } from '../../engine/apply/configImpact';
 import { SECURE_CREDENTIAL_STORE_KEY, type SqliteStore } from '../../storage';
-import { gwDiagTs } from '../log/localTime';
 import { usesSystemProxy } from './settingsWatcher';
 import type { EngineSettings } from './types';
 

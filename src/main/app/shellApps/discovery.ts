@@ -1,8 +1,8 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import type { RunCommand } from '@main/ground/runCommand';
 import type { ShellAppInfo } from '@shared/app/bridge';
 import type { Shell } from '@shell/types';
-import type { RunCommand } from '../requests/runCommand';
 import { curateApps, curateBrowserApps, mergeApps } from './curate';
 import { extractIcon } from './icons';
 import { getAppsLinux } from './linux';

@@ -1,8 +1,8 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import type { RunCommand } from '@main/ground/runCommand';
 import type { Shell } from '@shell/types';
-import type { RunCommand } from '../requests/runCommand';
 import { findMacOSAppIconPath } from './macos';
 import type { AppCandidate } from './types';
 

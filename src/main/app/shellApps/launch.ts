@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import path from 'node:path';
+import type { RunCommand } from '@main/ground/runCommand';
 import type { Shell } from '@shell/types';
-import type { RunCommand } from '../requests/runCommand';
 
 const LAUNCH_TIMEOUT_MS = 5000;
 const SCHEMES = ['http:', 'https:', 'file:'];

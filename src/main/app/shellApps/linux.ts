@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import type { RunCommand } from '../requests/runCommand';
+import type { RunCommand } from '@main/ground/runCommand';
 import { type AppCandidate, defaultFirst } from './types';
 
 const QUERY_TIMEOUT_MS = 3000;

@@ -1,5 +1,5 @@
 import path from 'node:path';
-import type { RunCommand } from '../requests/runCommand';
+import type { RunCommand } from '@main/ground/runCommand';
 import { type AppCandidate, defaultFirst } from './types';
 
 const SCRIPT_TIMEOUT_MS = 10_000;

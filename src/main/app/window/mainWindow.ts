@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
+import { APP_NAME } from '@main/ground/constants';
 import { APP_CONFIG_KEY } from '@shared/app/appConfig';
 import type { Cancel, Shell, ShellWindow } from '@shell/types';
-import { APP_NAME } from '../constants';
 import type { Lifecycle } from '../lifecycle';
 import { hideMainWindowForClose } from './hide';
 import { scheduleReload } from './reload';

@@ -1,4 +1,4 @@
-import { setLanguage } from '@main/app/i18n';
+import { setLanguage } from '@main/ground/i18n';
 import { isValidAgentId } from '@shared/cowork/agentId';
 import { createTestDatabase } from '@support/database';
 import { afterEach, beforeEach, expect, it } from 'vitest';

@@ -1,4 +1,4 @@
-import { getLanguage } from '@main/app/i18n';
+import { getLanguage } from '@main/ground/i18n';
 import type { CoworkAgent, CreateAgentRequest, PresetAgentTemplate, UpdateAgentRequest } from '@shared/cowork/records';
 import type { CoworkStore } from '../store/coworkStore';
 import { PRESET_AGENTS } from './presetAgents';

@@ -1,5 +1,5 @@
-import { failure } from '@main/app/requests/failure';
 import type { MainBridge } from '@main/bridge';
+import { failure } from '@main/ground/failure';
 
 export type Answering = ReturnType<typeof answering>;
 

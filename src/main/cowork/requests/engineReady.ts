@@ -1,4 +1,4 @@
-import { t } from '@main/app/i18n';
+import { t } from '@main/ground/i18n';
 import { ENGINE_NOT_READY_CODE, OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclawEngine/records';
 import type { CoworkHandlerDeps } from './deps';
 

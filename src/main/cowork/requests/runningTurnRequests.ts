@@ -1,6 +1,6 @@
-import { t } from '@main/app/i18n';
-import { failure } from '@main/app/requests/failure';
 import type { MainBridge } from '@main/bridge';
+import { failure } from '@main/ground/failure';
+import { t } from '@main/ground/i18n';
 import { COWORK_BTW_IDENTIFIER_MAX_CHARS } from '@shared/cowork/btw/limits';
 import { normalizeCoworkBtwQuestion } from '@shared/cowork/btw/question';
 import { CoworkIpcChannel } from '@shared/cowork/channels';

@@ -1,5 +1,5 @@
-import { failure } from '@main/app/requests/failure';
 import type { MainBridge } from '@main/bridge';
+import { failure } from '@main/ground/failure';
 import { CoworkIpcChannel } from '@shared/cowork/channels';
 import { COWORK_MESSAGE_PAGE_SIZE, COWORK_SESSION_PAGE_SIZE } from '@shared/cowork/constants';
 import {

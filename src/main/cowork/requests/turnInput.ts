@@ -1,4 +1,4 @@
-import { t } from '@main/app/i18n';
+import { t } from '@main/ground/i18n';
 import { formatCoworkImageAttachmentLimit, validateCoworkImageAttachmentSize } from '@shared/cowork/attachments/images';
 import {
   type CoworkSelectedTextValidationError,

@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises';
-import { t } from '@main/app/i18n';
+import { t } from '@main/ground/i18n';
 import { AgentId } from '@shared/agents/constants';
 import { isValidAgentId } from '@shared/cowork/agentId';
 import { CoworkIpcChannel } from '@shared/cowork/channels';

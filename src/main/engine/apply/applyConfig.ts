@@ -1,5 +1,5 @@
 import fs from 'node:fs';
-import { gwDiagTs } from '@main/app/log/localTime';
+import { gwDiagTs } from '@main/ground/localTime';
 import type { McpRuntime } from '@main/mcp';
 import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
 import type { AttachedAdapter } from '../attachedAdapter';

@@ -1,4 +1,4 @@
-import { gwDiagTs } from '@main/app/log/localTime';
+import { gwDiagTs } from '@main/ground/localTime';
 import { OPENCLAW_AGENT_TIMEOUT_SECONDS } from '@shared/runtime';
 
 const DEFERRED_RESTART_POLL_MS = 1000;

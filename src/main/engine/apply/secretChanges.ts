@@ -1,5 +1,5 @@
 import fs from 'node:fs';
-import { gwDiagTs } from '@main/app/log/localTime';
+import { gwDiagTs } from '@main/ground/localTime';
 import { collectReferencedEnvVarNames, pickReferencedSecretEnvVars } from './openclawSecretEnv';
 
 type Secrets = Record<string, string>;

@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { formatLocalTimestamp } from '@main/app/log/localTime';
+import { formatLocalTimestamp } from '@main/ground/localTime';
 
 const MAX_LOG_SIZE = 5 * 1024 * 1024;
 

@@ -1,4 +1,4 @@
-import { gwDiagTs } from '@main/app/log/localTime';
+import { gwDiagTs } from '@main/ground/localTime';
 
 const GATEWAY_RESTART_DELAYS = [3000, 5000, 10_000, 20_000, 30_000];
 export const GATEWAY_MAX_RESTART_ATTEMPTS = GATEWAY_RESTART_DELAYS.length;

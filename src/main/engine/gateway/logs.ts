@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { formatLocalDate, formatLocalTimestamp } from '@main/app/log/localTime';
+import { formatLocalDate, formatLocalTimestamp } from '@main/ground/localTime';
 import { findFirstExisting } from '../files';
 
 const GATEWAY_LOG_RETENTION_DAYS = 3;

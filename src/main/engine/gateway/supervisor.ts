@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { gwDiagTs } from '@main/app/log/localTime';
+import { gwDiagTs } from '@main/ground/localTime';
 import { OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclawEngine/records';
 import { resolveOpenClawEntry } from '../installation/entry';
 import type { OpenClawRuntimeMetadata } from '../installation/runtimeDirectory';

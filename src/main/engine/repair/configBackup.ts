@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { formatLocalTimestamp } from '@main/app/log/localTime';
+import { formatLocalTimestamp } from '@main/ground/localTime';
 
 export interface OpenClawConfigBackupResult {
   originalPath: string;

@@ -1,8 +1,8 @@
 import { timingSafeEqual } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { serializeForLog, truncateForLog } from '@main/app/logSanitizer';
 import { readRequestBody } from '@main/bridge/requestBody';
+import { serializeForLog, truncateForLog } from '@main/ground/logSanitizer';
 import { isRecord } from '@shared/json';
 import type { AskUserAnswer, AskUserRequest, MediaGenerationHandler, MediaGenerationToolRequest } from '../types';
 import { answerJson } from './answerJson';

@@ -1,5 +1,5 @@
 import path from 'node:path';
-import { DB_FILENAME } from '@main/app/constants';
+import { DB_FILENAME } from '@main/ground/constants';
 
 const SQLITE_BACKUP_DIR_NAME = 'backups/sqlite';
 const SQLITE_BACKUP_SNAPSHOTS_DIR_NAME = 'snapshots';

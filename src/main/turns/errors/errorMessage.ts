@@ -1,3 +1,4 @@
+import { t } from '@main/ground/i18n';
 import { classifyErrorKey } from '@shared/cowork/errors/classify';
 import { COWORK_ERROR_KEY_BY_OPENCLAW_FAILOVER_REASON, CoworkErrorI18nKey } from '@shared/cowork/errors/keys';
 import {
@@ -5,7 +6,6 @@ import {
   isCrubelAILoginExpiredMetadata,
 } from '@shared/cowork/errors/runtimeMetadata';
 import { GENERIC_LLM_REQUEST_FAILED, OpenClawKnownRuntimeError, type RuntimeErrorMetadata } from '@shared/runtime';
-import { t } from '../../app/i18n';
 
 const STREAM_ERROR_KEYS: ReadonlyMap<string, string> = new Map([
   [OpenClawKnownRuntimeError.UnexpectedEndOfJsonInput, 'coworkErrorModelStreamEmptySseData'],

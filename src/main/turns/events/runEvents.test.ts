@@ -1,4 +1,4 @@
-import { t } from '@main/app/i18n';
+import { t } from '@main/ground/i18n';
 import type { CoworkMessage } from '@shared/cowork/records';
 import { ScriptedGateway } from '@support/scriptedGateway';
 import { benchWithGateway, type HeardEvent, type TurnBench } from '@support/turns';

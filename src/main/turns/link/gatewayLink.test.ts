@@ -1,4 +1,4 @@
-import { t } from '@main/app/i18n';
+import { t } from '@main/ground/i18n';
 import { Signal } from '@shared/signal';
 import { ScriptedGateway } from '@support/scriptedGateway';
 import { benchWithGateway, type TurnBench } from '@support/turns';

@@ -1,5 +1,5 @@
+import { t } from '@main/ground/i18n';
 import { CoworkMessageType, CoworkSessionStatus } from '@shared/cowork/enums';
-import { t } from '../../app/i18n';
 import { addRow } from '../messages/rows';
 import { emit, type Turns } from '../turns';
 import type { ActiveTurn } from './activeTurn';

@@ -1,5 +1,5 @@
+import { t } from '@main/ground/i18n';
 import { normalizeOpenClawSafeRuntimeErrorMetadata } from '@shared/cowork/errors/runtimeMetadata';
-import { t } from '../../app/i18n';
 import { buildOpenClawRuntimeErrorDetail } from '../errors/errorDetail';
 import { resolveOpenClawRuntimeErrorMessage } from '../errors/errorMessage';
 import { resolveCurrentModelForSession } from '../model/modelSync';

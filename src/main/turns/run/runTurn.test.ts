@@ -1,5 +1,5 @@
-import { t } from '@main/app/i18n';
 import { type CoworkTurnOptions, PromptNotStored } from '@main/cowork';
+import { t } from '@main/ground/i18n';
 import { CoworkSystemMessageKind } from '@shared/cowork/enums';
 import { ScriptedGateway } from '@support/scriptedGateway';
 import { benchWithGateway, type TurnBench } from '@support/turns';

@@ -1,8 +1,8 @@
+import { t } from '@main/ground/i18n';
 import { extractGatewayMessageText } from '@main/sync';
 import { CoworkMessageType, CoworkSessionStatus } from '@shared/cowork/enums';
 import { isManagedSessionKey } from '@shared/cowork/sessionKeys';
 import { isRecord } from '@shared/json';
-import { t } from '../../app/i18n';
 import { addRow, resolveAssistantMessageIdForUsage } from '../messages/rows';
 import type { ActiveTurn } from '../run/activeTurn';
 import { endInAnyCase, endTurn } from '../run/endTurn';

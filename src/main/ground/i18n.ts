@@ -1,4 +1,4 @@
-import { texts } from './texts';
+import { texts } from '@main/app/texts';
 
 export type Language = 'zh' | 'en';
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { setLanguage, t } from './i18n';
 
-vi.mock('./texts', () => ({
+vi.mock('@main/app/texts', () => ({
   texts: {
     both: ['你好 {name}', 'Hello {name}, {name}'],
     chineseOnly: ['中文'],
