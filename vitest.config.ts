@@ -13,7 +13,7 @@ export default defineConfig({
         resolve,
         test: {
           name: 'unit',
-          include: ['src/**/*.test.{ts,tsx}', 'tests/support/**/*.test.ts'],
+          include: ['src/**/*.test.{ts,tsx}', 'tests/{rules,support}/**/*.test.ts'],
           exclude: ['src/**/*.program.test.ts'],
           testTimeout: 20_000,
         },

@@ -1,7 +1,8 @@
 import path from 'node:path';
-import { setLanguage, t } from '@main/ground/i18n';
+import { setLanguage } from '@main/ground/i18n';
 import type { Shell } from '@shell/types';
 import { getLogFilePath } from './log/logger';
+import { t } from './texts';
 
 /** A start that failed before there was a window must end: its lock would turn every later start away. */
 export async function failToStart(shell: Shell, error: unknown) {

@@ -1,12 +1,6 @@
-import { coworkErrorTexts } from '@shared/cowork/errors/texts';
-import { coworkTexts } from '../cowork/texts';
-import { syncTexts } from '../sync/texts';
-import { turnTexts } from '../turns/texts';
+import { translator } from '@main/ground/i18n';
 
-/** Key to text: `[chinese, english]`. */
-export type Texts = Record<string, readonly [chinese?: string, english?: string]>;
-
-const appTexts: Texts = {
+export const appTexts = {
   appStartFailedTitle: ['Kelvra Vorlo Code 无法启动', 'Kelvra Vorlo Code could not start'],
   appStartFailed: ['{reason}\n\n日志：{log}', '{reason}\n\nLog: {log}'],
   appUserDataUnusable: [
@@ -58,7 +52,6 @@ const appTexts: Texts = {
     '请不要关闭电脑或退出应用。',
     'Do not switch off the computer or quit the application.',
   ],
-};
+} as const;
 
-/** Every domain's table joins here. */
-export const texts: Texts = { ...appTexts, ...coworkErrorTexts, ...coworkTexts, ...syncTexts, ...turnTexts };
+export const t = translator(appTexts);

@@ -1,4 +1,5 @@
-/** Key to text: `[chinese, english]`. */
+import { translator } from '@main/ground/i18n';
+
 export const coworkTexts = {
   coworkNewSessionTitle: ['新任务', 'New task'],
   coworkErrorNoModel: [
@@ -28,3 +29,6 @@ export const coworkTexts = {
   coworkBtwSubmitFailed: ['旁问发送失败，请重试。', 'The side question could not be sent. Try again.'],
   coworkBtwStopFailed: ['无法停止旁问，请重试。', 'The side question could not be stopped. Try again.'],
 } as const;
+
+export type CoworkTextKey = keyof typeof coworkTexts;
+export const t = translator(coworkTexts);

@@ -1,25 +1,16 @@
-import { afterEach, expect, test, vi } from 'vitest';
-import { setLanguage, t } from './i18n';
+import { afterEach, expect, test } from 'vitest';
+import { setLanguage, translator } from './i18n';
 
-vi.mock('@main/app/texts', () => ({
-  texts: {
-    both: ['你好 {name}', 'Hello {name}, {name}'],
-    chineseOnly: ['中文'],
-    englishEmpty: ['中文', ''],
-  },
-}));
+const t = translator({ greeting: ['你好 {name}', 'Hello {name}, {name}'] });
 
 afterEach(() => setLanguage('zh'));
 
 test.each([
-  ['zh', 'both', { name: 'A' }, '你好 A'],
-  ['en', 'both', { name: 3 }, 'Hello 3, {name}'],
-  ['en', 'both', { name: '$&$1' }, 'Hello $&$1, {name}'],
-  ['en', 'both', { other: 1 }, 'Hello {name}, {name}'],
-  ['en', 'chineseOnly', {}, '中文'],
-  ['en', 'englishEmpty', {}, ''],
-  ['en', 'missing', { a: 1 }, 'missing'],
-] as const)('%s %s %j', (language, key, params, expected) => {
+  ['zh', { name: 'A' }, '你好 A'],
+  ['en', { name: 3 }, 'Hello 3, {name}'],
+  ['en', { name: '$&$1' }, 'Hello $&$1, {name}'],
+  ['en', { other: 1 }, 'Hello {name}, {name}'],
+] as const)('%s %j', (language, params, expected) => {
   setLanguage(language);
-  expect(t(key, params as Record<string, string | number>)).toBe(expected);
+  expect(t('greeting', params)).toBe(expected);
 });

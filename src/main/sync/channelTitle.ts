@@ -1,5 +1,5 @@
-import { t } from '@main/ground/i18n';
 import type { syncTexts } from './texts';
+import { t } from './texts';
 
 const TRANSLATED: Record<string, keyof typeof syncTexts> = {
   feishu: 'channelPrefixFeishu',

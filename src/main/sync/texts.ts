@@ -1,4 +1,5 @@
-/** Key to text: `[chinese, english]`. */
+import { translator } from '@main/ground/i18n';
+
 export const syncTexts = {
   channelPrefixFeishu: ['飞书', 'Feishu'],
   channelPrefixDingtalk: ['钉钉', 'DingTalk'],
@@ -8,3 +9,5 @@ export const syncTexts = {
   channelPrefixYavi: ['Yavi', 'Yavi'],
   channelPrefixPenquaBee: ['Penqua Bee', 'Penqua Bee'],
 } as const;
+
+export const t = translator(syncTexts);

@@ -1,4 +1,6 @@
-/** Key to text: `[chinese, english]`. */
+import { translator } from '@main/ground/i18n';
+import { coworkErrorTexts } from '@shared/cowork/errors/texts';
+
 export const turnTexts = {
   taskTimedOut: [
     '任务运行时间过长，已经停止。发送“继续”可以接着做。',
@@ -21,3 +23,5 @@ export const turnTexts = {
     'The user has refused the command. Do not run it: go on in another way, or say what you need.',
   ],
 } as const;
+
+export const t = translator({ ...coworkErrorTexts, ...turnTexts });

@@ -1,12 +1,12 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { t } from '@main/ground/i18n';
 import type { CoworkPermissionRequest } from '@shared/cowork/records';
 import { startRuntime, type TestRuntime } from '@support/runtime';
 import { benchWith, type TurnBench } from '@support/turns';
 import { until } from '@support/until';
 import { afterEach, expect, test } from 'vitest';
+import { t } from './texts';
 
 let runtime: TestRuntime;
 let bench: TurnBench;

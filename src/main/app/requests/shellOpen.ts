@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
 import { failure } from '@main/ground/failure';
-import { t } from '@main/ground/i18n';
 import { runCommand } from '@main/ground/runCommand';
 import type { ShellOpenResult } from '@shared/app/bridge';
 import { ShellIpc } from '@shared/app/channels';
@@ -15,6 +14,7 @@ import {
   getFileAccessFailureReason,
   normalizeWindowsShellPath,
 } from '../shellApps/shellPaths';
+import { t } from '../texts';
 
 /** Other schemes can start programs, and a page may name any address. */
 const EXTERNAL_SCHEMES = ['http:', 'https:', 'mailto:', 'tel:'];

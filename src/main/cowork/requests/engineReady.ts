@@ -1,5 +1,5 @@
-import { t } from '@main/ground/i18n';
 import { ENGINE_NOT_READY_CODE, OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclawEngine/records';
+import { t } from '../texts';
 import type { CoworkHandlerDeps } from './deps';
 
 export interface EngineNotReady {

@@ -1,12 +1,12 @@
 import type { MainBridge } from '@main/bridge';
 import { failure } from '@main/ground/failure';
-import { t } from '@main/ground/i18n';
 import { COWORK_BTW_IDENTIFIER_MAX_CHARS } from '@shared/cowork/btw/limits';
 import { normalizeCoworkBtwQuestion } from '@shared/cowork/btw/question';
 import { CoworkIpcChannel } from '@shared/cowork/channels';
 import { CoworkSteerRejectReason, CoworkSteerStatus } from '@shared/cowork/enums';
 import { trimmedText } from '@shared/cowork/text';
 import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
+import { type CoworkTextKey, t } from '../texts';
 import type { Answering } from './answering';
 import type { CoworkHandlerDeps } from './deps';
 import { ensureEngine, getEngineNotReadyResponse } from './engineReady';
@@ -73,7 +73,7 @@ async function submitBtw(deps: CoworkHandlerDeps, request: any): Promise<object>
   const sessionId = trimmedText(request?.sessionId);
   const runId = trimmedText(request?.runId);
   const question = normalizeCoworkBtwQuestion(typeof request?.question === 'string' ? request.question : '');
-  const refused = (key: string) => ({ success: false, runId: shorten(runId), error: t(key) });
+  const refused = (key: CoworkTextKey) => ({ success: false, runId: shorten(runId), error: t(key) });
   if (!sessionId || !runId || !question) return refused('coworkBtwRequestRequired');
   if (isTooLong(sessionId) || isTooLong(runId)) return refused('coworkBtwInvalidIdentifier');
   if (/[\r\n]/.test(question)) return refused('coworkBtwSingleLine');
@@ -89,7 +89,7 @@ async function submitBtw(deps: CoworkHandlerDeps, request: any): Promise<object>
 async function abortBtw({ router }: CoworkHandlerDeps, request: any): Promise<object> {
   const sessionId = trimmedText(request?.sessionId);
   const runId = trimmedText(request?.runId);
-  const refused = (key: string) => ({ success: false, aborted: false, runId: shorten(runId), error: t(key) });
+  const refused = (key: CoworkTextKey) => ({ success: false, aborted: false, runId: shorten(runId), error: t(key) });
   if (!sessionId || !runId || isTooLong(sessionId) || isTooLong(runId)) return refused('coworkBtwInvalidIdentifier');
   try {
     return await router.abortBtw(sessionId, runId);

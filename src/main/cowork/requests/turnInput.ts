@@ -1,4 +1,3 @@
-import { t } from '@main/ground/i18n';
 import { formatCoworkImageAttachmentLimit, validateCoworkImageAttachmentSize } from '@shared/cowork/attachments/images';
 import {
   type CoworkSelectedTextValidationError,
@@ -13,10 +12,11 @@ import {
   normalizeMediaSelectionState,
 } from '../media/mediaSelection';
 import type { CoworkTurnOptions } from '../runtime';
+import { type CoworkTextKey, t } from '../texts';
 
 type TurnRequest = CoworkTurnSelections & { prompt: string };
 
-const SNIPPET_ERRORS: Record<CoworkSelectedTextValidationError, string> = {
+const SNIPPET_ERRORS: Record<CoworkSelectedTextValidationError, CoworkTextKey> = {
   empty: 'coworkSelectedTextInvalid',
   invalid: 'coworkSelectedTextInvalid',
   too_long: 'coworkSelectedTextTooLong',

@@ -1,5 +1,4 @@
 import { setImmediate } from 'node:timers/promises';
-import { t } from '@main/ground/i18n';
 import { AgentId } from '@shared/agents/constants';
 import { isValidAgentId } from '@shared/cowork/agentId';
 import { CoworkIpcChannel } from '@shared/cowork/channels';
@@ -9,6 +8,7 @@ import { containsPlanModePrompt } from '@shared/cowork/planMode/markers';
 import type { CoworkContinueRequest, CoworkStartRequest } from '@shared/cowork/records';
 import { buildSessionTitleFromPrompt } from '@shared/cowork/sessionTitle';
 import { PromptNotStored } from '../runtime';
+import { t } from '../texts';
 import type { Answering } from './answering';
 import type { CoworkHandlerDeps } from './deps';
 import { ensureEngine } from './engineReady';

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import { t } from '@main/ground/i18n';
 import type { CoworkPermissionRequest, CoworkPermissionResult } from '@shared/cowork/records';
 import type { GatewayClientLike, OpenClawApprovalDecision } from '@shared/runtime';
+import { t } from '../texts';
 import {
   buildExecApprovalPermissionRequest,
   buildPluginApprovalPermissionRequest,

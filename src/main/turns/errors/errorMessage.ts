@@ -1,13 +1,14 @@
-import { t } from '@main/ground/i18n';
 import { classifyErrorKey } from '@shared/cowork/errors/classify';
 import { COWORK_ERROR_KEY_BY_OPENCLAW_FAILOVER_REASON, CoworkErrorI18nKey } from '@shared/cowork/errors/keys';
 import {
   classifyOpenClawSafeRuntimeErrorMetadata,
   isCrubelAILoginExpiredMetadata,
 } from '@shared/cowork/errors/runtimeMetadata';
+import type { CoworkErrorKey } from '@shared/cowork/errors/texts';
 import { GENERIC_LLM_REQUEST_FAILED, OpenClawKnownRuntimeError, type RuntimeErrorMetadata } from '@shared/runtime';
+import { t } from '../texts';
 
-const STREAM_ERROR_KEYS: ReadonlyMap<string, string> = new Map([
+const STREAM_ERROR_KEYS: ReadonlyMap<string, CoworkErrorKey> = new Map([
   [OpenClawKnownRuntimeError.UnexpectedEndOfJsonInput, 'coworkErrorModelStreamEmptySseData'],
   [OpenClawKnownRuntimeError.OnlyEmptySseDataFrames, 'coworkErrorModelStreamOnlyEmptySseData'],
 ]);
@@ -40,7 +41,7 @@ export function resolveOpenClawRuntimeErrorMessage(
 }
 
 /** A used-up balance is refused as "429" too, and some words match no rule: there the runtime's reason says more. */
-function classifyProviderWords(message: string, metadata: RuntimeErrorMetadata = {}): string | null {
+function classifyProviderWords(message: string, metadata: RuntimeErrorMetadata = {}): CoworkErrorKey | null {
   const key = classifyErrorKey(message);
   if (key && key !== CoworkErrorI18nKey.RateLimit) return key;
   return COWORK_ERROR_KEY_BY_OPENCLAW_FAILOVER_REASON[metadata.failoverReason?.trim() ?? ''] ?? key;

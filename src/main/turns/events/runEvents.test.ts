@@ -1,8 +1,8 @@
-import { t } from '@main/ground/i18n';
 import type { CoworkMessage } from '@shared/cowork/records';
 import { ScriptedGateway } from '@support/scriptedGateway';
 import { benchWithGateway, type HeardEvent, type TurnBench } from '@support/turns';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { t } from '../texts';
 
 /** A gateway event in short, or a pause in milliseconds. */
 type Step = number | [event: 'chat' | 'agent', payload: Record<string, unknown>];

@@ -1,9 +1,10 @@
-import { t } from '@main/ground/i18n';
+import type { CoworkErrorKey } from '@shared/cowork/errors/texts';
 import { Signal } from '@shared/signal';
 import { ScriptedGateway } from '@support/scriptedGateway';
 import { benchWithGateway, type TurnBench } from '@support/turns';
 import { until } from '@support/until';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { t } from '../texts';
 import { findGatewayClient } from './loadClient';
 
 let gateway: ScriptedGateway;
@@ -73,7 +74,7 @@ describe('a turn whose gateway is gone', () => {
     const { turn } = await startTurn();
     gateway.close(code, reason);
     await expect(turn).rejects.toThrow(error);
-    expect([bench.status(session), lastRow()]).toEqual(['error', `system: ${t(key)}`]);
+    expect([bench.status(session), lastRow()]).toEqual(['error', `system: ${t(key as CoworkErrorKey)}`]);
     expect(bench.heard.at(-1)).toEqual(['error', session, error]);
     await until(() => gateway.connections === 2, 'the next link');
   });

@@ -1,6 +1,6 @@
-import { t } from '@main/ground/i18n';
 import { CoworkMessageType, CoworkSessionStatus } from '@shared/cowork/enums';
 import { addRow } from '../messages/rows';
+import { t } from '../texts';
 import { emit, type Turns } from '../turns';
 import type { ActiveTurn } from './activeTurn';
 import { endTurn } from './endTurn';

@@ -1,8 +1,8 @@
-import { t } from '@main/ground/i18n';
 import { normalizeOpenClawSafeRuntimeErrorMetadata } from '@shared/cowork/errors/runtimeMetadata';
 import { buildOpenClawRuntimeErrorDetail } from '../errors/errorDetail';
 import { resolveOpenClawRuntimeErrorMessage } from '../errors/errorMessage';
 import { resolveCurrentModelForSession } from '../model/modelSync';
+import { t } from '../texts';
 import type { Turns } from '../turns';
 import type { TurnFailure } from './endTurn';
 

@@ -1,10 +1,10 @@
 import { type CoworkTurnOptions, PromptNotStored } from '@main/cowork';
-import { t } from '@main/ground/i18n';
 import { CoworkSystemMessageKind } from '@shared/cowork/enums';
 import { ScriptedGateway } from '@support/scriptedGateway';
 import { benchWithGateway, type TurnBench } from '@support/turns';
 import { until } from '@support/until';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { t } from '../texts';
 
 let gateway: ScriptedGateway;
 let bench: TurnBench;

@@ -1,4 +1,3 @@
-import { t } from '@main/ground/i18n';
 import { extractGatewayMessageText } from '@main/sync';
 import { CoworkMessageType, CoworkSessionStatus } from '@shared/cowork/enums';
 import { isManagedSessionKey } from '@shared/cowork/sessionKeys';
@@ -7,6 +6,7 @@ import { addRow, resolveAssistantMessageIdForUsage } from '../messages/rows';
 import type { ActiveTurn } from '../run/activeTurn';
 import { endInAnyCase, endTurn } from '../run/endTurn';
 import { showRunning } from '../run/status';
+import { t } from '../texts';
 import { emit, isCurrentTurn, laterInTurn, type Turns } from '../turns';
 import { syncUsageMetadata } from '../usage';
 import { syncFinalAssistantWithHistory } from './finalHistory';

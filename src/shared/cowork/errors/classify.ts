@@ -1,6 +1,7 @@
 import { OpenClawGatewayFailureKind } from '../../openclawEngine/records';
 import { OpenClawTranscriptSafetyErrorCode } from '../../openclawEngine/transcriptSafety';
 import { CoworkErrorI18nKey } from './keys';
+import type { CoworkErrorKey } from './texts';
 
 /** The account server's codes and wording for a used-up daily quota, monthly credits or credit quota. */
 const CRUBELAI_QUOTA_EXHAUSTED_PATTERN =
@@ -20,7 +21,7 @@ const anyOf = (...patterns: string[]) => new RegExp(patterns.join('|'), 'i');
  * The first match decides, so the order carries meaning: failed sign-ins before refused permissions before plain keys,
  * the account's quota before rate limits before billing, a silent model before the network.
  */
-const ERROR_RULES: readonly [RegExp, string][] = [
+const ERROR_RULES: readonly [RegExp, CoworkErrorKey][] = [
   [
     anyOf(
       `oauth.*(invalid|expired|failed|error|scope|${TOKEN}|callback|authorization|not completed)`,
@@ -93,7 +94,7 @@ const ERROR_RULES: readonly [RegExp, string][] = [
 ];
 
 /** The key of the text that explains an error to the user; null when the error's own text has to do. */
-export function classifyErrorKey(error: string): string | null {
+export function classifyErrorKey(error: string): CoworkErrorKey | null {
   return ERROR_RULES.find(([pattern]) => pattern.test(error))?.[1] ?? null;
 }
 

@@ -1,4 +1,5 @@
 import type { ValueOf } from '../../valueOf';
+import type { CoworkErrorKey } from './texts';
 
 /** Text keys for what can end a run; `texts` has the words. */
 export const CoworkErrorI18nKey = {
@@ -19,7 +20,7 @@ export const CoworkErrorI18nKey = {
 export type CoworkErrorI18nKey = ValueOf<typeof CoworkErrorI18nKey>;
 
 /** By the runtime's `failoverReason`. */
-export const COWORK_ERROR_KEY_BY_OPENCLAW_FAILOVER_REASON: Readonly<Record<string, string>> = {
+export const COWORK_ERROR_KEY_BY_OPENCLAW_FAILOVER_REASON: Readonly<Record<string, CoworkErrorKey>> = {
   auth: CoworkErrorI18nKey.AuthInvalid,
   permission: CoworkErrorI18nKey.ModelAccessDenied,
   billing: CoworkErrorI18nKey.InsufficientBalance,
@@ -35,7 +36,7 @@ export const COWORK_ERROR_KEY_BY_OPENCLAW_FAILOVER_REASON: Readonly<Record<strin
 };
 
 /** By the runtime's `providerRuntimeFailureKind`. */
-export const COWORK_ERROR_KEY_BY_OPENCLAW_RUNTIME_FAILURE_KIND: Readonly<Record<string, string>> = {
+export const COWORK_ERROR_KEY_BY_OPENCLAW_RUNTIME_FAILURE_KIND: Readonly<Record<string, CoworkErrorKey>> = {
   auth_refresh: CoworkErrorI18nKey.OAuthInvalid,
   auth_invalid_token: CoworkErrorI18nKey.AuthInvalid,
   auth_scope: CoworkErrorI18nKey.ModelAccessDenied,

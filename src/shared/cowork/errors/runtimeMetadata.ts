@@ -8,6 +8,7 @@ import {
   COWORK_ERROR_KEY_BY_OPENCLAW_RUNTIME_FAILURE_KIND,
   CoworkErrorI18nKey,
 } from './keys';
+import type { CoworkErrorKey } from './texts';
 
 const SAFE_FIELDS = [
   'error',
@@ -44,7 +45,7 @@ export function isCrubelAILoginExpiredMetadata(metadata?: RuntimeErrorMetadata):
   );
 }
 
-export function classifyOpenClawSafeRuntimeErrorMetadata(metadata?: RuntimeErrorMetadata): string | null {
+export function classifyOpenClawSafeRuntimeErrorMetadata(metadata?: RuntimeErrorMetadata): CoworkErrorKey | null {
   if (!metadata) return null;
   if (metadata.provider?.trim() === ProviderName.CrubelaiServer && metadata.httpCode?.trim() === '403') {
     return CoworkErrorI18nKey.ModelAccessDenied;

@@ -115,3 +115,5 @@ export const coworkErrorTexts = {
     'The model sent an empty answer. Try again, or choose another model.',
   ],
 } as const satisfies Record<string, readonly [chinese: string, english: string]>;
+
+export type CoworkErrorKey = keyof typeof coworkErrorTexts;

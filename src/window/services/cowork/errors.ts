@@ -1,7 +1,6 @@
 import { CoworkMessageType } from '@shared/cowork/enums';
 import { classifyErrorKey } from '@shared/cowork/errors/classify';
 import type { CoworkMessage } from '@shared/cowork/records';
-import type { TextKey } from '@window/texts';
 import { t } from '../i18n';
 
 const STREAM_ERROR_DUPLICATE_WINDOW_MS = 10_000;
@@ -9,7 +8,7 @@ const STREAM_ERROR_DUPLICATE_WINDOW_MS = 10_000;
 /** What the user reads: the text for an error of a known kind, any other as it stands. */
 export function classifyError(error: string): string {
   const key = classifyErrorKey(error);
-  return key ? t(key as TextKey) : error;
+  return key ? t(key) : error;
 }
 
 /** Whether the report only says that the session is busy: its turn goes on. */
