@@ -1,11 +1,53 @@
+import type {
+  AnyRequest,
+  EventMember,
+  FailureTextOf,
+  NoticeMember,
+  PayloadOf,
+  ReceivedOf,
+  SentOf,
+} from '@shared/bridge/define';
 import type { Off, Page } from '@shell/types';
 
-export type RequestHandler = (event: { sender: Page }, ...args: any[]) => unknown;
+type Now<Value> = Value | Promise<Value>;
 
-/** What the domains of the main process need of the windows. Handed to each when it is built. */
+/**
+ * What the domains of the main process need of the windows. Handed to each when it is built. A member has one handler,
+ * which the web console reaches too. The page that asks is seen only by handlers registered with `…From`.
+ */
 export interface MainBridge {
-  /** Answers a request channel. There is one handler per channel; the web console reaches the same one. */
+  /** Answers with the handler's payload and `success: true`. An error becomes a failure record with its message, else `otherwise`. */
+  handle<Member extends AnyRequest>(
+    member: Member,
+    otherwise: FailureTextOf<Member>,
+    handler: (...args: SentOf<Member>) => Now<PayloadOf<Member>>,
+  ): Off;
+  handleFrom<Member extends AnyRequest>(
+    member: Member,
+    otherwise: FailureTextOf<Member>,
+    handler: (page: Page, ...args: SentOf<Member>) => Now<PayloadOf<Member>>,
+  ): Off;
+
+  /** Answers with what the handler returns, as it is. Also takes notices, whose answer nobody hears. */
+  answer<Member extends AnyRequest | NoticeMember<unknown[]>>(
+    member: Member,
+    handler: (...args: SentOf<Member>) => Now<ReceivedOf<Member>>,
+  ): Off;
+  answerFrom<Member extends AnyRequest | NoticeMember<unknown[]>>(
+    member: Member,
+    handler: (page: Page, ...args: SentOf<Member>) => Now<ReceivedOf<Member>>,
+  ): Off;
+
+  /** Sends an event to every live window, and to the paired browsers if the table lets them hear it. */
+  publish<Payload>(event: EventMember<Payload>, ...payload: PayloadArgument<Payload>): void;
+
+  /** @deprecated */
   registerHandler(channel: string, handler: RequestHandler): Off;
-  /** Sends an event to every live window. */
+  /** @deprecated */
   sendToWindows(channel: string, payload?: unknown): void;
 }
+
+/** Events without a payload are published without a second argument. */
+export type PayloadArgument<Payload> = undefined extends Payload ? [payload?: Payload] : [payload: Payload];
+
+export type RequestHandler = (event: { sender: Page }, ...args: any[]) => unknown;

@@ -1,11 +1,11 @@
-import { request } from '@shared/bridge/define';
+import { type AnyRequest, request } from '@shared/bridge/define';
 import type { Page } from '@shell/types';
 import { expect, test, vi } from 'vitest';
 import { WebConsoleRpcRegistry } from './webConsoleRegistry';
 
 const event = { sender: {} as Page };
-const methods = new Map<string, ReturnType<typeof request<any[], any>>>([
-  ['agents.list', request('agents:list', { web: true, receive: answer => answer.agents })],
+const methods = new Map<string, AnyRequest>([
+  ['agents.list', request('agents:list', { web: true, receive: (answer: { agents: number[] }) => answer.agents })],
   ['openclaw.engine.get', request('engine:get', { web: true, send: (id: string) => [{ id }] })],
   ['skin.getActive', request('skin:getActive', { web: 'null' })],
 ]);

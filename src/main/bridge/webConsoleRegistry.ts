@@ -1,9 +1,9 @@
-import type { RequestMember } from '@shared/bridge/define';
+import type { AnyRequest } from '@shared/bridge/define';
 import { webMethods } from '@shared/bridge/webMethods';
 import type { Page } from '@shell/types';
 import type { RequestHandler } from './types';
 
-type Methods = ReadonlyMap<string, RequestMember<unknown[], unknown>>;
+type Methods = ReadonlyMap<string, AnyRequest>;
 
 /** Holds every request handler of the desktop bridge, so that a browser's call is answered by the same one. */
 export class WebConsoleRpcRegistry {

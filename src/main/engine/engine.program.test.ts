@@ -4,6 +4,7 @@ import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { GatewayClientConstructor, GatewayClientLike } from '@shared/runtime';
 import { listGatewayPids } from '@support/gatewayProcesses';
+import { createTestBridge } from '@support/mainBridge';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createEngine, type Engine } from '.';
 import { SystemProxy } from './environment/systemProxy';
@@ -17,8 +18,7 @@ let client: GatewayClientLike | null;
 let activeSessions: string[];
 let settings: { agentName: string; key: string; hasProvider: boolean };
 let failure: string | null;
-const request: Record<string, (event: unknown, ...args: unknown[]) => any> = {};
-const sent: [channel: string, payload: any][] = [];
+const { bridge, ask, sent } = createTestBridge();
 
 /** Writes what these tests need of the file. */
 function sync(): OpenClawConfigSyncResult {
@@ -92,13 +92,7 @@ beforeEach(() => {
       },
     },
     systemProxy: new SystemProxy({ isReady: () => true, resolveProxy: async () => 'DIRECT' }),
-    bridge: {
-      registerHandler(channel, handler) {
-        request[channel] = handler as (typeof request)[string];
-        return () => {};
-      },
-      sendToWindows: (channel, payload) => sent.push([channel, payload]),
-    },
+    bridge,
     store: { get: key => stored.get(key), set: (key, value) => stored.set(key, value) },
     createConfigSync: () => ({ sync, collectSecretEnvVars: () => ({ CRUBEL_TEST_KEY: settings.key }) }),
     getCurrentApiConfig: () => null,
@@ -129,7 +123,7 @@ test('a change that the gateway can take in reaches it while it works', async ()
   const status = await engine.bootstrapOpenClawEngine({ reason: 'startup' });
   expect(status.phase).toBe('running');
   expect(sent.at(-1)).toEqual(['openclaw:engine:onProgress', status]);
-  expect(await request['openclaw:engine:getStatus']!({})).toEqual({ success: true, status });
+  expect(await ask('openclaw:engine:getStatus')).toEqual({ success: true, status });
 
   const before = await (await connect()).request<{ hash: string }>('config.get');
   settings.agentName = 'second';
@@ -212,9 +206,9 @@ test('a broken configuration is set aside by the repair', async () => {
   await engine.bootstrapOpenClawEngine({ reason: 'startup' });
   const config = engine.getOpenClawEngineManager().getConfigPath();
   fs.appendFileSync(config, '}');
-  expect(await request['openclaw:engine:restartGateway']!({})).toMatchObject({ success: false });
+  expect(await ask('openclaw:engine:restartGateway')).toMatchObject({ success: false });
 
-  const [repaired, joined] = await Promise.all([1, 2].map(() => request['openclaw:engine:repairGatewayState']!({})));
+  const [repaired, joined] = await Promise.all([1, 2].map(() => ask('openclaw:engine:repairGatewayState')));
   expect(joined).toBe(repaired);
   expect(repaired).toMatchObject({ success: true, status: { phase: 'running' }, originalPath: config });
   expect(path.basename(repaired.backupPath)).toBe('openclaw-bak.json');
@@ -222,12 +216,12 @@ test('a broken configuration is set aside by the repair', async () => {
 });
 
 test('the browser test ends where the runtime has no browser', async () => {
-  expect(await request['openclaw:browser:test']!({})).toMatchObject({
+  expect(await ask('openclaw:browser:test')).toMatchObject({
     success: false,
     steps: [{ step: 'gateway-status', status: 'error' }],
   });
   await engine.bootstrapOpenClawEngine({ reason: 'startup' });
-  const result = await request['openclaw:browser:test']!({}, { profile: 'a b' });
+  const result = await ask('openclaw:browser:test', { profile: 'a b' });
   expect(result.success).toBe(false);
   expect(result.steps.map((step: { status: string }) => step.status)).toEqual(['success', 'error']);
 });

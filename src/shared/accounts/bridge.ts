@@ -28,8 +28,14 @@ export interface ApiFetchResponse {
 export type ApiStreamResponse = Pick<ApiFetchResponse, 'ok' | 'status' | 'statusText' | 'error'>;
 
 export const auth = {
-  login: request<[loginUrl: string], Answer>(AuthIpcChannel.Login, { web: true, send: loginUrl => [{ loginUrl }] }),
-  exchange: request<[code: string], Answer>(AuthIpcChannel.Exchange, { web: true, send: code => [{ code }] }),
+  login: request<[loginUrl: string], Answer, [{ loginUrl: string }]>(AuthIpcChannel.Login, {
+    web: true,
+    send: loginUrl => [{ loginUrl }],
+  }),
+  exchange: request<[code: string], Answer, [{ code: string }]>(AuthIpcChannel.Exchange, {
+    web: true,
+    send: code => [{ code }],
+  }),
   getUser: request<[], Answer>(AuthIpcChannel.GetUser, { web: true }),
   getQuota: request<[], Answer>(AuthIpcChannel.GetQuota, { web: true }),
   logout: request<[], Answer>(AuthIpcChannel.Logout, { web: true }),
@@ -39,14 +45,14 @@ export const auth = {
   getProfileSummary: request<[], Answer>(AuthIpcChannel.GetProfileSummary, { web: true }),
   getActiveClientBanners: request<[], Answer>(AuthIpcChannel.GetActiveClientBanners, { web: true }),
   getPendingCallback: request<[], unknown>(AuthIpcChannel.GetPendingCallback, { web: 'null' }),
-  claimCreditsFinalReward: request<[campaignCode: string], Answer>(AuthIpcChannel.ClaimCreditsFinalReward, {
-    web: true,
-    send: campaignCode => [{ campaignCode }],
-  }),
+  claimCreditsFinalReward: request<[campaignCode: string], Answer, [{ campaignCode: string }]>(
+    AuthIpcChannel.ClaimCreditsFinalReward,
+    { web: true, send: campaignCode => [{ campaignCode }] },
+  ),
   onCallback: event<{ code: string }>(AuthIpcChannel.Callback),
   onLifecycleEvent: event<Record<string, any>>(AuthIpcChannel.LifecycleEvent),
-  onQuotaChanged: event(AuthIpcChannel.QuotaChanged),
-  onSessionChanged: event<{ status: string; reason: string }>(AuthIpcChannel.SessionChanged),
+  onQuotaChanged: event(AuthIpcChannel.QuotaChanged, { web: true }),
+  onSessionChanged: event<{ status: string; reason: string }>(AuthIpcChannel.SessionChanged, { web: true }),
 };
 
 /** Requests to model providers, made by the main process: a page could not reach them. */
@@ -74,10 +80,13 @@ export const githubCopilot = {
     [],
     { userCode: string; verificationUri: string; deviceCode: string; interval: number; expiresIn: number }
   >('github-copilot:request-device-code'),
-  pollForToken: request<[deviceCode: string, interval: number, expiresIn: number], Answer>(
-    'github-copilot:poll-for-token',
-    { send: (deviceCode, interval, expiresIn) => [{ deviceCode, interval, expiresIn }] },
-  ),
+  pollForToken: request<
+    [deviceCode: string, interval: number, expiresIn: number],
+    Answer,
+    [{ deviceCode: string; interval: number; expiresIn: number }]
+  >('github-copilot:poll-for-token', {
+    send: (deviceCode, interval, expiresIn) => [{ deviceCode, interval, expiresIn }],
+  }),
   refreshToken: request<[], Answer>('github-copilot:refresh-token'),
   signOut: request<[], Answer>('github-copilot:sign-out'),
   onTokenUpdated: event<Record<string, any>>('github-copilot:token-updated'),

@@ -1,15 +1,15 @@
-import type { IpcResult } from './result';
+import type { IpcFailure, IpcResult } from './result';
 
 /** One member of the bridge that asks the main process something and gets an answer. */
-export interface RequestMember<Args extends unknown[], Answer> {
+export interface RequestMember<Args extends unknown[], Answer, Sent extends unknown[] = Args, Received = Answer> {
   kind: 'request';
   channel: string;
   /** What a browser page of the web console gets: the handler's answer, null without asking, or nothing at all. */
   web: boolean | 'null';
   /** Turns the member's arguments into the handler's, where the two differ. */
-  send?: (...args: Args) => unknown[];
+  send?(...args: Args): Sent;
   /** Turns the handler's answer into the member's, where the two differ. */
-  receive?: (answer: any) => Answer;
+  receive?(answer: Received): Answer;
 }
 
 /** One member that tells the main process something. Nobody waits for an answer, so it has none, not even a failure. */
@@ -24,6 +24,8 @@ export interface NoticeMember<Args extends unknown[]> {
 export interface EventMember<Payload> {
   kind: 'event';
   channel: string;
+  /** Whether the browser pages of the web console hear it too. */
+  web: boolean;
   /** Carries the payload's type; never set. */
   payload?: Payload;
 }
@@ -36,14 +38,15 @@ export interface KeyedEventMember<Payload> {
   payload?: Payload;
 }
 
-export type BridgeMember = RequestMember<any, any> | NoticeMember<any> | EventMember<any> | KeyedEventMember<any>;
+export type AnyRequest = RequestMember<unknown[], unknown>;
+export type BridgeMember = AnyRequest | NoticeMember<unknown[]> | EventMember<unknown> | KeyedEventMember<unknown>;
 export type BridgeTable = { readonly [name: string]: BridgeMember | BridgeTable };
 
 type Listen<Payload> = (callback: (payload: Payload) => void) => () => void;
 
 /** The object that callers see, made from a table. */
 export type BridgeOf<Table> = {
-  readonly [Name in keyof Table]: Table[Name] extends RequestMember<infer Args, infer Answer>
+  readonly [Name in keyof Table]: Table[Name] extends RequestMember<infer Args, infer Answer, unknown[], unknown>
     ? (...args: Args) => Promise<Answer>
     : Table[Name] extends NoticeMember<infer Args>
       ? (...args: Args) => void
@@ -54,14 +57,43 @@ export type BridgeOf<Table> = {
           : BridgeOf<Table[Name]>;
 };
 
-type RequestOptions<Args extends unknown[], Answer> = Partial<
-  Pick<RequestMember<Args, Answer>, 'web' | 'send' | 'receive'>
->;
+/** The arguments that reach the member's handler. */
+export type SentOf<Member> =
+  Member extends RequestMember<infer _Args, infer _Answer, infer Sent, infer _Received>
+    ? Sent
+    : Member extends NoticeMember<infer Args>
+      ? Args
+      : never;
 
+/** What the member's handler returns. Nobody hears the answer to a notice. */
+export type ReceivedOf<Member> =
+  Member extends RequestMember<infer _Args, infer _Answer, infer _Sent, infer Received> ? Received : unknown;
+
+type WithoutSuccess<Result> = Result extends { success: true } ? Omit<Result, 'success'> : never;
+// biome-ignore lint/suspicious/noConfusingVoidType: a handler without anything to say ends without a return.
+type NothingIfEmpty<Payload> = {} extends Payload ? Payload | void : Payload;
+
+/** The member's answer without its mark of success, or the whole record of a failure. */
+export type PayloadOf<Member> =
+  NothingIfEmpty<WithoutSuccess<ReceivedOf<Member>>> | Extract<ReceivedOf<Member>, { success: false }>;
+
+/** A text for members that can be answered with a plain failure; no value for those that promise more. */
+export type FailureTextOf<Member> = IpcFailure extends ReceivedOf<Member> ? string : never;
+
+/** The member's arguments, the result of the request, and, where the two differ, what travels in their place. */
 export function request<Args extends unknown[], Answer = IpcResult>(
   channel: string,
-  options: RequestOptions<Args, Answer> = {},
-): RequestMember<Args, Answer> {
+  options?: { web?: boolean | 'null' },
+): RequestMember<Args, Answer>;
+export function request<Args extends unknown[], Answer, Sent extends unknown[]>(
+  channel: string,
+  options: { web?: boolean | 'null'; send: (...args: Args) => Sent },
+): RequestMember<Args, Answer, Sent>;
+export function request<Args extends unknown[], Answer, Sent extends unknown[], Received>(
+  channel: string,
+  options: { web?: boolean | 'null'; send?: (...args: Args) => Sent; receive: (answer: Received) => Answer },
+): RequestMember<Args, Answer, Sent, Received>;
+export function request(channel: string, options: Partial<AnyRequest> = {}): AnyRequest {
   return { kind: 'request', channel, web: false, ...options };
 }
 
@@ -69,12 +101,17 @@ export function notice<Args extends unknown[]>(channel: string): NoticeMember<Ar
   return { kind: 'notice', channel };
 }
 
-export function event<Payload = void>(channel: string): EventMember<Payload> {
-  return { kind: 'event', channel };
+export function event<Payload = void>(channel: string, { web = false } = {}): EventMember<Payload> {
+  return { kind: 'event', channel, web };
 }
 
 export function keyedEvent<Payload = void>(channelOf: (key: string) => string): KeyedEventMember<Payload> {
   return { kind: 'keyedEvent', channelOf };
+}
+
+/** The one of the like events that the key names. */
+export function eventOf<Payload>({ channelOf }: KeyedEventMember<Payload>, key: string): EventMember<Payload> {
+  return event(channelOf(key));
 }
 
 export function isMember(entry: BridgeMember | BridgeTable): entry is BridgeMember {

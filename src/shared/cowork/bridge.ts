@@ -169,10 +169,11 @@ export const cowork = {
   cleanTempStorage: request<[options: { cwds: string[] }], IpcResult<{ deletedFiles: number; freedBytes: number }>>(
     CoworkIpcChannel.TempStorageClean,
   ),
-  listSubagentSessions: request<[parentSessionId: string], IpcResult<{ runs: unknown[] }>>(
-    CoworkIpcChannel.SubagentList,
-    { web: true, send: parentSessionId => [{ parentSessionId }] },
-  ),
+  listSubagentSessions: request<
+    [parentSessionId: string],
+    IpcResult<{ runs: unknown[] }>,
+    [{ parentSessionId: string }]
+  >(CoworkIpcChannel.SubagentList, { web: true, send: parentSessionId => [{ parentSessionId }] }),
   listSubagentSessionsByAgent: request<[options: Record<string, unknown>], IpcResult<{ runs: unknown[] }>>(
     CoworkIpcChannel.SubagentListByAgent,
     web,
@@ -189,78 +190,66 @@ export const cowork = {
 
   onStreamMessage: event<{ sessionId: string; message: CoworkMessage; beforeMessageId?: string }>(
     'cowork:stream:message',
+    web,
   ),
   onStreamMessageUpdate: event<{
     sessionId: string;
     messageId: string;
     content: string;
     metadata?: CoworkMessageMetadata;
-  }>('cowork:stream:messageUpdate'),
-  onStreamSessionStatus: event<{ sessionId: string; status: CoworkSessionStatus }>('cowork:stream:sessionStatus'),
-  onStreamComplete: event<{ sessionId: string; claudeSessionId: string | null }>('cowork:stream:complete'),
-  onStreamError: event<{ sessionId: string; error: string }>('cowork:stream:error'),
-  onStreamPermission: event<{ sessionId: string; request: CoworkPermissionRequest }>('cowork:stream:permission'),
-  onStreamPermissionDismiss: event<{ requestId: string }>('cowork:stream:permissionDismiss'),
-  onStreamBtwResult: event<{ sessionId: string; result: CoworkBtwEntry }>(CoworkIpcChannel.StreamBtwResult),
-  onStreamContextUsage: event<{ sessionId: string; usage: CoworkContextUsage }>('cowork:stream:contextUsage'),
-  onStreamContextMaintenance: event<{ sessionId: string; active: boolean }>('cowork:stream:contextMaintenance'),
-  onStreamGoal: event<{ sessionId: string; goal: CoworkGoal | null }>(CoworkIpcChannel.StreamGoal),
-  onSessionsChanged: event<{ sessionIds: string[] }>(CoworkIpcChannel.SessionsChanged),
+  }>('cowork:stream:messageUpdate', web),
+  onStreamSessionStatus: event<{ sessionId: string; status: CoworkSessionStatus }>('cowork:stream:sessionStatus', web),
+  onStreamComplete: event<{ sessionId: string; claudeSessionId: string | null }>('cowork:stream:complete', web),
+  onStreamError: event<{ sessionId: string; error: string }>('cowork:stream:error', web),
+  onStreamPermission: event<{ sessionId: string; request: CoworkPermissionRequest }>('cowork:stream:permission', web),
+  onStreamPermissionDismiss: event<{ requestId: string }>('cowork:stream:permissionDismiss', web),
+  onStreamBtwResult: event<{ sessionId: string; result: CoworkBtwEntry }>(CoworkIpcChannel.StreamBtwResult, web),
+  onStreamContextUsage: event<{ sessionId: string; usage: CoworkContextUsage }>('cowork:stream:contextUsage', web),
+  onStreamContextMaintenance: event<{ sessionId: string; active: boolean }>('cowork:stream:contextMaintenance', web),
+  onStreamGoal: event<{ sessionId: string; goal: CoworkGoal | null }>(CoworkIpcChannel.StreamGoal, web),
+  onSessionsChanged: event<{ sessionIds: string[] }>(CoworkIpcChannel.SessionsChanged, web),
   onSessionModelOverrideChanged: event<{ sessionId: string; modelOverride: string }>(
     CoworkIpcChannel.SessionModelOverrideChanged,
+    web,
   ),
-  onOpenSessionFromNotification: event<{ sessionId: string }>(CoworkIpcChannel.OpenSessionFromNotification),
+  onOpenSessionFromNotification: event<{ sessionId: string }>(CoworkIpcChannel.OpenSessionFromNotification, web),
   onMediaStatusPollUpdate: event<{ sessionId: string; toolCallId: string; details: Record<string, unknown> }>(
     CoworkIpcChannel.MediaStatusPollUpdate,
+    web,
   ),
 };
 
-/** Agents come without their result record: a failure gives no value. */
+/** A member that answers one field of the handler's record. A failure gives no value. */
+function fieldRequest<Args extends unknown[], Payload extends object>(channel: string, field: keyof Payload) {
+  return request<Args, Payload[keyof Payload] | undefined, Args, IpcResult<Payload>>(channel, {
+    web: true,
+    receive: answer => (answer?.success ? answer[field] : undefined),
+  });
+}
+
 export const agents = {
-  list: request<[], CoworkAgent[] | undefined>(AgentIpcChannel.List, {
-    web: true,
-    receive: answer => answer?.agents,
-  }),
-  get: request<[id: string], CoworkAgent | undefined>(AgentIpcChannel.Get, {
-    web: true,
-    receive: answer => answer?.agent,
-  }),
-  create: request<[agent: CreateAgentRequest], CoworkAgent | undefined>(AgentIpcChannel.Create, {
-    web: true,
-    receive: answer => answer?.agent,
-  }),
-  update: request<[id: string, updates: UpdateAgentRequest], CoworkAgent | undefined>(AgentIpcChannel.Update, {
-    web: true,
-    receive: answer => answer?.agent,
-  }),
-  reorder: request<[ids: string[]], CoworkAgent[] | undefined>(AgentIpcChannel.Reorder, {
-    web: true,
-    receive: answer => answer?.agents,
-  }),
-  delete: request<[id: string], boolean | undefined>(AgentIpcChannel.Delete, {
-    web: true,
-    receive: answer => answer?.deleted,
-  }),
-  cleanupLegacyIdentityBlock: request<[id: string], AgentLegacyIdentityCleanupResult>(
-    AgentIpcChannel.CleanupLegacyIdentityBlock,
-    {
-      web: true,
-      receive: answer =>
-        answer?.result ?? { status: 'failed', error: answer?.error || 'Failed to clean legacy identity block' },
-    },
+  list: fieldRequest<[], { agents: CoworkAgent[] }>(AgentIpcChannel.List, 'agents'),
+  get: fieldRequest<[id: string], { agent: CoworkAgent | null }>(AgentIpcChannel.Get, 'agent'),
+  create: fieldRequest<[agent: CreateAgentRequest], { agent: CoworkAgent }>(AgentIpcChannel.Create, 'agent'),
+  update: fieldRequest<[id: string, updates: UpdateAgentRequest], { agent: CoworkAgent | null }>(
+    AgentIpcChannel.Update,
+    'agent',
   ),
-  presets: request<[], PresetAgentTemplate[] | undefined>(AgentIpcChannel.Presets, {
+  reorder: fieldRequest<[ids: string[]], { agents: CoworkAgent[] }>(AgentIpcChannel.Reorder, 'agents'),
+  delete: fieldRequest<[id: string], { deleted: boolean }>(AgentIpcChannel.Delete, 'deleted'),
+  cleanupLegacyIdentityBlock: request<
+    [id: string],
+    AgentLegacyIdentityCleanupResult,
+    [id: string],
+    { success: boolean; result?: AgentLegacyIdentityCleanupResult; error?: string }
+  >(AgentIpcChannel.CleanupLegacyIdentityBlock, {
     web: true,
-    receive: answer => answer?.presets,
+    receive: answer =>
+      answer?.result ?? { status: 'failed', error: answer?.error || 'Failed to clean legacy identity block' },
   }),
-  presetTemplates: request<[], PresetAgentTemplate[] | undefined>(AgentIpcChannel.PresetTemplates, {
-    web: true,
-    receive: answer => answer?.presets,
-  }),
-  addPreset: request<[presetId: string], CoworkAgent | undefined>(AgentIpcChannel.AddPreset, {
-    web: true,
-    receive: answer => answer?.agent,
-  }),
+  presets: fieldRequest<[], { presets: PresetAgentTemplate[] }>(AgentIpcChannel.Presets, 'presets'),
+  presetTemplates: fieldRequest<[], { presets: PresetAgentTemplate[] }>(AgentIpcChannel.PresetTemplates, 'presets'),
+  addPreset: fieldRequest<[presetId: string], { agent: CoworkAgent | null }>(AgentIpcChannel.AddPreset, 'agent'),
 };
 
 export const asr = {

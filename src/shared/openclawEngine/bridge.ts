@@ -16,7 +16,7 @@ export const engine = {
   retryInstall: request<[], EngineAnswer>(OpenClawEngineIpc.RetryInstall),
   restartGateway: request<[], EngineAnswer>(OpenClawEngineIpc.RestartGateway, { web: true }),
   repairGatewayState: request<[], OpenClawGatewayRepairResult>(OpenClawEngineIpc.RepairGatewayState),
-  onProgress: event<OpenClawEngineStatus>(OpenClawEngineIpc.OnProgress),
+  onProgress: event<OpenClawEngineStatus>(OpenClawEngineIpc.OnProgress, { web: true }),
 };
 
 export const browser = {

@@ -2,21 +2,18 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { getLanguage } from '@main/ground/i18n';
-import type { Page } from '@shell/types';
+import { createTestBridge, type TestBridge } from '@support/mainBridge';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { RequestHandler } from '../../bridge';
 import { SqliteStore } from '../../storage';
 import { watchAppConfig } from './settingsWatcher';
 import { registerStoreRequests } from './storeRequests';
-
-const event = { sender: {} as Page };
 
 let directory: string;
 let store: SqliteStore;
 let calls: string[];
 let phase: string;
+let ask: TestBridge['ask'];
 let set: (key: string, value: unknown) => Promise<void>;
-const handlers = new Map<string, RequestHandler>();
 
 beforeEach(async () => {
   for (const method of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue();
@@ -45,12 +42,10 @@ beforeEach(async () => {
     updateTitleBar: note('titleBar'),
     updateTrayMenu: note('tray'),
   });
-  const registerHandler = (channel: string, handler: RequestHandler) => {
-    handlers.set(channel, handler);
-    return () => {};
-  };
+  const window = createTestBridge();
+  ask = window.ask;
   registerStoreRequests({
-    bridge: { registerHandler, sendToWindows() {} },
+    bridge: window.bridge,
     store,
     engine,
     notifications: { clearAllCompletions: note('completions'), closeWaitingNotifications: note('waiting') },
@@ -58,7 +53,7 @@ beforeEach(async () => {
   });
   set = async (key, value) => {
     calls = [];
-    await handlers.get('store:set')!(event, key, value);
+    await ask('store:set', key, value);
     await new Promise(setImmediate);
   };
 });
@@ -75,7 +70,7 @@ test('other keys are only stored, and the credentials not even that', async () =
   await expect(set('secure_provider_credentials_v1', 1)).rejects.toThrow(
     'This store key is not writable from the renderer.',
   );
-  expect(() => handlers.get('store:delete')!(event, 'secure_provider_credentials_v1')).toThrow(/not writable/);
+  await expect(ask('store:delete', 'secure_provider_credentials_v1')).rejects.toThrow(/not writable/);
   expect(store.get('secure_provider_credentials_v1')).toBeUndefined();
 });
 
@@ -143,7 +138,7 @@ test('removing the settings switches off what they had on', async () => {
   await set('app_config', { useSystemProxy: true, sqliteAutoBackupEnabled: true, language: 'en' });
   expect(calls).toContain('snapshots "on"');
   calls = [];
-  await handlers.get('store:delete')!(event, 'app_config');
+  await ask('store:delete', 'app_config');
   await new Promise(setImmediate);
   expect(calls).toEqual(['titleBar', 'tray', 'proxy false', 'snapshots "off"', 'sync "system-proxy-changed" true']);
   expect(getLanguage()).toBe('zh');

@@ -1,6 +1,6 @@
-import type { RequestHandler } from '@main/bridge/types';
 import { AgentIpcChannel } from '@shared/cowork/channels';
 import { createTestDatabase } from '@support/database';
+import { createTestBridge, type TestBridge } from '@support/mainBridge';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { CoworkStore } from '../store/coworkStore';
 import { AgentManager } from './agentManager';
@@ -9,7 +9,7 @@ import { type AgentHandlerDeps, registerAgentHandlers } from './agentRequests';
 let store: CoworkStore;
 let events: string[];
 let deps: AgentHandlerDeps;
-let handlers: Map<string, RequestHandler>;
+let call: TestBridge['ask'];
 
 beforeEach(() => {
   store = new CoworkStore(createTestDatabase());
@@ -43,16 +43,11 @@ beforeEach(() => {
       return { status: 'skipped', reason: 'no-legacy-block' };
     },
   };
-  handlers = new Map();
-  const registerHandler = (channel: string, handler: RequestHandler) => {
-    handlers.set(channel, handler);
-    return () => {};
-  };
-  registerAgentHandlers({ registerHandler, sendToWindows() {} }, deps);
+  const { bridge, ask } = createTestBridge();
+  call = ask;
+  registerAgentHandlers(bridge, deps);
   store.createAgent({ name: 'Scout', workingDirectory: '/a' });
 });
-
-const call = (channel: string, ...args: unknown[]) => handlers.get(channel)!({ sender: undefined as never }, ...args);
 
 it('creates agents and says why it cannot', async () => {
   expect(await call(AgentIpcChannel.Create, { name: 'Code Helper' })).toMatchObject({

@@ -2,10 +2,10 @@ import { EventEmitter } from 'node:events';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import type { MainBridge, RequestHandler } from '@main/bridge';
 import { setLanguage } from '@main/ground/i18n';
 import type { CoworkRuntimeEvents } from '@shared/cowork/records';
 import { createTestDatabase } from '@support/database';
+import { createTestBridge, type TestBridge } from '@support/mainBridge';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { PromptNotStored } from '../runtime';
 import { CoworkStore } from '../store/coworkStore';
@@ -14,10 +14,10 @@ import type { CoworkHandlerDeps } from './deps';
 import { bindCoworkRuntimeForwarder } from './runtimeForwarder';
 import { WaitingPermissions } from './waitingPermissions';
 
-const handlers = new Map<string, RequestHandler>();
 const events = new EventEmitter<CoworkRuntimeEvents>();
 const settings = new Map<string, unknown>();
-let sent: [channel: string, payload: any][];
+let ask: TestBridge['ask'];
+let sent: TestBridge['sent'];
 let store: CoworkStore;
 let folder: string;
 let phase: string;
@@ -26,8 +26,6 @@ let model: string;
 let router: CoworkHandlerDeps['router'];
 let deps: CoworkHandlerDeps;
 
-const ask = async (channel: string, ...args: unknown[]): Promise<any> =>
-  handlers.get(channel)!({ sender: {} as never }, ...args);
 const turns = () => vi.mocked(router.continueSession).mock.calls;
 
 beforeEach(() => {
@@ -35,7 +33,8 @@ beforeEach(() => {
   setLanguage('en');
   folder = fs.mkdtempSync(path.join(os.tmpdir(), 'requests-'));
   onTestFinished(() => fs.rmSync(folder, { recursive: true }));
-  sent = [];
+  const { bridge, ...window } = createTestBridge();
+  ({ ask, sent } = window);
   phase = 'running';
   gateway = null;
   model = 'p/m';
@@ -53,13 +52,6 @@ beforeEach(() => {
     getSessionConfirmationMode: (sessionId: string) => (sessionId === 'im' ? 'text' : undefined),
     patchSession: vi.fn(async () => ({ modelOverride: 'p/settled' })),
   } as unknown as CoworkHandlerDeps['router'];
-  const bridge: MainBridge = {
-    registerHandler(channel, handler) {
-      handlers.set(channel, handler);
-      return () => {};
-    },
-    sendToWindows: (channel, payload) => void sent.push([channel, payload]),
-  };
   const status = () => ({ phase, message: 'It broke.' }) as never;
   deps = {
     bridge,
@@ -192,7 +184,7 @@ it('keeps what waits for the user until it is answered, settled or taken back', 
   expect(router.respondToPermission).toHaveBeenCalledWith('1', result);
   events.emit('permissionResolved', 't', '2');
   expect(await waiting()).toEqual(['3', 'question']);
-  sent = [];
+  sent.length = 0;
   await ask('cowork:session:stop', 's');
   expect(await waiting()).toEqual([]);
   expect(sent).toEqual(['3', 'question'].map(requestId => ['cowork:stream:permissionDismiss', { requestId }]));

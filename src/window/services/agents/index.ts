@@ -111,7 +111,7 @@ function replaceAgents(agents: CoworkAgent[] | undefined): boolean {
   return !!agents;
 }
 
-function addToState(agent: CoworkAgent | undefined): CoworkAgent | null {
+function addToState(agent: CoworkAgent | null | undefined): CoworkAgent | null {
   if (!agent) return null;
   store.dispatch(agentActions.addAgent(toAgentSummary(agent)));
   return agent;
