@@ -8,6 +8,7 @@ import { coworkServiceTexts } from './coworkService';
 import { engineTexts } from './engine';
 import { frameTexts } from './frame';
 import { modelTexts } from './models';
+import { previewTexts } from './previews';
 import { requestTexts } from './requests';
 import { settingsTexts } from './settings';
 import { shortcutTexts } from './shortcuts';
@@ -30,6 +31,7 @@ const tables = {
   ...engineTexts,
   ...frameTexts,
   ...modelTexts,
+  ...previewTexts,
   ...requestTexts,
   ...settingsTexts,
   ...shortcutTexts,

@@ -1,6 +1,6 @@
 export { ColouredCode } from './code/ColouredCode';
 export { formatContentSize } from './largeText';
-export { createDirectoryResolver, type LocalPathResolver } from './links/localPaths';
+export { createDirectoryResolver, createMarkdownFileResolver, type LocalPathResolver } from './links/localPaths';
 export { MarkdownContent } from './MarkdownContent';
 export { MessageCopyButton } from './MessageCopyButton';
 export type { ImageClickHandler } from './markdown/Picture';

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { isLikelyLocalFilePath, looksLikeDirectory, pathOfAddress, safeUrlTransform, toFileHref } from './addresses';
 import { encodeFileUrlsInMarkdown } from './encodeFileUrls';
 import { resolveMarkdownImageSrc } from './imageSrc';
-import { createDirectoryResolver, normalizeDotSegments } from './localPaths';
+import { createDirectoryResolver, createMarkdownFileResolver, normalizeDotSegments } from './localPaths';
 
 describe('links to files', () => {
   it.each([
@@ -59,6 +59,11 @@ it.each([
 ])('%s from a directory', (address, expected) =>
   expect(createDirectoryResolver('/docs/guide/')(address, '')).toBe(expected),
 );
+
+it('a link in a file starts from the directory of the file', () => {
+  expect(createMarkdownFileResolver('/docs/Part #1/index.md')?.('../img/a.png', '')).toBe('/docs/img/a.png');
+  expect(createMarkdownFileResolver('index.md')).toBeUndefined();
+});
 
 it.each([
   ['/a/../../x', '/x'],

@@ -15,6 +15,12 @@ export const createDirectoryResolver =
     return path.endsWith('/') && !full.endsWith('/') ? `${full}/` : full;
   };
 
+/** For the text of a file: its links start where the file lies. */
+export function createMarkdownFileResolver(filePath = ''): LocalPathResolver | undefined {
+  const directory = /^.*[\\/]/.exec(filePath)?.[0];
+  return directory ? createDirectoryResolver(directory) : undefined;
+}
+
 /** Nothing for what is no path at all, such as a web address. */
 export function normalizeLocalPath(address: string): string | undefined {
   const text = stripHashAndQuery(address.trim());

@@ -1,0 +1,44 @@
+import { type Artifact, ArtifactTypeValue } from '@window/services/artifacts';
+import { ArtifactContentView } from '@window/state/artifact';
+import { type ComponentType, lazy, Suspense } from 'react';
+import { PreviewErrorBoundary } from './frame/PreviewErrorBoundary';
+import { PreviewWait } from './frame/PreviewWait';
+import type { PreviewProps } from './types';
+
+/** Each kind is a part of the program of its own, fetched when the first file of that kind is opened. */
+const PREVIEWS: Partial<Record<ArtifactTypeValue, ComponentType<PreviewProps>>> = {
+  markdown: lazy(() => import('./markdown/MarkdownRenderer')),
+  code: lazy(() => import('./code/CodeRenderer')),
+};
+const Source = PREVIEWS.code!;
+
+export interface ArtifactRendererProps extends PreviewProps {
+  /** The file as it is meant to look, or its text, where `hasSourceView` says that there is one. */
+  contentView?: ArtifactContentView;
+}
+
+/** Kinds that are drawn from a text which people may want to read. */
+const DRAWN_FROM_TEXT: readonly ArtifactTypeValue[] = [
+  ArtifactTypeValue.Html,
+  ArtifactTypeValue.Svg,
+  ArtifactTypeValue.Mermaid,
+  ArtifactTypeValue.Markdown,
+];
+
+export const hasSourceView = ({ type }: Artifact): boolean => DRAWN_FROM_TEXT.includes(type);
+
+/** Shows one result, as large as its place allows. Whatever goes wrong in it stays in this place. */
+export function ArtifactRenderer({ contentView, ...props }: ArtifactRendererProps) {
+  const { artifact } = props;
+  const isSource = contentView === ArtifactContentView.Source && hasSourceView(artifact);
+  const Preview = isSource ? Source : PREVIEWS[artifact.type];
+  if (!Preview) return <div className="grid h-full place-items-center text-text-muted">Unsupported artifact type</div>;
+  return (
+    // A file found again in a later answer is another artifact, but the reader stays at the same place of it.
+    <PreviewErrorBoundary key={`${artifact.filePath ?? artifact.id}:${isSource}`} artifact={artifact}>
+      <Suspense fallback={<PreviewWait />}>
+        <Preview {...props} />
+      </Suspense>
+    </PreviewErrorBoundary>
+  );
+}

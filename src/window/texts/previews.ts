@@ -1,0 +1,16 @@
+import type { Texts } from './form';
+
+/** What the previews of files say. */
+export const previewTexts = {
+  artifactSourceLoadFailed: ['无法读取文件', 'The file could not be read'],
+  artifactSourceTruncated: ['文件较大，仅显示前 {size}', 'This file is large. Shown are its first {size}.'],
+  artifactNoContent: ['没有内容', 'No content'],
+  artifactPreviewKept: [
+    '现在无法读取此文件，下面是之前的内容',
+    'The file cannot be read at the moment. This is how it looked before.',
+  ],
+  artifactDocumentLoading: ['正在加载文档…', 'Loading document…'],
+  artifactDocumentError: ['无法显示文档', 'The document cannot be shown'],
+  artifactOpenWithApp: ['用默认程序打开', 'Open in its own program'],
+  coworkSelectedTextAddToChat: ['添加到对话', 'Add to chat'],
+} satisfies Texts;
