@@ -1,5 +1,5 @@
 import { failure } from '@main/ground/failure';
-import type { EventMember, SentOf } from '@shared/bridge/define';
+import type { EventMember } from '@shared/bridge/define';
 import type { Page, Shell } from '@shell/types';
 import type { MainBridge, PayloadArgument, RequestHandler } from './types';
 import { publishWebConsoleEvent } from './webConsoleEvents';
@@ -20,21 +20,13 @@ export function createMainBridge(
     }
   }
 
-  const bridge: MainBridge = {
-    answerFrom: (member, handler) =>
-      registerHandler(member.channel, ({ sender }, ...args) => handler(sender, ...(args as SentOf<typeof member>))),
-    answer: (member, handler) => bridge.answerFrom(member, (_page, ...args) => handler(...args)),
-
-    handleFrom: (member, otherwise, handler) =>
-      registerHandler(member.channel, async ({ sender }, ...args) => {
-        try {
-          return { success: true, ...(await handler(sender, ...(args as SentOf<typeof member>))) };
-        } catch (error) {
-          return failure(error, otherwise);
-        }
-      }),
-    handle: (member, otherwise, handler) => bridge.handleFrom(member, otherwise, (_page, ...args) => handler(...args)),
-
+  return {
+    handle: ({ channel }, otherwise, handler) =>
+      registerHandler(channel, (_event, ...args) => toResult(otherwise, () => handler(...args))),
+    handleFrom: ({ channel }, otherwise, handler) =>
+      registerHandler(channel, ({ sender }, ...args) => toResult(otherwise, () => handler(sender, ...args))),
+    answer: ({ channel }, handler) => registerHandler(channel, (_event, ...args) => handler(...args)),
+    answerFrom: ({ channel }, handler) => registerHandler(channel, ({ sender }, ...args) => handler(sender, ...args)),
     publish({ channel, web }, ...[payload]) {
       sendToWindows(channel, payload);
       if (web) publishWebConsoleEvent(channel, payload);
@@ -42,7 +34,14 @@ export function createMainBridge(
     registerHandler,
     sendToWindows,
   };
-  return bridge;
+}
+
+async function toResult(otherwise: string, work: () => unknown) {
+  try {
+    return { success: true, ...((await work()) as object | undefined) };
+  } catch (error) {
+    return failure(error, otherwise);
+  }
 }
 
 /** Sends an event to one page alone. */

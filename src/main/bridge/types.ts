@@ -10,6 +10,11 @@ import type {
 import type { Off, Page } from '@shell/types';
 
 type Now<Value> = Value | Promise<Value>;
+// Conditional, so that the compiler settles on the member before it reads the handler: `true` would become `boolean`.
+type Handler<Member, Before extends unknown[], Answer> = Member extends Answering
+  ? (...args: [...Before, ...SentOf<Member>]) => Now<Answer>
+  : never;
+type Answering = AnyRequest | NoticeMember<unknown[]>;
 
 /**
  * What the domains of the main process need of the windows. Handed to each when it is built. A member has one handler,
@@ -20,23 +25,17 @@ export interface MainBridge {
   handle<Member extends AnyRequest>(
     member: Member,
     otherwise: FailureTextOf<Member>,
-    handler: (...args: SentOf<Member>) => Now<PayloadOf<Member>>,
+    handler: Handler<Member, [], PayloadOf<Member>>,
   ): Off;
   handleFrom<Member extends AnyRequest>(
     member: Member,
     otherwise: FailureTextOf<Member>,
-    handler: (page: Page, ...args: SentOf<Member>) => Now<PayloadOf<Member>>,
+    handler: Handler<Member, [page: Page], PayloadOf<Member>>,
   ): Off;
 
   /** Answers with what the handler returns, as it is. Also takes notices, whose answer nobody hears. */
-  answer<Member extends AnyRequest | NoticeMember<unknown[]>>(
-    member: Member,
-    handler: (...args: SentOf<Member>) => Now<ReceivedOf<Member>>,
-  ): Off;
-  answerFrom<Member extends AnyRequest | NoticeMember<unknown[]>>(
-    member: Member,
-    handler: (page: Page, ...args: SentOf<Member>) => Now<ReceivedOf<Member>>,
-  ): Off;
+  answer<Member extends Answering>(member: Member, handler: Handler<Member, [], ReceivedOf<Member>>): Off;
+  answerFrom<Member extends Answering>(member: Member, handler: Handler<Member, [page: Page], ReceivedOf<Member>>): Off;
 
   /** Sends an event to every live window, and to the paired browsers if the table lets them hear it. */
   publish<Payload>(event: EventMember<Payload>, ...payload: PayloadArgument<Payload>): void;

@@ -82,6 +82,7 @@ export const dialog = {
   statFile: request<[path: string], IpcResult<{ isFile: boolean; isDirectory: boolean }>>(DialogIpc.StatFile, {
     web: true,
   }),
+  generateThumbnail: request<[path: string], IpcResult<{ dataUrl: string }>>('dialog:generateThumbnail'),
   saveInlineFile: request<
     [options: { dataBase64: string; fileName?: string; mimeType?: string; cwd?: string }],
     IpcResult<{ path: string }>

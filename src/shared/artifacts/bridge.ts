@@ -30,13 +30,13 @@ export const artifact = {
   onFileChanged: event<{ filePath: string }>('artifact:file:changed'),
 };
 
-export type WebViewEvent = { frame: string } & (
+export type WebViewHappening =
   | { type: 'started' | 'stopped' | 'ready' }
   | { type: 'failed'; code: number }
   | { type: 'title'; title: string }
   | { type: 'navigated'; url: string; inPage: boolean }
-  | { type: 'message'; message: unknown }
-);
+  | { type: 'message'; message: unknown };
+export type WebViewEvent = { frame: string } & WebViewHappening;
 
 /** Frames of the window that show foreign sites, each called by its frame's name. */
 export const webView = {

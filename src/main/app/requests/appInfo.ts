@@ -1,18 +1,19 @@
+import type { MainBridge } from '@main/bridge';
+import { appInfo, log, networkStatus } from '@shared/app/bridge';
 import type { Shell } from '@shell/types';
-import type { MainBridge } from '../../bridge';
 
 const LEVELS = ['error', 'warn', 'info', 'debug'] as const;
 
-export function registerAppRequests({ registerHandler }: MainBridge, { app }: Shell) {
-  registerHandler('app:getVersion', () => app.version);
-  registerHandler('app:getSystemLocale', () => app.locale);
-  registerHandler('app:relaunch', () => {
+export function registerAppRequests({ answer }: MainBridge, { app }: Shell) {
+  answer(appInfo.getVersion, () => app.version);
+  answer(appInfo.getSystemLocale, () => app.locale);
+  answer(appInfo.relaunch, () => {
     app.relaunch();
     app.quit();
   });
-  registerHandler('log:fromRenderer', (_event, level, tag, message) => {
+  answer(log.fromRenderer, (level, tag, message) => {
     const known = LEVELS.find(name => name === level) ?? 'info';
     console[known](`[${tag}] ${message}`);
   });
-  registerHandler('networkStatus:send', (_event, status) => console.log(`[Network] The window is ${status}.`));
+  answer(networkStatus.send, status => console.log(`[Network] The window is ${status}.`));
 }

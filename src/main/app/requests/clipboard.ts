@@ -1,27 +1,16 @@
 import fs from 'node:fs';
-import { failure } from '@main/ground/failure';
-import { ClipboardIpc } from '@shared/app/channels';
+import type { MainBridge } from '@main/bridge';
+import { clipboard } from '@shared/app/bridge';
 import type { Shell } from '@shell/types';
-import type { MainBridge } from '../../bridge';
 import { regularFile } from '../files/readFiles';
 
-export function registerClipboardRequests({ registerHandler }: MainBridge, { clipboard }: Shell) {
-  const register = (channel: string, copy: (source: string) => Promise<void>) =>
-    registerHandler(channel, async (_event, source) => {
-      try {
-        await copy(source);
-        return { success: true };
-      } catch (error) {
-        return failure(error, 'Failed to copy');
-      }
-    });
-
-  register(ClipboardIpc.WriteText, text => clipboard.text(`${text ?? ''}`));
-  register(ClipboardIpc.WriteImageFromFile, async filePath => {
+export function registerClipboardRequests({ handle }: MainBridge, shell: Shell) {
+  handle(clipboard.writeText, 'Failed to copy', text => shell.clipboard.text(`${text ?? ''}`));
+  handle(clipboard.writeImageFromFile, 'Failed to copy', async filePath => {
     const { file } = await regularFile(filePath);
-    await clipboard.image(await fs.promises.readFile(file));
+    await shell.clipboard.image(await fs.promises.readFile(file));
   });
-  register(ClipboardIpc.WriteImageFromDataUrl, dataUrl => clipboard.image(imageOf(dataUrl)));
+  handle(clipboard.writeImageFromDataUrl, 'Failed to copy', dataUrl => shell.clipboard.image(imageOf(dataUrl)));
 }
 
 function imageOf(dataUrl: unknown): Uint8Array {

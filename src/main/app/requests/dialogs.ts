@@ -1,8 +1,8 @@
+import type { MainBridge } from '@main/bridge';
 import { failure } from '@main/ground/failure';
 import { runCommand } from '@main/ground/runCommand';
-import { DialogIpc } from '@shared/app/channels';
-import type { Filter, Page, Shell } from '@shell/types';
-import type { MainBridge } from '../../bridge';
+import { dialog, type FileFilter } from '@shared/app/bridge';
+import type { Page, Shell } from '@shell/types';
 import { readFileAsDataUrl, readTextFile, statFile } from '../files/readFiles';
 import { saveInlineFile } from '../files/saveInlineFile';
 import { generateThumbnail } from '../files/thumbnail';
@@ -10,28 +10,28 @@ import { windowOf } from '../window/windowOf';
 
 interface PickerOptions {
   title?: string;
-  filters?: Filter[];
+  filters?: FileFilter[];
 }
 
 /** Dialogs and files for the window, which can reach neither itself. */
-export function registerDialogRequests({ registerHandler }: MainBridge, shell: Shell) {
-  const pick = (sender: Page, kind: 'file' | 'files' | 'directory', options?: PickerOptions) =>
-    shell.dialogs.open({ owner: windowOf(shell, sender), kind, title: options?.title, filters: options?.filters });
+export function registerDialogRequests({ answer, answerFrom, handle }: MainBridge, shell: Shell) {
+  const pick = (page: Page, kind: 'file' | 'files' | 'directory', options?: PickerOptions) =>
+    shell.dialogs.open({ owner: windowOf(shell, page), kind, title: options?.title, filters: options?.filters });
 
-  registerHandler('dialog:selectDirectory', async ({ sender }) => {
-    const [path = null] = await pick(sender, 'directory');
+  answerFrom(dialog.selectDirectory, async page => {
+    const [path = null] = await pick(page, 'directory');
     return { success: true, path };
   });
-  registerHandler('dialog:selectFile', async ({ sender }, options) => {
-    const [path = null] = await pick(sender, 'file', options);
+  answerFrom(dialog.selectFile, async (page, options) => {
+    const [path = null] = await pick(page, 'file', options);
     return { success: true, path };
   });
-  registerHandler('dialog:selectFiles', async ({ sender }, options) => {
-    return { success: true, paths: await pick(sender, 'files', options) };
+  answerFrom(dialog.selectFiles, async (page, options) => {
+    return { success: true, paths: await pick(page, 'files', options) };
   });
-  registerHandler('dialog:showMessageBox', ({ sender }, options) =>
+  answerFrom(dialog.showMessageBox, (page, options) =>
     shell.dialogs.message({
-      owner: windowOf(shell, sender),
+      owner: windowOf(shell, page),
       type: options?.type ?? 'warning',
       title: options?.title ?? '',
       message: options?.message ?? '',
@@ -39,24 +39,11 @@ export function registerDialogRequests({ registerHandler }: MainBridge, shell: S
     }),
   );
 
-  const registerFileRequest = (channel: string, answer: (argument: any) => Promise<object>, otherwise: string) =>
-    registerHandler(channel, async (_event, argument) => {
-      try {
-        return { success: true, ...(await answer(argument)) };
-      } catch (error) {
-        return failure(error, otherwise);
-      }
-    });
-
-  registerFileRequest('dialog:readFileAsDataUrl', readFileAsDataUrl, 'Failed to read file');
-  registerFileRequest(DialogIpc.ReadTextFile, readTextFile, 'Failed to read file');
-  registerFileRequest(DialogIpc.StatFile, statFile, 'Failed to read file');
-  registerFileRequest(
-    'dialog:generateThumbnail',
-    filePath => generateThumbnail(filePath, runCommand),
-    'Failed to generate thumbnail',
-  );
-  registerHandler('dialog:saveInlineFile', async (_event, options) => {
+  handle(dialog.readFileAsDataUrl, 'Failed to read file', readFileAsDataUrl);
+  handle(dialog.readTextFile, 'Failed to read file', readTextFile);
+  handle(dialog.statFile, 'Failed to read file', statFile);
+  handle(dialog.generateThumbnail, 'Failed to generate thumbnail', path => generateThumbnail(path, runCommand));
+  answer(dialog.saveInlineFile, async options => {
     try {
       return { success: true, path: await saveInlineFile(options ?? {}) };
     } catch (error) {

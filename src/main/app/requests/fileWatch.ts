@@ -1,8 +1,9 @@
-import type { MainBridge } from '../../bridge';
+import type { MainBridge } from '@main/bridge';
+import { artifact } from '@shared/artifacts/bridge';
 import { FileWatches } from '../files/fileWatches';
 
-export function registerFileWatchRequests({ registerHandler, sendToWindows }: MainBridge) {
-  const watches = new FileWatches(filePath => sendToWindows('artifact:file:changed', { filePath }));
-  registerHandler('artifact:watchFile', (_event, filePath) => watches.watch(filePath));
-  registerHandler('artifact:unwatchFile', (_event, filePath) => watches.unwatch(filePath));
+export function registerFileWatchRequests({ answer, publish }: MainBridge) {
+  const watches = new FileWatches(filePath => publish(artifact.onFileChanged, { filePath }));
+  answer(artifact.watchFile, filePath => watches.watch(filePath));
+  answer(artifact.unwatchFile, filePath => watches.unwatch(filePath));
 }

@@ -1,12 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
+import type { MainBridge } from '@main/bridge';
 import { failure } from '@main/ground/failure';
 import { runCommand } from '@main/ground/runCommand';
-import type { ShellOpenResult } from '@shared/app/bridge';
-import { ShellIpc } from '@shared/app/channels';
+import { type ShellOpenResult, shell as shellMembers } from '@shared/app/bridge';
 import type { Shell } from '@shell/types';
-import type { MainBridge } from '../../bridge';
 import { ShellApps, sanitizeShellGetBrowserAppsInput } from '../shellApps/discovery';
 import { openFileWithApp, openUrlWithApp } from '../shellApps/launch';
 import {
@@ -20,33 +19,25 @@ import { t } from '../texts';
 const EXTERNAL_SCHEMES = ['http:', 'https:', 'mailto:', 'tel:'];
 
 /** Opens files, folders and addresses outside the program. */
-export function registerShellRequests({ registerHandler }: MainBridge, shell: Shell) {
+export function registerShellRequests({ answer, handle }: MainBridge, shell: Shell) {
   const apps = new ShellApps(shell, runCommand);
   const launcher = { shell, run: runCommand };
 
-  registerHandler(ShellIpc.ShowItemInFolder, (_event, input) => showItemInFolder(shell, input));
-  registerHandler(ShellIpc.OpenPath, (_event, input) => openPath(shell, input));
-  registerHandler(ShellIpc.OpenExternal, (_event, url) => attempt(() => openExternal(shell, url)));
-  registerHandler(ShellIpc.OpenHtmlInBrowser, (_event, html) => attempt(() => openHtml(shell, html)));
-  registerHandler(ShellIpc.OpenPathWithApp, (_event, file, app) =>
+  answer(shellMembers.showItemInFolder, input => showItemInFolder(shell, input));
+  answer(shellMembers.openPath, input => openPath(shell, input));
+  answer(shellMembers.openExternal, url => attempt(() => openExternal(shell, url)));
+  answer(shellMembers.openHtmlInBrowser, html => attempt(() => openHtml(shell, html)));
+  answer(shellMembers.openPathWithApp, (file, app) =>
     attempt(() => openFileWithApp(normalizeWindowsShellPath(file), app, launcher)),
   );
-  registerHandler(ShellIpc.OpenUrlWithApp, (_event, url, app) => attempt(() => openUrlWithApp(url, app, launcher)));
+  answer(shellMembers.openUrlWithApp, (url, app) => attempt(() => openUrlWithApp(url, app, launcher)));
 
-  registerHandler(ShellIpc.GetAppsForFile, async (_event, file) => {
-    try {
-      return { success: true, apps: await apps.getAppsForFile(normalizeWindowsShellPath(file)) };
-    } catch (error) {
-      return failure(error, 'Failed to find applications');
-    }
-  });
-  registerHandler(ShellIpc.GetBrowserApps, async (_event, input) => {
-    try {
-      return { success: true, apps: await apps.getBrowserApps(sanitizeShellGetBrowserAppsInput(input)) };
-    } catch (error) {
-      return failure(error, 'Failed to find browsers');
-    }
-  });
+  handle(shellMembers.getAppsForFile, 'Failed to find applications', async file => ({
+    apps: await apps.getAppsForFile(normalizeWindowsShellPath(file)),
+  }));
+  handle(shellMembers.getBrowserApps, 'Failed to find browsers', async input => ({
+    apps: await apps.getBrowserApps(sanitizeShellGetBrowserAppsInput(input)),
+  }));
 }
 
 async function attempt(open: () => Promise<void>): Promise<ShellOpenResult> {

@@ -1,7 +1,6 @@
-import { failure } from '@main/ground/failure';
-import type { WebViewEvent } from '@shared/artifacts/bridge';
+import { type MainBridge, sendTo } from '@main/bridge';
+import { type WebViewHappening, webView } from '@shared/artifacts/bridge';
 import type { Off, Page, View } from '@shell/types';
-import type { MainBridge } from '../../bridge';
 
 /** Cookies and storage of the sites that the in-app browser shows. Pages cannot choose another place. */
 const ARTIFACT_BROWSER_PARTITION = 'persist:crubel-artifact-browser';
@@ -13,7 +12,7 @@ interface Attached {
 }
 
 /** Frames of a window that show other sites, each under its frame's name. `guestScript` runs in every one of them. */
-export function registerWebViewRequests({ registerHandler }: MainBridge, guestScript?: string) {
+export function registerWebViewRequests({ answerFrom, handleFrom }: MainBridge, guestScript?: string) {
   const pages = new WeakMap<Page, Map<string, Attached>>();
 
   const viewsOf = (page: Page) => {
@@ -34,50 +33,39 @@ export function registerWebViewRequests({ registerHandler }: MainBridge, guestSc
     viewsOf(page).delete(frame);
   };
 
-  const register = (channel: string, act: (view: View, argument: any) => unknown) =>
-    registerHandler(channel, async ({ sender }: { sender: Page }, frame, argument) => {
-      try {
-        const attached = viewsOf(sender).get(frame);
-        if (!attached) throw new Error(`There is no embedded page "${frame}".`);
-        return { success: true, ...((await act(attached.view, argument)) ?? {}) };
-      } catch (error) {
-        return failure(error, 'The embedded page did not answer');
-      }
-    });
+  const shown = (page: Page, frame: string) => viewsOf(page).get(frame)?.view;
 
-  registerHandler('webView:attach', async ({ sender }: { sender: Page }, frame) => {
-    try {
-      const view = await sender.view(frame, { guestScript, partition: ARTIFACT_BROWSER_PARTITION });
-      detach(sender, frame);
-      viewsOf(sender).set(frame, { view, offs: forwardEvents(view, frame, sender) });
-      return { success: true };
-    } catch (error) {
-      return failure(error, 'The embedded page could not be attached');
-    }
+  const required = (page: Page, frame: string) => {
+    const view = shown(page, frame);
+    if (!view) throw new Error(`There is no embedded page "${frame}".`);
+    return view;
+  };
+
+  handleFrom(webView.attach, 'The embedded page could not be attached', async (page, frame) => {
+    const view = await page.view(frame, { guestScript, partition: ARTIFACT_BROWSER_PARTITION });
+    detach(page, frame);
+    viewsOf(page).set(frame, { view, offs: forwardEvents(view, frame, page) });
   });
-  registerHandler('webView:detach', ({ sender }: { sender: Page }, frame) => {
-    detach(sender, frame);
-    return { success: true };
-  });
-  register('webView:load', (view, url) => {
+  handleFrom(webView.detach, 'The embedded page did not answer', detach);
+  handleFrom(webView.load, 'The embedded page did not answer', (page, frame, url) => {
+    const view = required(page, frame);
     if (!URL.canParse(url) || !SHOWN_SCHEMES.includes(new URL(url).protocol)) {
       throw new Error('Only web addresses can be shown here.');
     }
     return view.load(url);
   });
-  register('webView:reload', view => view.reload());
-  register('webView:stop', view => view.stop());
-  register('webView:zoom', (view, factor) => view.zoom(factor));
-  register('webView:send', (view, message) => view.send(message));
-  register('webView:capture', async view => {
-    const picture = Buffer.from(await view.capture());
+  handleFrom(webView.capture, 'The embedded page did not answer', async (page, frame) => {
+    const picture = Buffer.from(await required(page, frame).capture());
     return { dataUrl: `data:image/png;base64,${picture.toString('base64')}` };
   });
+  answerFrom(webView.reload, (page, frame) => shown(page, frame)?.reload());
+  answerFrom(webView.stop, (page, frame) => shown(page, frame)?.stop());
+  answerFrom(webView.zoom, (page, frame, factor) => shown(page, frame)?.zoom(factor));
+  answerFrom(webView.send, (page, frame, message) => shown(page, frame)?.send(message));
 }
 
 function forwardEvents(view: View, frame: string, page: Page): Off[] {
-  const send = (event: { type: WebViewEvent['type'] } & Record<string, unknown>) =>
-    page.send('webView:event', { frame, ...event });
+  const send = (event: WebViewHappening) => sendTo(page, webView.onEvent, { frame, ...event });
   return [
     view.on('started', () => send({ type: 'started' })),
     view.on('stopped', () => send({ type: 'stopped' })),

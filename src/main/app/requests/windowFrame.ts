@@ -1,18 +1,16 @@
-import type { Page, Shell, ShellWindow } from '@shell/types';
-import type { MainBridge } from '../../bridge';
+import type { MainBridge } from '@main/bridge';
+import { theme, windowFrame } from '@shared/app/bridge';
+import type { Shell } from '@shell/types';
 import { windowOf } from '../window/windowOf';
 
 /** What the buttons of a title bar drawn by the page do. */
-export function registerWindowRequests({ registerHandler }: MainBridge, shell: Shell) {
-  const register = (channel: string, act: (window: ShellWindow, argument: any) => unknown) =>
-    registerHandler(channel, ({ sender }: { sender: Page }, argument) => {
-      const window = windowOf(shell, sender);
-      return window && act(window, argument);
-    });
-
-  register('window:minimize', window => window.minimise());
-  register('window:toggleMaximize', window => window.maximise(!window.maximised));
-  register('window:close', window => window.close());
-  register('window:isMaximized', window => window.maximised);
-  register('theme:updateTitleBar', (window, colours) => window.setColours(colours));
+export function registerWindowRequests({ answerFrom }: MainBridge, shell: Shell) {
+  answerFrom(windowFrame.minimize, page => windowOf(shell, page)?.minimise());
+  answerFrom(windowFrame.toggleMaximize, page => {
+    const window = windowOf(shell, page);
+    window?.maximise(!window.maximised);
+  });
+  answerFrom(windowFrame.close, page => windowOf(shell, page)?.close());
+  answerFrom(windowFrame.isMaximized, page => windowOf(shell, page)?.maximised ?? false);
+  answerFrom(theme.updateTitleBar, (page, colours) => windowOf(shell, page)?.setColours(colours));
 }
