@@ -101,7 +101,7 @@ export class TurnBench {
     this.adapter = new OpenClawRuntimeAdapter(this.store, engine, {
       appVersion: '1',
       normalizeModelRef: reference => reference,
-      bridge: { sendToWindows: (_channel, payload) => this.changedSessions.push(...(payload as any).sessionIds) },
+      bridge: { publish: (_event, ...[payload]) => this.changedSessions.push(...(payload as any).sessionIds) },
       ...services,
     });
     for (const name of EVENTS) {

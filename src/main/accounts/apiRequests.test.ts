@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { createServer, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { ApiRequestOptions } from '@shared/accounts/bridge';
+import { createTestBridge } from '@support/mainBridge';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { isCopilotUrl, registerApiRequests } from './apiRequests';
 
@@ -10,9 +11,7 @@ const COPILOT = 'https://api.githubcopilot.com/models';
 let server: Server;
 let url: string;
 let respond: (response: ServerResponse) => void;
-let handlers: Record<string, (...args: any[]) => any>;
-let events: unknown[][];
-const page = { send: (channel: string, payload?: unknown) => events.push([channel, payload]) };
+const { bridge, ask: call, sent: events } = createTestBridge();
 const fetchAnswer = vi.fn();
 
 beforeEach(async () => {
@@ -22,8 +21,7 @@ beforeEach(async () => {
   server.listen(0, '127.0.0.1');
   await once(server, 'listening');
   url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
-  events = [];
-  handlers = {};
+  events.length = 0;
 });
 afterEach(() => {
   server.closeAllConnections();
@@ -33,12 +31,7 @@ afterEach(() => {
 
 function register(options: Partial<Parameters<typeof registerApiRequests>[0]> = {}) {
   registerApiRequests({
-    bridge: {
-      registerHandler(channel, handler) {
-        handlers[channel] = handler;
-        return () => {};
-      },
-    },
+    bridge,
     fetch,
     injectProviderCredential({ headers, credentialRef }) {
       if (credentialRef) throw new Error('refused');
@@ -49,9 +42,8 @@ function register(options: Partial<Parameters<typeof registerApiRequests>[0]> = 
   });
 }
 const ask = (request: Partial<ApiRequestOptions> = {}) =>
-  handlers['api:fetch']!({}, { url, method: 'GET', headers: {}, ...request });
-const stream = (requestId: string) =>
-  handlers['api:stream']!({ sender: page }, { requestId, url, method: 'POST', headers: {}, body: '{}' });
+  call('api:fetch', { url, method: 'GET', headers: {}, ...request });
+const stream = (requestId: string) => call('api:stream', { requestId, url, method: 'POST', headers: {}, body: '{}' });
 
 test.each([
   ['application/json; charset=utf-8', 200, '{"a":1}', { ok: true, status: 200, data: { a: 1 } }],
@@ -126,24 +118,24 @@ test('a stream keeps characters whole that a border cuts', async () => {
   expect(await stream('a')).toEqual({ ok: true, status: 200, statusText: 'OK' });
   await vi.waitFor(() => expect(events.at(-1)).toEqual(['api:stream:a:done', undefined]));
   expect(events.slice(0, -1).map(([, text]) => text)).toEqual(['data: ', '你好\n\n']);
-  expect(handlers['api:stream:cancel']!({}, 'a')).toBe(false);
+  expect(await call('api:stream:cancel', 'a')).toBe(false);
 });
 
 test('a stream ends once, whether cancelled, broken or refused', async () => {
   register();
   respond = response => response.writeHead(200).write('x');
   await stream('a');
-  expect(handlers['api:stream:cancel']!({}, 'a')).toBe(true);
+  expect(await call('api:stream:cancel', 'a')).toBe(true);
   await vi.waitFor(() => expect(events.at(-1)).toEqual(['api:stream:a:abort', undefined]));
 
   await stream('b');
   server.closeAllConnections();
   await vi.waitFor(() => expect(events.at(-1)).toEqual(['api:stream:b:error', expect.any(String)]));
 
-  events = [];
+  events.length = 0;
   respond = response => response.writeHead(429).end('{"error":{"message":"slow down"}}');
   expect(await stream('c')).toMatchObject({ ok: false, status: 429, error: '{"error":{"message":"slow down"}}' });
-  respond = () => handlers['api:stream:cancel']!({}, 'd');
+  respond = () => void call('api:stream:cancel', 'd');
   expect(await stream('d')).toMatchObject({ ok: false, status: 0 });
   expect(events).toEqual([]);
 });

@@ -1,11 +1,12 @@
+import { type MainBridge, sendTo } from '@main/bridge';
 import { sanitizeUrlForLog, serializeForLog } from '@main/ground/logSanitizer';
-import type { ApiFetchResponse, ApiRequestOptions, ApiStreamResponse } from '@shared/accounts/bridge';
+import { type ApiFetchResponse, type ApiRequestOptions, type ApiStreamResponse, api } from '@shared/accounts/bridge';
+import { eventOf } from '@shared/bridge/define';
 import { parseUrl } from '@shared/url';
 import type { Page } from '@shell/types';
-import type { MainBridge } from '../bridge';
 
 export interface ApiRequestDeps {
-  bridge: Pick<MainBridge, 'registerHandler'>;
+  bridge: Pick<MainBridge, 'answer' | 'answerFrom'>;
   fetch: (url: string, init?: RequestInit) => Promise<Response>;
   /** Puts the key that a reference names into the headers. Throws when this request may not have it. */
   injectProviderCredential(request: ApiRequestOptions): Record<string, string>;
@@ -26,7 +27,7 @@ export function isCopilotUrl(text: string): boolean {
 
 /** Makes the window's requests to outside services, whole or as a stream. They answer every failure as a record. */
 export function registerApiRequests(deps: ApiRequestDeps) {
-  const { registerHandler } = deps.bridge;
+  const { bridge } = deps;
   const activeStreamControllers = new Map<string, AbortController>();
 
   const fetchWhole = async (request: ApiRequestOptions): Promise<ApiFetchResponse> => {
@@ -45,7 +46,7 @@ export function registerApiRequests(deps: ApiRequestDeps) {
     }
   };
 
-  const stream = async (sender: Page, request: StreamRequest): Promise<ApiStreamResponse> => {
+  const stream = async (page: Page, request: StreamRequest): Promise<ApiStreamResponse> => {
     const { requestId } = request;
     const controller = new AbortController();
     activeStreamControllers.set(requestId, controller);
@@ -57,14 +58,13 @@ export function registerApiRequests(deps: ApiRequestDeps) {
       forget();
       return answer;
     }
-    const tell = (event: string, payload?: string) => sender.send(`api:stream:${requestId}:${event}`, payload);
-    void passOn(body, controller.signal, tell).finally(forget);
+    void passOn(body, controller.signal, page, requestId).finally(forget);
     return answer;
   };
 
-  registerHandler('api:fetch', (_event, request) => fetchWhole(request));
-  registerHandler('api:stream', ({ sender }, request) => stream(sender, request));
-  registerHandler('api:stream:cancel', (_event, requestId) => {
+  bridge.answer(api.fetch, fetchWhole);
+  bridge.answerFrom(api.stream, stream);
+  bridge.answer(api.cancelStream, requestId => {
     activeStreamControllers.get(requestId)?.abort();
     return activeStreamControllers.delete(requestId);
   });
@@ -87,21 +87,19 @@ async function openStream(
 }
 
 /** Ends with exactly one of "done", "abort" and "error". */
-async function passOn(
-  body: ReadableStream<Uint8Array>,
-  signal: AbortSignal,
-  tell: (event: 'data' | 'done' | 'abort' | 'error', payload?: string) => void,
-) {
+async function passOn(body: ReadableStream<Uint8Array>, signal: AbortSignal, page: Page, requestId: string) {
   // One for the whole body: a chunk may end in the middle of a character.
   const decoder = new TextDecoder();
-  const tellText = (text: string) => text && tell('data', text);
+  const tellText = (text: string) => {
+    if (text) sendTo(page, eventOf(api.onStreamData, requestId), text);
+  };
   try {
     for await (const chunk of body) tellText(decoder.decode(chunk, { stream: true }));
     tellText(decoder.decode());
-    tell('done');
+    sendTo(page, eventOf(api.onStreamDone, requestId));
   } catch (error) {
-    if (signal.aborted) tell('abort');
-    else tell('error', reasonOf(error, 'Stream error'));
+    if (signal.aborted) sendTo(page, eventOf(api.onStreamAbort, requestId));
+    else sendTo(page, eventOf(api.onStreamError, requestId), reasonOf(error, 'Stream error'));
   }
 }
 

@@ -5,6 +5,7 @@ import { APP_CONFIG_KEY } from '@shared/app/appConfig';
 import { buildManagedSessionKey } from '@shared/cowork/sessionKeys';
 import { GatewayConnection } from '@support/gatewayConnection';
 import { listGatewayPids } from '@support/gatewayProcesses';
+import { createTestBridge } from '@support/mainBridge';
 import { type ScriptedModel, startScriptedModel } from '@support/scriptedModel';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createCoworkAccess } from '../cowork';
@@ -23,7 +24,7 @@ let agents: Agents;
 let stops: (() => unknown)[];
 let activeSessions: string[];
 let logged: string;
-const sendToWindows = vi.fn();
+const { bridge, sent } = createTestBridge();
 
 beforeEach(async () => {
   logged = '';
@@ -44,7 +45,7 @@ beforeEach(async () => {
     shell: { app: { packaged: false, ready: true, version: '1', paths, on() {} }, net: { fetch } },
     store,
     protector,
-    bridge: { registerHandler: () => () => {}, sendToWindows },
+    bridge,
     mainWindow: { on() {} },
     onStop: (_place: string, stop: () => unknown) => stops.push(stop),
   };
@@ -158,7 +159,7 @@ test('the agent asks the user in the window of its session', async () => {
   const connection = await connect();
   const turn = connection.run('paint it', userData, buildManagedSessionKey(session.id));
 
-  const shown = () => sendToWindows.mock.calls.find(([channel]) => channel === 'cowork:stream:permission')?.[1];
+  const shown = () => sent.find(([channel]) => channel === 'cowork:stream:permission')?.[1];
   await vi.waitFor(() => expect(shown()).toMatchObject({ sessionId: session.id }), 5000);
   const answers = { 'Which colour?': 'blue' };
   agents.engine.getMcpRuntime().resolveAskUser(shown().request.requestId, { behavior: 'allow', answers });

@@ -1,6 +1,7 @@
 import path from 'node:path';
 import { APP_CONFIG_KEY, type AppConfig } from '@shared/app/appConfig';
-import { OpenClawEngineIpc } from '@shared/openclawEngine/channels';
+import { engine as engineMembers } from '@shared/openclawEngine/bridge';
+import { sendTo } from '../bridge';
 import { createCoworkAccess, registerAgentHandlers, WaitingPermissions } from '../cowork';
 import { createEngine, type SystemProxy } from '../engine';
 import { buildOpenClawSessionConfig, loadOpenClawSessionPolicyConfig } from '../engine/sessionPolicy';
@@ -55,7 +56,8 @@ export function startAgents(main: Main, systemProxy: SystemProxy) {
   const permissions = new WaitingPermissions(bridge);
   const engine = createEngine({
     app,
-    bridge: { ...bridge, sendToWindows: permissions.sendToWindows },
+    bridge,
+    permissions,
     store,
     systemProxy,
     getCurrentApiConfig: () => apiConfig.getCurrentApiConfig(),
@@ -81,7 +83,7 @@ export function startAgents(main: Main, systemProxy: SystemProxy) {
   });
   onStop('gateway', () => engine.dispose());
   const manager = engine.getOpenClawEngineManager();
-  mainWindow.on('loaded', window => window.page.send(OpenClawEngineIpc.OnProgress, manager.getStatus()));
+  mainWindow.on('loaded', window => sendTo(window.page, engineMembers.onProgress, manager.getStatus()));
 
   const modelRefs = new RuntimeModelRefs({
     apiConfig,

@@ -1,4 +1,7 @@
-import { CoworkIpcChannel } from '@shared/cowork/channels';
+import { enterprise } from '@shared/app/bridge';
+import { cowork } from '@shared/cowork/bridge';
+import { skin } from '@shared/skins/bridge';
+import { appUpdate } from '@shared/updates/bridge';
 import type { ApiRequestDeps } from '../accounts';
 import type { MainBridge } from '../bridge';
 import type { AgentHandlerDeps, CoworkHandlerDeps } from '../cowork';
@@ -40,12 +43,12 @@ export const withoutSignIn: Pick<ApiRequestDeps, 'injectProviderCredential' | 'r
 
 export function ignoreDeepLink(_link: string) {}
 
-export function registerNeutralAnswers({ registerHandler }: MainBridge) {
-  registerHandler('enterprise:getConfig', () => null);
-  registerHandler('skin:getActive', () => null);
-  registerHandler('skin:list', () => []);
-  registerHandler(CoworkIpcChannel.SubagentList, () => ({ success: true, runs: [] }));
-  registerHandler(CoworkIpcChannel.SubagentListByAgent, () => ({ success: true, runs: [] }));
-  registerHandler(CoworkIpcChannel.OpenSessionFromNotificationReady, () => undefined);
-  registerHandler('appUpdate:getState', () => ({ status: 'idle' }));
+export function registerNeutralAnswers({ answer }: MainBridge) {
+  answer(enterprise.getConfig, () => null);
+  answer(skin.getActive, () => null);
+  answer(skin.list, () => []);
+  answer(cowork.listSubagentSessions, () => ({ success: true, runs: [] }));
+  answer(cowork.listSubagentSessionsByAgent, () => ({ success: true, runs: [] }));
+  answer(cowork.notifyOpenSessionFromNotificationReady, () => {});
+  answer(appUpdate.getState, () => ({ status: 'idle' }));
 }

@@ -7,5 +7,5 @@ export {
   truncateIpcString,
 } from './boundedPayload';
 export { createMainBridge, sendTo } from './mainBridge';
-export type { MainBridge, RequestHandler } from './types';
-export { publishWebConsoleEvent, setWebConsoleEventPublisher } from './webConsoleEvents';
+export type { MainBridge } from './types';
+export { setWebConsoleEventPublisher } from './webConsoleEvents';

@@ -9,30 +9,24 @@ export function createMainBridge(
   shell: Pick<Shell, 'handle'> & { windows: Pick<Shell['windows'], 'all'> },
   registry: Pick<WebConsoleRpcRegistry, 'capture'>,
 ): MainBridge {
-  function registerHandler(channel: string, handler: RequestHandler) {
+  function register({ channel }: { channel: string }, handler: RequestHandler) {
     registry.capture(channel, handler);
     return shell.handle(channel, handler);
   }
 
-  function sendToWindows(channel: string, payload?: unknown) {
-    for (const window of shell.windows.all()) {
-      if (!window.destroyed) window.page.send(channel, payload);
-    }
-  }
-
   return {
-    handle: ({ channel }, otherwise, handler) =>
-      registerHandler(channel, (_event, ...args) => toResult(otherwise, () => handler(...args))),
-    handleFrom: ({ channel }, otherwise, handler) =>
-      registerHandler(channel, ({ sender }, ...args) => toResult(otherwise, () => handler(sender, ...args))),
-    answer: ({ channel }, handler) => registerHandler(channel, (_event, ...args) => handler(...args)),
-    answerFrom: ({ channel }, handler) => registerHandler(channel, ({ sender }, ...args) => handler(sender, ...args)),
+    handle: (member, otherwise, handler) =>
+      register(member, (_event, ...args) => toResult(otherwise, () => handler(...args))),
+    handleFrom: (member, otherwise, handler) =>
+      register(member, ({ sender }, ...args) => toResult(otherwise, () => handler(sender, ...args))),
+    answer: (member, handler) => register(member, (_event, ...args) => handler(...args)),
+    answerFrom: (member, handler) => register(member, ({ sender }, ...args) => handler(sender, ...args)),
     publish({ channel, web }, ...[payload]) {
-      sendToWindows(channel, payload);
+      for (const window of shell.windows.all()) {
+        if (!window.destroyed) window.page.send(channel, payload);
+      }
       if (web) publishWebConsoleEvent(channel, payload);
     },
-    registerHandler,
-    sendToWindows,
   };
 }
 

@@ -7,7 +7,7 @@ import type {
   ReceivedOf,
   SentOf,
 } from '@shared/bridge/define';
-import type { Off, Page } from '@shell/types';
+import type { Off, Page, Shell } from '@shell/types';
 
 type Now<Value> = Value | Promise<Value>;
 // Conditional, so that the compiler settles on the member before it reads the handler: `true` would become `boolean`.
@@ -39,14 +39,10 @@ export interface MainBridge {
 
   /** Sends an event to every live window, and to the paired browsers if the table lets them hear it. */
   publish<Payload>(event: EventMember<Payload>, ...payload: PayloadArgument<Payload>): void;
-
-  /** @deprecated */
-  registerHandler(channel: string, handler: RequestHandler): Off;
-  /** @deprecated */
-  sendToWindows(channel: string, payload?: unknown): void;
 }
 
 /** Events without a payload are published without a second argument. */
 export type PayloadArgument<Payload> = undefined extends Payload ? [payload?: Payload] : [payload: Payload];
 
-export type RequestHandler = (event: { sender: Page }, ...args: any[]) => unknown;
+/** A handler as the shell and the web console know it. */
+export type RequestHandler = Parameters<Shell['handle']>[1];

@@ -1,4 +1,6 @@
 import type { EventEmitter } from 'node:events';
+import type { PayloadOf, ReceivedOf } from '@shared/bridge/define';
+import type { cowork } from '@shared/cowork/bridge';
 import type { MediaSelectionMode } from '@shared/cowork/enums';
 import type {
   CoworkContextUsage,
@@ -64,10 +66,10 @@ export interface CoworkRuntime extends Pick<EventEmitter<CoworkRuntimeEvents>, '
   getSessionConfirmationMode(sessionId: string): ConfirmationMode;
   /** To be called when the rows are gone: forgets the session here and deletes it in the agent runtime. */
   onSessionDeleted?(sessionId: string): void;
-  submitBtw?(sessionId: string, question: string, runId: string): Promise<object>;
-  abortBtw?(sessionId: string, runId: string): Promise<object>;
+  submitBtw?(sessionId: string, question: string, runId: string): Promise<ReceivedOf<typeof cowork.submitBtw>>;
+  abortBtw?(sessionId: string, runId: string): Promise<ReceivedOf<typeof cowork.abortBtw>>;
   runGoalCommand?(sessionId: string, command: string): Promise<CoworkGoal | null>;
-  compactContext?(sessionId: string): Promise<object>;
+  compactContext?(sessionId: string): Promise<PayloadOf<typeof cowork.compactContext>>;
   getForkCompactionSummary?(sessionId: string, beforeCreatedAt?: number): Promise<CoworkForkCompactionSummary | null>;
   deleteSubagentSession?(parentSessionId: string, runId: string): Promise<boolean>;
 }

@@ -93,6 +93,7 @@ beforeEach(() => {
     },
     systemProxy: new SystemProxy({ isReady: () => true, resolveProxy: async () => 'DIRECT' }),
     bridge,
+    permissions: { ask() {}, dismiss() {} },
     store: { get: key => stored.get(key), set: (key, value) => stored.set(key, value) },
     createConfigSync: () => ({ sync, collectSecretEnvVars: () => ({ CRUBEL_TEST_KEY: settings.key }) }),
     getCurrentApiConfig: () => null,

@@ -1,7 +1,7 @@
-import { type MainBridge, publishWebConsoleEvent } from '@main/bridge';
+import type { MainBridge } from '@main/bridge';
 import { McpRuntime, type McpRuntimeDeps } from '@main/mcp';
 import type { CoworkApiConfig } from '@main/providers';
-import { OpenClawEngineIpc } from '@shared/openclawEngine/channels';
+import { engine } from '@shared/openclawEngine/bridge';
 import {
   OpenClawEnginePhase,
   type OpenClawEngineStatus,
@@ -153,8 +153,7 @@ export class Engine<Writer extends OpenClawConfigSync = OpenClawConfigSync> {
   }
 
   private forwardOpenClawStatus(status: OpenClawEngineStatus): void {
-    publishWebConsoleEvent(OpenClawEngineIpc.OnProgress, status);
-    this.deps.bridge.sendToWindows(OpenClawEngineIpc.OnProgress, status);
+    this.deps.bridge.publish(engine.onProgress, status);
     if (status.phase === OpenClawEnginePhase.Running) this.environment.verifyOnce();
   }
 }

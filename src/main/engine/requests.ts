@@ -2,7 +2,7 @@ import type { MainBridge } from '@main/bridge';
 import { failure } from '@main/ground/failure';
 import { gwDiagTs } from '@main/ground/localTime';
 import { isRecord } from '@shared/json';
-import { BrowserIpc, OpenClawEngineIpc, OpenClawSessionPolicyIpc } from '@shared/openclawEngine/channels';
+import { browser, engine as engineMembers, sessionPolicy } from '@shared/openclawEngine/bridge';
 import { OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclawEngine/records';
 import { testBrowser } from './browserDiagnostic';
 import type { Engine } from './engine';
@@ -21,21 +21,19 @@ function answerStatus(status: OpenClawEngineStatus) {
 }
 
 /** Answers what the windows ask of the engine. Nothing fails across the bridge. */
-export function registerEngineRequests(bridge: MainBridge, engine: Engine, settings: Settings): void {
+export function registerEngineRequests({ answer, handle }: MainBridge, engine: Engine, settings: Settings): void {
   const manager = engine.getOpenClawEngineManager();
   const restart = new SingleFlight<OpenClawEngineStatus>();
 
-  bridge.registerHandler(OpenClawEngineIpc.GetStatus, () => ({ success: true, status: manager.getStatus() }));
-  bridge.registerHandler(OpenClawEngineIpc.Install, async () =>
-    answerStatus(await engine.bootstrapOpenClawEngine({ reason: 'install' })),
-  );
-  bridge.registerHandler(OpenClawEngineIpc.RetryInstall, async () =>
+  answer(engineMembers.getStatus, () => ({ success: true, status: manager.getStatus() }));
+  answer(engineMembers.install, async () => answerStatus(await engine.bootstrapOpenClawEngine({ reason: 'install' })));
+  answer(engineMembers.retryInstall, async () =>
     answerStatus(await engine.bootstrapOpenClawEngine({ reason: 'retry-install', forceReinstall: true })),
   );
-  bridge.registerHandler(OpenClawEngineIpc.RepairGatewayState, () => engine.repairOpenClawGatewayState());
+  answer(engineMembers.repairGatewayState, () => engine.repairOpenClawGatewayState());
 
-  bridge.registerHandler(OpenClawEngineIpc.RestartGateway, async () => {
-    const log = (text: string) => console.log(`${gwDiagTs()} IPC ${OpenClawEngineIpc.RestartGateway}: ${text}`);
+  answer(engineMembers.restartGateway, async () => {
+    const log = (text: string) => console.log(`${gwDiagTs()} IPC ${engineMembers.restartGateway.channel}: ${text}`);
     log('manual restart requested from renderer');
     if (restart.current) log('restart already in progress, joining existing promise');
     try {
@@ -45,22 +43,15 @@ export function registerEngineRequests(bridge: MainBridge, engine: Engine, setti
     }
   });
 
-  bridge.registerHandler(BrowserIpc.Test, async (_event, options: unknown) => {
+  answer(browser.test, (options: unknown) => {
     const profile = isRecord(options) && typeof options.profile === 'string' ? options.profile : undefined;
     return testBrowser(manager, profile);
   });
 
-  bridge.registerHandler(OpenClawSessionPolicyIpc.Get, () => ({
-    success: true,
-    config: loadOpenClawSessionPolicyConfig(settings),
-  }));
-  bridge.registerHandler(OpenClawSessionPolicyIpc.Set, (_event, policy: unknown) => {
-    try {
-      const config = saveOpenClawSessionPolicyConfig(settings, policy);
-      void engine.syncOpenClawConfig({ reason: 'session-policy-change' });
-      return { success: true, config };
-    } catch (error) {
-      return failure(error, 'Failed to store the session policy');
-    }
+  answer(sessionPolicy.get, () => ({ success: true, config: loadOpenClawSessionPolicyConfig(settings) }));
+  handle(sessionPolicy.set, 'Failed to store the session policy', policy => {
+    const config = saveOpenClawSessionPolicyConfig(settings, policy);
+    void engine.syncOpenClawConfig({ reason: 'session-policy-change' });
+    return { config };
   });
 }

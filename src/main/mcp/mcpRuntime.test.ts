@@ -1,14 +1,17 @@
+import { WaitingPermissions } from '@main/cowork/requests/waitingPermissions';
+import { createTestBridge } from '@support/mainBridge';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { McpRuntime } from './mcpRuntime';
 
 let runtime: McpRuntime;
-const sendToWindows = vi.fn();
+const { bridge, sent } = createTestBridge();
 
 beforeEach(async () => {
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
-  sendToWindows.mockReset();
+  sent.length = 0;
   runtime = new McpRuntime({
-    bridge: { sendToWindows },
+    bridge,
+    permissions: new WaitingPermissions(bridge),
     resolveDesktopSessionId: key => (key === 'agent:main:known' ? 'session-1' : null),
   });
   expect(runtime.getAskUserCallbackUrl()).toBeNull();
@@ -31,8 +34,8 @@ const questions = [{ question: 'Which one?', options: [{ label: 'A' }, { label: 
 
 test('a question reaches the window with its session, and the answer reaches the agent', async () => {
   const answer = ask({ questions, sessionKey: ' agent:main:known ' });
-  await vi.waitFor(() => expect(sendToWindows).toHaveBeenCalledOnce());
-  const [channel, { sessionId, request }] = sendToWindows.mock.calls[0]!;
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+  const [channel, { sessionId, request }] = sent[0]!;
   expect(channel).toBe('cowork:stream:permission');
   expect(sessionId).toBe('session-1');
   expect(request).toMatchObject({
@@ -50,14 +53,14 @@ test('a question of a conversation held elsewhere is denied without a word to th
     status: 200,
     body: { behavior: 'deny' },
   });
-  expect(sendToWindows).not.toHaveBeenCalled();
+  expect(sent).toEqual([]);
 });
 
 test('a question that nobody answers is denied and leaves the screen', async () => {
   expect(await runtime.askUserInternal(questions, 20)).toEqual({ behavior: 'deny' });
-  const { sessionId, request } = sendToWindows.mock.calls[0]![1];
+  const { sessionId, request } = sent[0]![1];
   expect(sessionId).toBe('__askuser__');
-  expect(sendToWindows).toHaveBeenLastCalledWith('cowork:stream:permissionDismiss', { requestId: request.requestId });
+  expect(sent.at(-1)).toEqual(['cowork:stream:permissionDismiss', { requestId: request.requestId }]);
 });
 
 test('a question whose agent is gone leaves the screen', async () => {
@@ -68,13 +71,11 @@ test('a question whose agent is gone leaves the screen', async () => {
     body: JSON.stringify({ questions }),
     signal: agent.signal,
   }).catch(error => error.name);
-  await vi.waitFor(() => expect(sendToWindows).toHaveBeenCalledOnce());
-  const { requestId } = sendToWindows.mock.calls[0]![1].request;
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+  const { requestId } = sent[0]![1].request;
   agent.abort();
   expect(await asked).toBe('AbortError');
-  await vi.waitFor(() =>
-    expect(sendToWindows).toHaveBeenLastCalledWith('cowork:stream:permissionDismiss', { requestId }),
-  );
+  await vi.waitFor(() => expect(sent.at(-1)).toEqual(['cowork:stream:permissionDismiss', { requestId }]));
 });
 
 test('refusals reach the caller, whatever it sends', async () => {

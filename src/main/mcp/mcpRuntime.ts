@@ -1,12 +1,15 @@
 import { randomUUID } from 'node:crypto';
-import type { MainBridge } from '@main/bridge/types';
+import type { MainBridge } from '@main/bridge';
 import { ASK_USER_QUESTION_TOOL_NAME, SESSION_AGNOSTIC_PERMISSION_SESSION_ID } from '@shared/cowork/constants';
-import { McpIpcChannel } from '@shared/mcp/channels';
+import type { CoworkPermissionRequest } from '@shared/cowork/records';
+import { mcp } from '@shared/mcp/bridge';
 import { McpBridgeServer } from './bridge/mcpBridgeServer';
 import type { AskUserAnswer, AskUserRequest, MediaGenerationHandler, ResolvedMcpServer } from './types';
 
 export interface McpRuntimeDeps {
-  bridge: Pick<MainBridge, 'sendToWindows'>;
+  bridge: Pick<MainBridge, 'publish'>;
+  /** What the user is shown until it is answered or withdrawn. */
+  permissions: { ask(sessionId: string, request: CoworkPermissionRequest): void; dismiss(requestId: string): void };
   /** The session on this desktop that a key of the runtime belongs to; none for conversations held elsewhere. */
   resolveDesktopSessionId(sessionKey: string): string | null;
   onAskUserRequested?(sessionId: string, request: { requestId: string; toolName: string }): void;
@@ -80,7 +83,7 @@ export class McpRuntime {
   }
 
   broadcastServersChanged(): void {
-    this.deps.bridge.sendToWindows(McpIpcChannel.Changed);
+    this.deps.bridge.publish(mcp.onChanged);
   }
 
   private async listen(): Promise<void> {
@@ -106,15 +109,12 @@ export class McpRuntime {
     }
     const toolName = ASK_USER_QUESTION_TOOL_NAME;
     const toolInput = { questions, ...(sessionKey && { sessionKey }) };
-    this.deps.bridge.sendToWindows('cowork:stream:permission', {
-      sessionId,
-      request: { requestId, toolName, toolInput },
-    });
+    this.deps.permissions.ask(sessionId, { requestId, toolName, toolInput });
     this.deps.onAskUserRequested?.(sessionId, { requestId, toolName });
   }
 
   private withdrawQuestion(requestId: string): void {
-    this.deps.bridge.sendToWindows('cowork:stream:permissionDismiss', { requestId });
+    this.deps.permissions.dismiss(requestId);
     this.deps.onAskUserDismissed?.(requestId);
   }
 }

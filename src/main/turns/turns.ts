@@ -26,7 +26,7 @@ export type TurnEngine = Pick<
 
 export interface TurnServices {
   appVersion: string;
-  bridge: Pick<MainBridge, 'sendToWindows'>;
+  bridge: Pick<MainBridge, 'publish'>;
   /** The full name of a model, as the runtime's configuration has it. */
   normalizeModelRef(reference: string): string;
   /** Whose model it is that has failed. */

@@ -71,7 +71,7 @@ export type ReceivedOf<Member> =
 
 type WithoutSuccess<Result> = Result extends { success: true } ? Omit<Result, 'success'> : never;
 // biome-ignore lint/suspicious/noConfusingVoidType: a handler without anything to say ends without a return.
-type NothingIfEmpty<Payload> = {} extends Payload ? Payload | void : Payload;
+type NothingIfEmpty<Payload> = {} extends Payload ? (Payload & object) | void : Payload;
 
 /** The member's answer without its mark of success, or the whole record of a failure. */
 export type PayloadOf<Member> =

@@ -11,6 +11,7 @@ import type {
   CoworkContextUsage,
   CoworkContinueRequest,
   CoworkGoal,
+  CoworkMemoryEntry,
   CoworkMessage,
   CoworkMessageMetadata,
   CoworkMessageRailItem,
@@ -20,7 +21,6 @@ import type {
   CoworkSessionSummary,
   CoworkStartRequest,
   CoworkSteerResult,
-  CoworkUserMemory,
   CoworkUserMemoryStats,
   CreateAgentRequest,
   OpenClawSessionPatch,
@@ -91,11 +91,11 @@ export const cowork = {
     CoworkIpcChannel.SubmitSteer,
     web,
   ),
-  submitBtw: request<[options: { sessionId: string; runId: string; question: string }], TurnResult<{ runId: string }>>(
+  submitBtw: request<[options: { sessionId: string; runId: string; question: string }], TurnResult & { runId: string }>(
     CoworkIpcChannel.SubmitBtw,
     web,
   ),
-  abortBtw: request<[options: { sessionId: string; runId: string }], IpcResult<{ aborted: boolean; runId: string }>>(
+  abortBtw: request<[options: { sessionId: string; runId: string }], IpcResult & { aborted: boolean; runId: string }>(
     CoworkIpcChannel.AbortBtw,
     web,
   ),
@@ -136,16 +136,17 @@ export const cowork = {
     [options?: { probeModel?: boolean }],
     { hasConfig: boolean; config: unknown; error?: string }
   >('check-api-config', web),
-  saveApiConfig: request<[config: Record<string, unknown>]>('save-api-config'),
-  listMemoryEntries: request<[query: Record<string, unknown>], IpcResult<{ entries: CoworkUserMemory[] }>>(
+  saveApiConfig:
+    request<[config: { apiKey: string; baseURL: string; model: string; apiType?: unknown }]>('save-api-config'),
+  listMemoryEntries: request<[options?: { query?: string }], IpcResult<{ entries: CoworkMemoryEntry[] }>>(
     'cowork:memory:listEntries',
     web,
   ),
-  createMemoryEntry: request<[entry: Record<string, unknown>], IpcResult<{ entry: CoworkUserMemory }>>(
+  createMemoryEntry: request<[options: { text: string }], IpcResult<{ entry: CoworkMemoryEntry }>>(
     'cowork:memory:createEntry',
     web,
   ),
-  updateMemoryEntry: request<[entry: Record<string, unknown>], IpcResult<{ entry: CoworkUserMemory }>>(
+  updateMemoryEntry: request<[options: { id: string; text: string }], IpcResult<{ entry: CoworkMemoryEntry }>>(
     'cowork:memory:updateEntry',
     web,
   ),

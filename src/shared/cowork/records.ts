@@ -326,6 +326,15 @@ export interface CoworkUserMemory {
   lastUsedAt: number | null;
 }
 
+/** An entry of the main agent's memory file, which keeps no more of it than this. */
+export interface CoworkMemoryEntry {
+  /** Follows the text: it is the same from one read to the next, and another after a change. */
+  id: string;
+  text: string;
+  /** The nearest heading above it. */
+  section?: string;
+}
+
 export interface CoworkUserMemoryStats {
   total: number;
   created: number;

@@ -2,9 +2,10 @@ import fs from 'node:fs';
 import path from 'node:path';
 import type { PassThrough } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import type { MainBridge } from '@main/bridge';
+import { log } from '@shared/app/bridge';
 import type { Shell } from '@shell/types';
 import { ZipFile } from 'yazl';
-import type { MainBridge } from '../../bridge/types';
 import { windowOf } from '../window/windowOf';
 import type { LogEntry } from './logFiles';
 
@@ -17,9 +18,9 @@ export interface LogExportDeps {
 }
 
 export function registerLogExport({ shell, bridge, entries }: LogExportDeps) {
-  bridge.registerHandler('log:exportZip', async ({ sender }) => {
-    const owner = windowOf(shell, sender);
-    if (!owner) return { success: false, error: 'Window is not available' };
+  bridge.handleFrom(log.exportZip, 'Failed to export logs', async page => {
+    const owner = windowOf(shell, page);
+    if (!owner) throw new Error('Window is not available');
     try {
       const chosen = await shell.dialogs.save({
         owner,
@@ -27,13 +28,13 @@ export function registerLogExport({ shell, bridge, entries }: LogExportDeps) {
         path: path.join(shell.app.paths.downloads, buildLogExportFileName()),
         filters: [{ name: 'Zip Archive', extensions: ['zip'] }],
       });
-      if (!chosen) return { success: true, canceled: true };
+      if (!chosen) return { canceled: true };
       const outputPath = ensureZipFileName(chosen);
       const { missingEntries } = await exportLogsZip({ outputPath, entries: entries() });
-      return { success: true, canceled: false, path: outputPath, missingEntries };
+      return { canceled: false, path: outputPath, missingEntries };
     } catch (error) {
       console.error('[LogExport] export failed:', error);
-      return { success: false, error: (error instanceof Error && error.message) || 'Failed to export logs' };
+      throw error;
     }
   });
 }

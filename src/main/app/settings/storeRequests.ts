@@ -1,5 +1,6 @@
 import { gwDiagTs } from '@main/ground/localTime';
 import { APP_CONFIG_KEY, type AppConfig } from '@shared/app/appConfig';
+import { store as members } from '@shared/app/bridge';
 import {
   normalizeNotificationSettings,
   TaskCompletionNotificationMode,
@@ -34,24 +35,26 @@ export interface StoreRequestDeps {
 
 /** The window's way to the stored settings, and what follows when it changes them. */
 export function registerStoreRequests(deps: StoreRequestDeps) {
-  const { bridge, store } = deps;
-  bridge.registerHandler('store:get', (_event, key) => store.get(key));
-  bridge.registerHandler('store:delete', (_event, key) => {
+  const { store } = deps;
+  const { answer } = deps.bridge;
+  answer(members.get, key => store.get(key));
+  answer(members.remove, key => {
     refuseCredentials(key);
     store.delete(key);
   });
-  bridge.registerHandler('store:set', async (_event, key, value) => {
+  answer(members.set, async (key, value) => {
     refuseCredentials(key);
     if (key !== APP_CONFIG_KEY) {
       store.set(key, value);
       return;
     }
     const previous = store.get<AppConfig>(key);
+    const next = value as Config;
     // Whoever watches the settings has run to its end when this returns.
-    store.set(key, value);
-    closeUnwantedNotifications(previous, value, deps.notifications);
+    store.set(key, next);
+    closeUnwantedNotifications(previous, next, deps.notifications);
     deps.refreshEndpointsTestMode();
-    await bringToRuntime(previous, value, deps.engine);
+    await bringToRuntime(previous, next, deps.engine);
   });
 }
 

@@ -4,9 +4,7 @@ import {
   type AgentLegacyIdentityCleanupResult,
   AgentLegacyIdentityCleanupStatus,
 } from '@shared/agents/constants';
-import { AgentIpcChannel } from '@shared/cowork/channels';
-import type { CreateAgentRequest, UpdateAgentRequest } from '@shared/cowork/records';
-import { answering } from '../requests/answering';
+import { agents } from '@shared/cowork/bridge';
 import { forgetSession } from '../requests/forgetSession';
 import type { CoworkStore } from '../store/coworkStore';
 import type { AgentManager } from './agentManager';
@@ -43,9 +41,8 @@ export interface AgentHandlerDeps {
 }
 
 /** Answers the window's requests about agents, and keeps runtime, sessions and IM in step with each change. */
-export function registerAgentHandlers(bridge: MainBridge, deps: AgentHandlerDeps): void {
-  const handle = answering(bridge);
-  const agents = () => deps.getAgentManager();
+export function registerAgentHandlers({ answer, handle }: MainBridge, deps: AgentHandlerDeps): void {
+  const manager = () => deps.getAgentManager();
 
   /** Starts an apply and does not wait for it: the change stands whatever becomes of it. */
   function applyConfig(reason: string, restartGatewayIfRunning = false, change = reason): void {
@@ -57,31 +54,31 @@ export function registerAgentHandlers(bridge: MainBridge, deps: AgentHandlerDeps
     }
   }
 
-  handle(AgentIpcChannel.List, 'Failed to list agents', () => ({ agents: agents().listAgents() }));
-  handle(AgentIpcChannel.Get, 'Failed to get agent', (id: string) => ({ agent: agents().getAgent(id) }));
-  handle(AgentIpcChannel.Presets, 'Failed to get presets', () => ({ presets: agents().getPresetAgents() }));
-  handle(AgentIpcChannel.PresetTemplates, 'Failed to get preset templates', () => ({
-    presets: agents().getAllPresetAgents(),
+  handle(agents.list, 'Failed to list agents', () => ({ agents: manager().listAgents() }));
+  handle(agents.get, 'Failed to get agent', id => ({ agent: manager().getAgent(id) }));
+  handle(agents.presets, 'Failed to get presets', () => ({ presets: manager().getPresetAgents() }));
+  handle(agents.presetTemplates, 'Failed to get preset templates', () => ({
+    presets: manager().getAllPresetAgents(),
   }));
-  handle(AgentIpcChannel.Reorder, 'Failed to reorder agents', (ids: string[]) => ({
-    agents: agents().reorderAgents(ids),
+  handle(agents.reorder, 'Failed to reorder agents', ids => ({
+    agents: manager().reorderAgents(ids),
   }));
 
-  handle(AgentIpcChannel.Create, 'Failed to create agent', (request: CreateAgentRequest) => {
-    const agent = agents().createAgent(request, deps.resolveDefaultAgentModelRef());
+  handle(agents.create, 'Failed to create agent', request => {
+    const agent = manager().createAgent(request, deps.resolveDefaultAgentModelRef());
     applyConfig('agent-created');
     return { agent };
   });
 
-  handle(AgentIpcChannel.AddPreset, 'Failed to add preset agent', (presetId: string) => {
-    const agent = agents().addPresetAgent(presetId, deps.resolveDefaultAgentModelRef());
+  handle(agents.addPreset, 'Failed to add preset agent', presetId => {
+    const agent = manager().addPresetAgent(presetId, deps.resolveDefaultAgentModelRef());
     applyConfig('agent-preset-added');
     return { agent };
   });
 
-  handle(AgentIpcChannel.Update, 'Failed to update agent', (id: string, updates: UpdateAgentRequest) => {
-    const before = agents().getAgent(id);
-    const agent = agents().updateAgent(id, updates);
+  handle(agents.update, 'Failed to update agent', (id, updates) => {
+    const before = manager().getAgent(id);
+    const agent = manager().updateAgent(id, updates);
     const moved =
       updates.workingDirectory !== undefined && before?.workingDirectory.trim() !== agent?.workingDirectory.trim();
     if (moved) deps.refreshImSessionWorkingDirectoriesForAgent(id);
@@ -93,12 +90,12 @@ export function registerAgentHandlers(bridge: MainBridge, deps: AgentHandlerDeps
     return { agent };
   });
 
-  handle(AgentIpcChannel.Delete, 'Failed to delete agent', async (id: string) => {
-    const exists = id !== AgentId.Main && agents().getAgent(id) !== null;
+  handle(agents.delete, 'Failed to delete agent', async id => {
+    const exists = id !== AgentId.Main && manager().getAgent(id) !== null;
     const sessionIds = exists ? deps.getCoworkStore().listSessionIdsByAgent(id) : [];
     for (const sessionId of sessionIds) await deps.getCoworkEngineRouter().stopSession(sessionId);
 
-    const deleted = agents().deleteAgent(id);
+    const deleted = manager().deleteAgent(id);
     removeAgentBindings(deps, id);
     if (deleted)
       for (const sessionId of sessionIds) forgetSession({ ...deps, router: deps.getCoworkEngineRouter() }, sessionId);
@@ -106,7 +103,7 @@ export function registerAgentHandlers(bridge: MainBridge, deps: AgentHandlerDeps
     return { deleted, deletedSessionIds: deleted ? sessionIds : [] };
   });
 
-  bridge.registerHandler(AgentIpcChannel.CleanupLegacyIdentityBlock, async (_event, id: string) => {
+  answer(agents.cleanupLegacyIdentityBlock, async id => {
     try {
       return { success: true, result: await cleanupLegacyIdentityBlockForAgent(id, deps) };
     } catch (error) {

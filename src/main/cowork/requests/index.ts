@@ -1,4 +1,3 @@
-import { answering } from './answering';
 import type { CoworkHandlerDeps } from './deps';
 import { registerMemoryRequests } from './memoryRequests';
 import { registerPermissionRequests } from './permissionRequests';
@@ -10,12 +9,12 @@ import { registerTurnRequests } from './turnRequests';
 
 /** Answers everything that the windows ask about sessions and their work. */
 export function registerCoworkHandlers(deps: CoworkHandlerDeps): void {
-  const handle = answering(deps.bridge);
-  registerSessionRequests(deps.bridge, handle, deps);
-  registerTurnRequests(handle, deps);
-  registerRunningTurnRequests(deps.bridge, handle, deps);
-  registerPermissionRequests(handle, deps);
-  registerSettingsRequests(handle, deps);
-  registerMemoryRequests(handle, deps);
-  registerSessionPatchRequest(handle, deps);
+  const { bridge } = deps;
+  registerSessionRequests(bridge, deps);
+  registerTurnRequests(bridge, deps);
+  registerRunningTurnRequests(bridge, deps);
+  registerPermissionRequests(bridge, deps);
+  registerSettingsRequests(bridge, deps);
+  registerMemoryRequests(bridge, deps);
+  registerSessionPatchRequest(bridge, deps);
 }

@@ -1,3 +1,4 @@
+import type { MainBridge } from '@main/bridge';
 import {
   getAgentWorkspacePath,
   getMainAgentWorkspacePath,
@@ -16,9 +17,8 @@ import {
 } from '@main/runtimeConfig/memory/memoryFile';
 import { migrateSqliteToMemoryMd } from '@main/runtimeConfig/memory/memoryMoves';
 import { AgentId } from '@shared/agents/constants';
-import { CoworkIpcChannel } from '@shared/cowork/channels';
+import { cowork } from '@shared/cowork/bridge';
 import { hasText } from '@shared/cowork/text';
-import type { Answering } from './answering';
 import type { CoworkHandlerDeps } from './deps';
 
 const MIGRATION_KEY = 'openclawMemory.migration.v1.completed';
@@ -26,7 +26,7 @@ const MIGRATED_MEMORIES_LIMIT = 200;
 const GATEWAY_TIMEOUT_MS = 10_000;
 
 /** What agents know of their user: the main agent's memory, and the files that every agent reads first. */
-export function registerMemoryRequests(handle: Answering, deps: CoworkHandlerDeps): void {
+export function registerMemoryRequests({ handle }: MainBridge, deps: CoworkHandlerDeps): void {
   const stateDir = () => deps.engine.getOpenClawEngineManager().getStateDir();
   const memoryFile = () => resolveMemoryFilePath(getMainAgentWorkspacePath(stateDir()));
   let memoryMigrationDone = false;
@@ -45,44 +45,39 @@ export function registerMemoryRequests(handle: Answering, deps: CoworkHandlerDep
     });
   }
 
-  handle('cowork:memory:listEntries', 'Failed to list memory entries', (request?: { query?: string }) => {
+  handle(cowork.listMemoryEntries, 'Failed to list memory entries', request => {
     const file = memoryFile();
     migrate(file);
     const query = request?.query?.trim();
     return { entries: query ? searchMemoryEntries(file, query) : readMemoryEntries(file) };
   });
 
-  handle('cowork:memory:createEntry', 'Failed to create memory entry', ({ text }: { text: string }) => ({
+  handle(cowork.createMemoryEntry, 'Failed to create memory entry', ({ text }) => ({
     entry: addMemoryEntry(memoryFile(), text),
   }));
 
-  handle(
-    'cowork:memory:updateEntry',
-    'Failed to update memory entry',
-    ({ id, text }: { id: string; text?: string }) => {
-      if (!hasText(text)) throw new Error('Memory text is required');
-      const entry = updateMemoryEntry(memoryFile(), id, text);
-      if (!entry) throw new Error('Memory entry not found');
-      return { entry };
-    },
-  );
-
-  handle('cowork:memory:deleteEntry', 'Failed to delete memory entry', ({ id }: { id: string }) => {
-    if (!deleteMemoryEntry(memoryFile(), id)) throw new Error('Memory entry not found');
-    return {};
+  handle(cowork.updateMemoryEntry, 'Failed to update memory entry', ({ id, text }) => {
+    if (!hasText(text)) throw new Error('Memory text is required');
+    const entry = updateMemoryEntry(memoryFile(), id, text);
+    if (!entry) throw new Error('Memory entry not found');
+    return { entry };
   });
 
-  handle('cowork:memory:getStats', 'Failed to get memory stats', () => {
+  handle(cowork.deleteMemoryEntry, 'Failed to delete memory entry', ({ id }) => {
+    if (!deleteMemoryEntry(memoryFile(), id)) throw new Error('Memory entry not found');
+  });
+
+  handle(cowork.getMemoryStats, 'Failed to get memory stats', () => {
     const total = readMemoryEntries(memoryFile()).length;
     return { stats: { total, created: total, stale: 0, deleted: 0, explicit: total, implicit: 0 } };
   });
 
-  handle('cowork:dreaming:status', 'Failed to fetch dreaming status', async () => {
+  handle(cowork.getDreamingStatus, 'Failed to fetch dreaming status', async () => {
     const answer = await askGateway<{ dreaming?: unknown }>('doctor.memory.status');
     return { data: answer?.dreaming ?? null };
   });
 
-  handle('cowork:dreaming:diary', 'Failed to fetch dream diary', async () => ({
+  handle(cowork.getDreamDiary, 'Failed to fetch dream diary', async () => ({
     data: await askGateway('doctor.memory.dreamDiary'),
   }));
 
@@ -92,26 +87,20 @@ export function registerMemoryRequests(handle: Answering, deps: CoworkHandlerDep
     return client.request(method, {}, { timeoutMs: GATEWAY_TIMEOUT_MS });
   }
 
-  handle(CoworkIpcChannel.MemoryReadRaw, 'Failed to read memory file', () => ({
+  handle(cowork.readMemoryFileRaw, 'Failed to read memory file', () => ({
     content: readMemoryFileRaw(memoryFile()),
   }));
 
-  handle(CoworkIpcChannel.MemoryWriteRaw, 'Failed to write memory file', ({ content }: { content: string }) => {
-    writeMemoryFileRaw(memoryFile(), content);
-    return {};
-  });
+  handle(cowork.writeMemoryFileRaw, 'Failed to write memory file', ({ content }) =>
+    writeMemoryFileRaw(memoryFile(), content),
+  );
 
-  handle(CoworkIpcChannel.BootstrapRead, 'Failed to read file', (fileName: string, options?: { agentId?: string }) => ({
+  handle(cowork.readBootstrapFile, 'Failed to read file', (fileName, options) => ({
     content: readBootstrapFile(resolveExistingAgentWorkspacePath(options?.agentId), fileName),
   }));
 
-  handle(
-    CoworkIpcChannel.BootstrapWrite,
-    'Failed to write file',
-    (fileName: string, content: string, options?: { agentId?: string }) => {
-      writeBootstrapFile(resolveExistingAgentWorkspacePath(options?.agentId), fileName, content);
-      return {};
-    },
+  handle(cowork.writeBootstrapFile, 'Failed to write file', (fileName, content, options) =>
+    writeBootstrapFile(resolveExistingAgentWorkspacePath(options?.agentId), fileName, content),
   );
 
   function resolveExistingAgentWorkspacePath(agentId?: string): string {

@@ -173,7 +173,7 @@ it('keeps what waits for the user until it is answered, settled or taken back', 
   for (const requestId of ['1', '2', '3'])
     events.emit('permissionRequest', requestId === '3' ? 's' : 't', request(requestId));
   events.emit('permissionRequest', 'im', request('4'));
-  deps.permissions.sendToWindows('cowork:stream:permission', { sessionId: 's', request: request('question') });
+  deps.permissions.ask('s', request('question'));
   const waiting = async () =>
     (await ask('cowork:permission:list')).requests.map((asked: any) => asked.request.requestId);
   expect(await waiting()).toEqual(['1', '2', '3', 'question']);

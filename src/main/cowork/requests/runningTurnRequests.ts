@@ -1,13 +1,14 @@
 import type { MainBridge } from '@main/bridge';
 import { failure } from '@main/ground/failure';
+import type { ReceivedOf, SentOf } from '@shared/bridge/define';
+import { cowork } from '@shared/cowork/bridge';
 import { COWORK_BTW_IDENTIFIER_MAX_CHARS } from '@shared/cowork/btw/limits';
 import { normalizeCoworkBtwQuestion } from '@shared/cowork/btw/question';
-import { CoworkIpcChannel } from '@shared/cowork/channels';
 import { CoworkSteerRejectReason, CoworkSteerStatus } from '@shared/cowork/enums';
+import type { CoworkSteerResult } from '@shared/cowork/records';
 import { trimmedText } from '@shared/cowork/text';
 import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
 import { type CoworkTextKey, t } from '../texts';
-import type { Answering } from './answering';
 import type { CoworkHandlerDeps } from './deps';
 import { ensureEngine, getEngineNotReadyResponse } from './engineReady';
 
@@ -15,16 +16,12 @@ const isTooLong = (id: string) => id.length > COWORK_BTW_IDENTIFIER_MAX_CHARS;
 const shorten = (id: string) => id.slice(0, COWORK_BTW_IDENTIFIER_MAX_CHARS);
 
 /** What the user says to a session beside its turns: steering, side questions and goals. */
-export function registerRunningTurnRequests(
-  { registerHandler }: Pick<MainBridge, 'registerHandler'>,
-  handle: Answering,
-  deps: CoworkHandlerDeps,
-): void {
-  registerHandler(CoworkIpcChannel.SubmitSteer, (_event, request) => submitSteer(deps, request));
-  registerHandler(CoworkIpcChannel.SubmitBtw, (_event, request) => submitBtw(deps, request));
-  registerHandler(CoworkIpcChannel.AbortBtw, (_event, request) => abortBtw(deps, request));
+export function registerRunningTurnRequests({ answer, handle }: MainBridge, deps: CoworkHandlerDeps): void {
+  answer(cowork.submitSteer, request => submitSteer(deps, request));
+  answer(cowork.submitBtw, request => submitBtw(deps, request));
+  answer(cowork.abortBtw, request => abortBtw(deps, request));
 
-  handle(CoworkIpcChannel.GoalCommand, 'Failed to run goal command', async request => {
+  handle(cowork.runGoalCommand, 'Failed to run goal command', async request => {
     const notReady = await ensureEngine(deps);
     if (notReady) return notReady;
     const sessionId = trimmedText(request?.sessionId);
@@ -35,7 +32,10 @@ export function registerRunningTurnRequests(
   });
 }
 
-async function submitSteer({ engine, router }: CoworkHandlerDeps, request: any): Promise<object> {
+async function submitSteer(
+  { engine, router }: CoworkHandlerDeps,
+  request: SentOf<typeof cowork.submitSteer>[0],
+): Promise<CoworkSteerResult> {
   const clientSteerId = trimmedText(request?.clientSteerId) || `steer-${Date.now()}`;
   const rejected = { success: false, status: CoworkSteerStatus.Rejected, clientSteerId };
   const sessionId = trimmedText(request?.sessionId);
@@ -69,7 +69,10 @@ async function submitSteer({ engine, router }: CoworkHandlerDeps, request: any):
   }
 }
 
-async function submitBtw(deps: CoworkHandlerDeps, request: any): Promise<object> {
+async function submitBtw(
+  deps: CoworkHandlerDeps,
+  request: SentOf<typeof cowork.submitBtw>[0],
+): Promise<ReceivedOf<typeof cowork.submitBtw>> {
   const sessionId = trimmedText(request?.sessionId);
   const runId = trimmedText(request?.runId);
   const question = normalizeCoworkBtwQuestion(typeof request?.question === 'string' ? request.question : '');
@@ -86,7 +89,10 @@ async function submitBtw(deps: CoworkHandlerDeps, request: any): Promise<object>
   }
 }
 
-async function abortBtw({ router }: CoworkHandlerDeps, request: any): Promise<object> {
+async function abortBtw(
+  { router }: CoworkHandlerDeps,
+  request: SentOf<typeof cowork.abortBtw>[0],
+): Promise<ReceivedOf<typeof cowork.abortBtw>> {
   const sessionId = trimmedText(request?.sessionId);
   const runId = trimmedText(request?.runId);
   const refused = (key: CoworkTextKey) => ({ success: false, aborted: false, runId: shorten(runId), error: t(key) });

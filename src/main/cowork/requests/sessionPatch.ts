@@ -1,8 +1,8 @@
+import type { MainBridge } from '@main/bridge';
 import { IPC_STRING_MAX_CHARS } from '@main/bridge';
-import { OpenClawSessionIpc } from '@shared/cowork/channels';
+import { runtimeSession } from '@shared/cowork/bridge';
 import type { OpenClawSessionPatch } from '@shared/cowork/records';
 import { isRecord } from '@shared/json';
-import type { Answering } from './answering';
 import type { CoworkHandlerDeps } from './deps';
 
 const PATCH_FIELDS = [
@@ -15,8 +15,8 @@ const PATCH_FIELDS = [
 ] as const;
 
 /** Changes how one session runs: its model, its thinking and the like. */
-export function registerSessionPatchRequest(handle: Answering, deps: CoworkHandlerDeps): void {
-  handle(OpenClawSessionIpc.Patch, 'Failed to patch OpenClaw session', async (input: unknown) => {
+export function registerSessionPatchRequest({ handle }: MainBridge, deps: CoworkHandlerDeps): void {
+  handle(runtimeSession.patch, 'Failed to patch OpenClaw session', async (input: unknown) => {
     if (!isRecord(input)) throw new Error('Invalid OpenClaw session patch input.');
     const sessionId = typeof input.sessionId === 'string' ? input.sessionId.trim() : '';
     if (!sessionId) throw new Error('Session ID is required.');

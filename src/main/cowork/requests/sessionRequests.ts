@@ -1,6 +1,7 @@
 import type { MainBridge } from '@main/bridge';
 import { failure } from '@main/ground/failure';
-import { CoworkIpcChannel } from '@shared/cowork/channels';
+import type { SentOf } from '@shared/bridge/define';
+import { cowork } from '@shared/cowork/bridge';
 import { COWORK_MESSAGE_PAGE_SIZE, COWORK_SESSION_PAGE_SIZE } from '@shared/cowork/constants';
 import {
   CoworkContextUsageFailureReason,
@@ -10,30 +11,16 @@ import {
   CoworkSystemMessageKind,
 } from '@shared/cowork/enums';
 import type { CoworkForkCompactionSummary, CoworkMessageMetadata } from '@shared/cowork/records';
-import type { Answering } from './answering';
 import type { CoworkHandlerDeps } from './deps';
 import { forgetSession } from './forgetSession';
 
-interface SessionListRequest {
-  limit?: number;
-  offset?: number;
-  agentId?: string;
-  searchQuery?: string;
-}
-
 /** Lists, reads, changes and deletes sessions. None of these requests starts the gateway. */
-export function registerSessionRequests(
-  { registerHandler }: Pick<MainBridge, 'registerHandler'>,
-  handle: Answering,
-  deps: CoworkHandlerDeps,
-): void {
+export function registerSessionRequests({ answer, handle }: MainBridge, deps: CoworkHandlerDeps): void {
   const store = () => deps.getCoworkStore();
 
-  handle('cowork:session:list', 'Failed to list sessions', (request?: SessionListRequest) =>
-    listSessions(deps, request ?? {}),
-  );
+  handle(cowork.listSessions, 'Failed to list sessions', request => listSessions(deps, request ?? {}));
 
-  handle('cowork:session:get', 'Failed to get session', (sessionId: string) => {
+  handle(cowork.getSession, 'Failed to get session', sessionId => {
     const session = store().getSession(sessionId);
     if (session) {
       const { messages, totalMessages, messagesOffset } = session;
@@ -45,62 +32,43 @@ export function registerSessionRequests(
   });
 
   handle(
-    'cowork:session:getMessages',
+    cowork.getSessionMessages,
     'Failed to get session messages',
-    ({
-      sessionId,
-      limit = COWORK_MESSAGE_PAGE_SIZE,
-      offset = 0,
-    }: {
-      sessionId: string;
-      limit?: number;
-      offset?: number;
-    }) => {
+    ({ sessionId, limit = COWORK_MESSAGE_PAGE_SIZE, offset = 0 }) => {
       const total = store().countSessionMessages(sessionId);
       return { messages: store().getPagedSessionMessages(sessionId, limit, offset), offset, total };
     },
   );
 
-  handle(CoworkIpcChannel.GetSessionMessageRailIndex, 'Failed to get session messages', (sessionId: string) => ({
+  handle(cowork.getSessionMessageRailIndex, 'Failed to get session messages', sessionId => ({
     items: store().getSessionMessageRailIndex(sessionId),
   }));
 
-  handle(
-    'cowork:session:pin',
-    'Failed to update session pin',
-    ({ sessionId, pinned }: { sessionId: string; pinned: boolean }) => ({
-      pinOrder: store().setSessionPinned(sessionId, pinned) ?? null,
-    }),
-  );
+  handle(cowork.setSessionPinned, 'Failed to update session pin', ({ sessionId, pinned }) => ({
+    pinOrder: store().setSessionPinned(sessionId, pinned) ?? null,
+  }));
 
-  handle(
-    'cowork:session:rename',
-    'Failed to rename session',
-    ({ sessionId, title }: { sessionId: string; title: string }) => {
-      if (!title.trim()) throw new Error('Title is required');
-      store().updateSession(sessionId, { title: title.trim() }, { touchUpdatedAt: false });
-      return {};
-    },
-  );
+  handle(cowork.renameSession, 'Failed to rename session', ({ sessionId, title }) => {
+    if (!title.trim()) throw new Error('Title is required');
+    store().updateSession(sessionId, { title: title.trim() }, { touchUpdatedAt: false });
+  });
 
-  handle(CoworkIpcChannel.ForkSession, 'Failed to fork session', request => forkSession(deps, request));
+  handle(cowork.forkSession, 'Failed to fork session', request => forkSession(deps, request));
 
-  handle('cowork:session:delete', 'Failed to delete session', (sessionId: string) => {
+  handle(cowork.deleteSession, 'Failed to delete session', sessionId => {
     deps.router.stopSession(sessionId);
     store().deleteSession(sessionId);
     forgetSession(deps, sessionId);
-    return {};
   });
 
-  handle('cowork:session:deleteBatch', 'Failed to batch delete sessions', (listed: string[]) => {
+  handle(cowork.deleteSessions, 'Failed to batch delete sessions', listed => {
     const sessionIds = [...new Set(listed)];
     for (const sessionId of sessionIds) deps.router.stopSession(sessionId);
     store().deleteSessions(sessionIds);
     for (const sessionId of sessionIds) forgetSession(deps, sessionId);
-    return {};
   });
 
-  handle('cowork:session:compactContext', 'Failed to compact context', async (sessionId: string) => {
+  handle(cowork.compactContext, 'Failed to compact context', async sessionId => {
     try {
       return await deps.router.compactContext(sessionId);
     } catch (error) {
@@ -109,7 +77,7 @@ export function registerSessionRequests(
     }
   });
 
-  registerHandler('cowork:session:contextUsage', async (_event, sessionId: string) => {
+  answer(cowork.getContextUsage, async sessionId => {
     try {
       const usage = await deps.router.getContextUsage(sessionId);
       const source = usage ? CoworkContextUsageSource.Live : CoworkContextUsageSource.Unavailable;
@@ -122,7 +90,7 @@ export function registerSessionRequests(
     }
   });
 
-  registerHandler('cowork:session:remoteManaged', (_event, sessionId: string) => {
+  answer(cowork.remoteManaged, sessionId => {
     try {
       const mapping = deps.getIMGatewayManager()?.getIMStore()?.getSessionMappingByCoworkSessionId(sessionId);
       return { success: true, remoteManaged: !!mapping };
@@ -132,14 +100,19 @@ export function registerSessionRequests(
   });
 
   // Notifications will want to know what the user has seen.
-  handle(CoworkIpcChannel.MarkSessionViewed, '', () => ({}));
-  handle(CoworkIpcChannel.SetActiveSession, '', () => ({}));
+  handle(cowork.markSessionViewed, '', () => {});
+  handle(cowork.setActiveSession, '', () => {});
 }
 
 function listSessions(
   deps: CoworkHandlerDeps,
-  { limit = COWORK_SESSION_PAGE_SIZE, offset = 0, agentId, searchQuery }: SessionListRequest,
-): object {
+  {
+    limit = COWORK_SESSION_PAGE_SIZE,
+    offset = 0,
+    agentId,
+    searchQuery,
+  }: NonNullable<SentOf<typeof cowork.listSessions>[0]>,
+) {
   const startedAt = Date.now();
   const store = deps.getCoworkStore();
   const query = searchQuery?.trim() ?? '';
@@ -155,8 +128,8 @@ function listSessions(
 
 async function forkSession(
   { getCoworkStore, router }: CoworkHandlerDeps,
-  request: { sessionId?: string; forkedFromMessageId?: string; title?: string },
-): Promise<object> {
+  request: SentOf<typeof cowork.forkSession>[0],
+) {
   const store = getCoworkStore();
   const sourceSessionId = request.sessionId?.trim();
   if (!sourceSessionId) throw new Error('Session id is required');

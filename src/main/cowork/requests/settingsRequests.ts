@@ -1,10 +1,11 @@
+import type { MainBridge } from '@main/bridge';
 import { classifyCoworkConfigChange, OpenClawConfigImpact } from '@main/engine/apply/configImpact';
+import { cowork } from '@shared/cowork/bridge';
 import { CoworkMemoryGuardLevel } from '@shared/cowork/enums';
 import type { CoworkConfig } from '@shared/cowork/records';
 import { ENGINE_NOT_READY_CODE } from '@shared/openclawEngine/records';
 import { isValueOf } from '@shared/valueOf';
 import { clampMemoryUserMemoriesMaxItems } from '../store/config';
-import type { Answering } from './answering';
 import type { CoworkHandlerDeps } from './deps';
 
 /** The services that the runtime can take embeddings from. */
@@ -19,9 +20,9 @@ const FLAGS = [
   'openClawHeartbeatEnabled',
 ] as const;
 
-export function registerSettingsRequests(handle: Answering, deps: CoworkHandlerDeps): void {
-  handle('cowork:config:get', 'Failed to get config', () => ({ config: deps.getCoworkStore().getConfig() }));
-  handle('cowork:config:set', 'Failed to set config', config => setConfig(deps, config));
+export function registerSettingsRequests({ handle }: MainBridge, deps: CoworkHandlerDeps): void {
+  handle(cowork.getConfig, 'Failed to get config', () => ({ config: deps.getCoworkStore().getConfig() }));
+  handle(cowork.setConfig, 'Failed to set config', config => setConfig(deps, config));
 }
 
 /** Stores the settings, and brings them to the agent runtime where they concern it. */

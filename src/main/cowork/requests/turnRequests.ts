@@ -1,7 +1,8 @@
 import { setImmediate } from 'node:timers/promises';
+import type { MainBridge } from '@main/bridge';
 import { AgentId } from '@shared/agents/constants';
 import { isValidAgentId } from '@shared/cowork/agentId';
-import { CoworkIpcChannel } from '@shared/cowork/channels';
+import { cowork } from '@shared/cowork/bridge';
 import { prependCodingOptimizationSystemPrompt } from '@shared/cowork/codingOptimization';
 import { CoworkSessionStatus } from '@shared/cowork/enums';
 import { containsPlanModePrompt } from '@shared/cowork/planMode/markers';
@@ -9,33 +10,24 @@ import type { CoworkContinueRequest, CoworkStartRequest } from '@shared/cowork/r
 import { buildSessionTitleFromPrompt } from '@shared/cowork/sessionTitle';
 import { PromptNotStored } from '../runtime';
 import { t } from '../texts';
-import type { Answering } from './answering';
 import type { CoworkHandlerDeps } from './deps';
 import { ensureEngine } from './engineReady';
 import { buildTurnOptions, readAttachments, requirePrompt } from './turnInput';
 import { resolveTaskWorkingDirectory } from './workingDirectory';
 
 /** Starts, continues and stops the work of sessions. What a run says comes to the windows as events. */
-export function registerTurnRequests(handle: Answering, deps: CoworkHandlerDeps): void {
-  handle('cowork:session:start', 'Failed to start session', request => startSession(deps, request));
-  handle('cowork:session:continue', 'Failed to continue session', request => continueSession(deps, request));
+export function registerTurnRequests({ handle }: MainBridge, deps: CoworkHandlerDeps): void {
+  handle(cowork.startSession, 'Failed to start session', request => startSession(deps, request));
+  handle(cowork.continueSession, 'Failed to continue session', request => continueSession(deps, request));
 
-  handle(CoworkIpcChannel.StopSession, 'Failed to stop session', (sessionId: string) => {
-    deps.router.stopSession(sessionId);
-    return {};
+  handle(cowork.stopSession, 'Failed to stop session', sessionId => deps.router.stopSession(sessionId));
+
+  handle(cowork.setSessionCodingOptimization, 'Failed to update session', ({ sessionId, enabled }) => {
+    deps.getCoworkStore().updateSession(sessionId, { codingOptimized: enabled === true }, { touchUpdatedAt: false });
   });
-
-  handle(
-    CoworkIpcChannel.SetCodingOptimization,
-    'Failed to update session',
-    ({ sessionId, enabled }: { sessionId: string; enabled: boolean }) => {
-      deps.getCoworkStore().updateSession(sessionId, { codingOptimized: enabled === true }, { touchUpdatedAt: false });
-      return {};
-    },
-  );
 }
 
-async function startSession(deps: CoworkHandlerDeps, request: CoworkStartRequest): Promise<object> {
+async function startSession(deps: CoworkHandlerDeps, request: CoworkStartRequest) {
   const receivedAt = Date.now();
   const store = deps.getCoworkStore();
   const agentId = request.agentId?.trim() || AgentId.Main;
@@ -78,10 +70,12 @@ async function startSession(deps: CoworkHandlerDeps, request: CoworkStartRequest
     store.deleteSession(id);
     throw error;
   }
-  return { session: store.getSession(id) };
+  const session = store.getSession(id);
+  if (!session) throw new Error(`Session ${id} not found`);
+  return { session };
 }
 
-async function continueSession(deps: CoworkHandlerDeps, request: CoworkContinueRequest): Promise<object> {
+async function continueSession(deps: CoworkHandlerDeps, request: CoworkContinueRequest) {
   const receivedAt = Date.now();
   const { sessionId } = request;
   const store = deps.getCoworkStore();
@@ -145,7 +139,7 @@ async function followTurn(deps: CoworkHandlerDeps, sessionId: string, what: stri
       const isAtWork = !(error instanceof PromptNotStored) && deps.router.isSessionActive(sessionId);
       if (isAtWork || deps.getCoworkStore().getSession(sessionId, 0)?.status === CoworkSessionStatus.Error) return;
       const text = error instanceof Error ? error.message : String(error);
-      deps.bridge.sendToWindows('cowork:stream:error', { sessionId, error: text });
+      deps.bridge.publish(cowork.onStreamError, { sessionId, error: text });
     } catch (failure) {
       console.error('[Cowork] failed to send error notification to renderer:', failure);
     }

@@ -1,13 +1,11 @@
-import { type MainBridge, publishWebConsoleEvent } from '@main/bridge';
+import type { MainBridge } from '@main/bridge';
+import { cowork } from '@shared/cowork/bridge';
 import type { CoworkPermissionRequest } from '@shared/cowork/records';
 
 interface WaitingPermission {
   sessionId: string;
   request: CoworkPermissionRequest;
 }
-
-const ASKED = 'cowork:stream:permission';
-const DISMISSED = 'cowork:stream:permissionDismiss';
 
 /**
  * The approvals and questions that wait for the user. A page can be closed, reloaded or crash at any time, and the agent
@@ -16,17 +14,14 @@ const DISMISSED = 'cowork:stream:permissionDismiss';
 export class WaitingPermissions {
   private readonly waiting = new Map<string, WaitingPermission>();
 
-  constructor(private readonly target: Pick<MainBridge, 'sendToWindows'>) {}
+  constructor(private readonly bridge: Pick<MainBridge, 'publish'>) {}
 
-  /** To be used by whoever asks the user: remembers each request on its way to the windows. */
-  readonly sendToWindows: MainBridge['sendToWindows'] = (channel, payload) => {
-    if (channel === ASKED) {
-      const asked = payload as WaitingPermission;
-      this.waiting.set(asked.request.requestId, asked);
-    }
-    if (channel === DISMISSED) this.waiting.delete((payload as { requestId: string }).requestId);
-    this.target.sendToWindows(channel, payload);
-  };
+  /** Shows the request to the user, and keeps it until it is dismissed. */
+  ask(sessionId: string, request: CoworkPermissionRequest): void {
+    const asked = { sessionId, request };
+    this.waiting.set(request.requestId, asked);
+    this.bridge.publish(cowork.onStreamPermission, asked);
+  }
 
   list(): WaitingPermission[] {
     return [...this.waiting.values()];
@@ -34,8 +29,8 @@ export class WaitingPermissions {
 
   /** The request is settled, wherever that happened. */
   dismiss(requestId: string): void {
-    publishWebConsoleEvent(DISMISSED, { requestId });
-    this.sendToWindows(DISMISSED, { requestId });
+    this.waiting.delete(requestId);
+    this.bridge.publish(cowork.onStreamPermissionDismiss, { requestId });
   }
 
   /** Nobody waits for these answers any more. */

@@ -1,11 +1,11 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import type { CoworkMemoryEntry } from '@shared/cowork/records';
 import { readFileBeforeWrite, readFileOrEmpty } from '../files';
 import {
   appendBlocksToContent,
   fingerprint,
   lineText,
-  type MemoryEntry,
   type MemorySegment,
   makeEntrySegment,
   parseMemorySegments,
@@ -16,8 +16,8 @@ import {
 const LOG = '[OpenClawMemory]';
 const short = (text: string, chars = 40) => text.slice(0, chars);
 
-export function parseMemoryMd(text: string): MemoryEntry[] {
-  const entries = new Map<string, MemoryEntry>();
+export function parseMemoryMd(text: string): CoworkMemoryEntry[] {
+  const entries = new Map<string, CoworkMemoryEntry>();
   for (const { entry } of parseMemorySegments(text).segments) {
     if (entry && !entries.has(entry.id)) entries.set(entry.id, entry);
   }
@@ -26,7 +26,7 @@ export function parseMemoryMd(text: string): MemoryEntry[] {
 
 export const readMemoryEntries = (file: string) => parseMemoryMd(readFileOrEmpty(file));
 
-export function searchMemoryEntries(file: string, query: string): MemoryEntry[] {
+export function searchMemoryEntries(file: string, query: string): CoworkMemoryEntry[] {
   const wanted = query.trim().toLowerCase();
   const entries = readMemoryEntries(file);
   if (!wanted) return entries;
@@ -35,7 +35,7 @@ export function searchMemoryEntries(file: string, query: string): MemoryEntry[] 
   return found;
 }
 
-export function addMemoryEntry(file: string, text: string): MemoryEntry {
+export function addMemoryEntry(file: string, text: string): CoworkMemoryEntry {
   const lines = serializeEntryLines(text);
   const current = readFileBeforeWrite(file);
   const { segments, trailingSection } = parseMemorySegments(current);
@@ -51,7 +51,7 @@ export function addMemoryEntry(file: string, text: string): MemoryEntry {
 }
 
 /** Null when no entry has the id. The answered entry has a new id. */
-export function updateMemoryEntry(file: string, id: string, newText: string): MemoryEntry | null {
+export function updateMemoryEntry(file: string, id: string, newText: string): CoworkMemoryEntry | null {
   const lines = serializeEntryLines(newText);
   const current = readFileBeforeWrite(file);
   const { segments } = parseMemorySegments(current);

@@ -1,17 +1,11 @@
 import { createHash } from 'node:crypto';
-
-export interface MemoryEntry {
-  /** Follows the text: it is the same from one read to the next, and another after a change. */
-  id: string;
-  text: string;
-  section?: string;
-}
+import type { CoworkMemoryEntry } from '@shared/cowork/records';
 
 /** A stretch of the file. The lines of all segments in order are the file. */
 export interface MemorySegment {
   kind: 'verbatim' | 'entry';
   lines: string[];
-  entry?: MemoryEntry;
+  entry?: CoworkMemoryEntry;
 }
 
 export interface ParsedMemory {
