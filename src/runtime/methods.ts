@@ -47,8 +47,16 @@ export function gatewayMethods(services: Services, runs: Runs): Methods {
     const key = requiredText(params, name);
     const idleMinutes = config.current.session?.reset?.idleMinutes;
     const idleSince = sessions.find(key)?.updatedAt ?? Number.POSITIVE_INFINITY;
+    // What a helper has done is read long after, and never gone on with by itself.
+    if (sessions.find(key)?.helper) return key;
     if (idleMinutes && !runs.isBusy(key) && Date.now() - idleSince > idleMinutes * 60_000) sessions.restart(key);
     return key;
+  };
+  const deleteSession = async (key: string, deleteTranscript: boolean) => {
+    await runs.stop(key);
+    (await services.toolbox()).endSession(key);
+    // After a summary that is still being written: it would bring the session back.
+    await runs.hold(key, async () => sessions.remove(key, deleteTranscript));
   };
   const rowOf = (key: string) => toRow(key, sessions.find(key)!, runs.isBusy(key), config.current);
   const checkpointsOf = (key: string) => (sessions.find(key) ? sessions.transcript(key).checkpoints : []);
@@ -131,10 +139,13 @@ export function gatewayMethods(services: Services, runs: Runs): Methods {
     'sessions.delete': async params => {
       const key = requiredText(params, 'key');
       const deleteTranscript = optionalFlag(params, 'deleteTranscript');
-      await runs.stop(key);
-      (await services.toolbox()).endSession(key);
-      // After a summary that is still being written: it would bring the session back.
-      await runs.hold(key, async () => sessions.remove(key, deleteTranscript));
+      const agentId = agentIdOf(key);
+      // A helper of another agent has a conversation of its own, which the user deletes there.
+      const helpers = [...sessions.all()].filter(
+        ([other, { helper }]) => helper?.of === key && agentIdOf(other) === agentId,
+      );
+      await deleteSession(key, deleteTranscript);
+      for (const [helper] of helpers) await deleteSession(helper, deleteTranscript);
       return { deleted: true };
     },
 

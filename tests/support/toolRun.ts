@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, realpath, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Approvals, createApprovals } from '@runtime/approvals';
+import type { Helpers } from '@runtime/helpers/Helpers';
 import {
   createToolbox,
   type Tool,
@@ -41,7 +42,13 @@ export async function startToolRun(
   const approvals = createApprovals({ home, raise: (event, payload) => void events.push({ event, payload }) });
   const toolbox = createToolbox({ home, approvals, mcpServers });
   const context = { sessionKey: 'agent:main:test', agentId: 'main' };
-  const tools = await toolbox.toolsFor({ ...context, config: {}, execSecurity: () => undefined, ...run });
+  const tools = await toolbox.toolsFor({
+    ...context,
+    config: {},
+    execSecurity: () => undefined,
+    helpingAgents: [],
+    ...run,
+  });
   const updates: string[] = [];
   const [stop, steer] = [new AbortController(), new AbortController()];
   const cwd = join(root, 'work');
@@ -62,11 +69,13 @@ export async function startToolRun(
       if (!tool) throw new Error(`no tool ${name}`);
       const result = await tool.run(input, {
         ...context,
+        taskKey: context.sessionKey,
         runId: 'run',
         toolCallId: 'call',
         cwd,
         stopped: stop.signal,
         steered: steer.signal,
+        helpers: {} as Helpers,
         seesImages: true,
         update: text => void updates.push(text),
         ...extra,

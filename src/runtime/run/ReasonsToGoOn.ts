@@ -17,7 +17,9 @@ export class ReasonsToGoOn {
 
   next(answer: StoredAssistantMessage): string | undefined {
     if (answer.stopReason === StopReason.Length && this.cuts++ < MAX_CUT_ANSWERS) return CONTINUE_CUT;
-    const { services, sessionKey, tools, run } = this.scene;
+    const { services, sessionKey, tools, run, helpers } = this.scene;
+    // Their reports come first.
+    if (helpers.atWork.length > 0) return undefined;
     const goal = services.sessions.find(sessionKey)?.goal;
     const pursued = goal?.status === 'active' && tools.some(tool => tool.name === RuntimeTool.Goal);
     // Nothing is reached by looking alone.

@@ -56,21 +56,24 @@ export class Runs {
     }
     const { sessionKey } = request;
     const run = new Run(id, sessionKey, agentIdOf(sessionKey), request);
-    this.remember(run);
     const question = sideQuestionIn(request.message);
     if (question !== undefined) {
+      this.remember(run);
       void this.answerAside(run, question);
       return id;
     }
-    const queue = this.queues.get(sessionKey);
-    if (queue) {
-      queue.push(run);
-      return id;
-    }
-    const waits = this.held.has(sessionKey);
-    void this.work(sessionKey, [run]);
+    const waits = this.isBusy(sessionKey) || this.held.has(sessionKey);
+    this.enter(run);
     if (!waits) await run.begun.promise;
     return id;
+  }
+
+  /** Sets a run to work, behind those of its session that have come before. */
+  enter(run: Run): void {
+    this.remember(run);
+    const queue = this.queues.get(run.sessionKey);
+    if (queue) queue.push(run);
+    else void this.work(run.sessionKey, [run]);
   }
 
   async stop(key: string, id?: string, cause: StopCause = StopCause.User): Promise<string[]> {
@@ -96,6 +99,7 @@ export class Runs {
     if (queue.length === 0) this.queues.delete(run.sessionKey);
     run.state = 'ended';
     run.begun.settle();
+    run.admitted.settle();
     const events = new RunEvents(this.services.raise, run.id, run.sessionKey);
     events.chat({ state: 'aborted', stopReason: cause });
     events.lifecycle('end');
@@ -115,7 +119,10 @@ export class Runs {
     this.queues.set(key, queue);
     const [{ executeRun }] = await Promise.all([import('./executeRun'), this.held.get(key)]);
     for (let run = queue[0]; run; run = queue[0]) {
-      await executeRun(run, this.services).catch(error => log('run', `a run broke: ${reasonOf(error)}`));
+      await run.admitted.promise;
+      // It may have been stopped while it waited.
+      if (run !== queue[0]) continue;
+      await executeRun(run, this.services, this).catch(error => log('run', `a run broke: ${reasonOf(error)}`));
       run.state = 'ended';
       queue.shift();
       if (queue.length === 0) this.queues.delete(key);

@@ -51,7 +51,7 @@ async function callWithoutRefusedImages(scene: RunScene, answer: AnswerSoFar): P
   const messages = conversationOf(transcript);
   const prompt = await toPrompt(system, messages, model);
   try {
-    await callModel({ model, prompt, tools, level, stopped: run.stopped }, answer);
+    await run.lane.through(run.stopped, () => callModel({ model, prompt, tools, level, stopped: run.stopped }, answer));
   } catch (error) {
     if (!(error instanceof ModelFailure) || !dropRefusedImages(messages, error)) throw error;
     await callWithoutRefusedImages(scene, answer);

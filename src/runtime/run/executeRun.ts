@@ -1,4 +1,6 @@
 import { FailoverReason, type OpenClawConfig, RunStatus } from '@shared/runtime';
+import { Helpers } from '../helpers/Helpers';
+import { reportOf, unaskedReports } from '../helpers/words';
 import { log, reasonOf } from '../log';
 import { ModelFailure } from '../models/failure';
 import type { Services } from '../services';
@@ -11,30 +13,35 @@ import {
 } from '../sessions/message';
 import { requestedSkillsNote } from '../skills';
 import { askModel } from './askModel';
-import { Room } from './context/Room';
+import { cutToRoom, Room } from './context/Room';
 import { RunEvents } from './events';
 import { storeImage } from './images';
 import { ReasonsToGoOn } from './ReasonsToGoOn';
 import { type Run, StopCause } from './Run';
+import type { Runs } from './Runs';
 import { type RunScene, setScene } from './scene';
 import { runToolCalls } from './toolCalls';
 
 /** The road of one run, from the user's message to its last event. */
-export async function executeRun(run: Run, services: Services): Promise<void> {
+export async function executeRun(run: Run, services: Services, runs: Runs): Promise<void> {
   const events = new RunEvents(services.raise, run.id, run.sessionKey);
+  const helpers = new Helpers(run, services, runs);
   // A run keeps the configuration it begins with.
   const config = services.config.current;
   const timeLimit = startTimeLimit(run, config);
   let outcome: Outcome;
   try {
     begin(run, services, events);
-    const scene = await prepare(run, services, config, events);
+    const scene = await prepare(run, services, config, events, helpers);
     const answer = await converse(scene);
     outcome = { status: RunStatus.Done, chat: { state: 'final', message: publicMessage(answer) } };
   } catch (error) {
     outcome = outcomeOf(error, run);
   }
   clearTimeout(timeLimit);
+  // Nobody would hear of them any more.
+  if (helpers.atWork.length > 0) await helpers.stop();
+  if (run.helping) (await services.toolbox()).handOver(run.sessionKey, run.taskKey);
   end(run, services, events, outcome);
 }
 
@@ -69,9 +76,18 @@ function begin(run: Run, { sessions, raise }: Services, events: RunEvents): void
   events.lifecycle('start');
 }
 
-async function prepare(run: Run, services: Services, config: OpenClawConfig, events: RunEvents): Promise<RunScene> {
+async function prepare(
+  run: Run,
+  services: Services,
+  config: OpenClawConfig,
+  events: RunEvents,
+  helpers: Helpers,
+): Promise<RunScene> {
   const { sessionKey, request } = run;
-  const scene = await setScene(services, config, sessionKey, request.cwd);
+  const scene = await setScene(services, config, sessionKey, {
+    cwd: request.cwd,
+    helping: run.helping !== undefined,
+  });
   const note = await requestedSkillsNote(config, request.skillIds ?? []);
   if (note) scene.transcript.append(hiddenMessage(note));
   const { provider, id, contextWindow } = scene.model;
@@ -79,16 +95,17 @@ async function prepare(run: Run, services: Services, config: OpenClawConfig, eve
   const entry = services.sessions.find(sessionKey)!;
   Object.assign(entry, { modelProvider: provider, model: id, contextTokens: contextWindow });
   events.showsThinking = entry.reasoningLevel !== 'off';
-  return { ...scene, run, events };
+  return { ...scene, run, events, helpers };
 }
 
 /** Asks the model and does what it wants, until it has nothing left to do. */
 async function converse(scene: RunScene): Promise<StoredAssistantMessage> {
-  const { run, transcript, events } = scene;
+  const { run, transcript, events, helpers } = scene;
   const room = new Room(scene);
   const reasons = new ReasonsToGoOn(scene);
   for (;;) {
     for (const steer of run.takeSteers()) transcript.append(userMessage(steer));
+    hearHelpers(scene);
     await room.make();
     events.nextCall();
     const answer = await room.askAgainWhenFull(() => askModel(scene));
@@ -100,8 +117,18 @@ async function converse(scene: RunScene): Promise<StoredAssistantMessage> {
     }
     const more = reasons.next(answer.message);
     if (more) transcript.append(hiddenMessage(more));
-    else if (!run.hasSteers) return answer.message;
+    else if (!run.hasSteers && !(await helpers.bringNews())) return answer.message;
   }
+}
+
+/** Tells the model what its helpers have reported since it was asked last. */
+function hearHelpers(scene: RunScene): void {
+  const { helpers, transcript } = scene;
+  const { unheard } = helpers;
+  if (unheard.length === 0) return;
+  const reports = unheard.map(key => reportOf(helpers, key));
+  transcript.append(hiddenMessage(cutToRoom(scene, unaskedReports(reports))));
+  helpers.heard(unheard);
 }
 
 /** The run's end writes the number down; only a goal's tokens are worth a write of their own. */
@@ -138,10 +165,11 @@ function end(run: Run, { sessions, raise }: Services, events: RunEvents, { statu
     transcript.closeCalls(`Not finished: the run was ended (${chat.stopReason ?? status}).`);
     // What the user added last reaches the model with the next run.
     for (const steer of run.takeSteers()) transcript.append(userMessage(steer));
-    const goal = sessions.find(sessionKey)?.goal;
+    const { goal, helper } = sessions.find(sessionKey) ?? {};
     const outOfQuota = chat.failoverReason === FailoverReason.Billing && goal?.status === 'active';
     const limited = outOfQuota && { goal: { ...goal, status: 'usage_limited' as const, usageLimitedAt: Date.now() } };
-    sessions.change(sessionKey, { status, updatedAt: Date.now(), ...limited });
+    const failed = run.helping && helper && { helper: { ...helper, failure: chat.errorMessage ?? helper.failure } };
+    sessions.change(sessionKey, { status, updatedAt: Date.now(), ...limited, ...failed });
   } catch (error) {
     log('run', `the end of a run could not be written: ${reasonOf(error)}`);
   }

@@ -2,6 +2,9 @@ import { mkdirSync } from 'node:fs';
 import type { ModelThinkingLevel } from '@shared/providers/thinkingProfiles';
 import type { OpenClawConfig } from '@shared/runtime';
 import { type AgentSettings, absolute, agentSettings } from '../config/agent';
+import { helpingAgents } from '../helpers/agents';
+import type { Helpers } from '../helpers/Helpers';
+import { HELPER_PROMPT } from '../helpers/words';
 import { findModel, type Model } from '../models/catalog';
 import { thinkingLevelFor } from '../models/thinking';
 import type { Services } from '../services';
@@ -35,13 +38,21 @@ export interface Scene {
 export interface RunScene extends Scene {
   run: Run;
   events: RunEvents;
+  helpers: Helpers;
+}
+
+interface SceneOptions {
+  /** Where to work, if not in the agent's own directory. */
+  cwd?: string;
+  /** The work is done for another agent. */
+  helping?: boolean;
 }
 
 export async function setScene(
   services: Services,
   config: OpenClawConfig,
   sessionKey: string,
-  ownCwd?: string,
+  { cwd: ownCwd, helping = false }: SceneOptions = {},
 ): Promise<Scene> {
   const { sessions, stateDir } = services;
   const agentId = agentIdOf(sessionKey);
@@ -50,6 +61,7 @@ export async function setScene(
   const cwd = ownCwd ? absolute(ownCwd) : agent.cwd;
   mkdirSync(cwd, { recursive: true });
   const transcript = sessions.transcript(sessionKey);
+  const system = await systemPrompt({ agent, cwd, skills: await skillsPrompt(config, agent.skills) });
 
   return {
     services,
@@ -61,12 +73,14 @@ export async function setScene(
     cwd,
     model,
     level: thinkingLevelFor(model, sessions.find(sessionKey)?.thinkingLevel),
-    system: await systemPrompt({ agent, cwd, skills: await skillsPrompt(config, agent.skills) }),
-    tools: await toolsOf(services, config, sessionKey, agentId),
+    system: helping ? `${system}\n\n${HELPER_PROMPT}` : system,
+    tools: await toolsOf(services, config, sessionKey, helping),
   };
 }
 
-async function toolsOf({ sessions, toolbox }: Services, config: OpenClawConfig, sessionKey: string, agentId: string) {
+async function toolsOf(services: Services, config: OpenClawConfig, sessionKey: string, helping: boolean) {
+  const { sessions, toolbox, stateDir } = services;
+  const agentId = agentIdOf(sessionKey);
   const goal = sessions.find(sessionKey)?.goal;
   let known = goal?.objective;
   const settle = (outcome: 'complete' | 'blocked', note: string) => {
@@ -84,6 +98,7 @@ async function toolsOf({ sessions, toolbox }: Services, config: OpenClawConfig, 
     config,
     execSecurity: () => sessions.find(sessionKey)?.execSecurity,
     goal: goal?.status === 'active' ? { objective: goal.objective, settle } : undefined,
+    helpingAgents: helping ? undefined : await helpingAgents(config, agentId, stateDir),
   });
 }
 

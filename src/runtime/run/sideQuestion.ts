@@ -25,12 +25,9 @@ export async function answerAside(run: Run, question: string, services: Services
 }
 
 async function ask({ sessionKey, request, stopped }: Run, question: string, services: Services): Promise<string> {
-  const { model, system, tools, level, transcript } = await setScene(
-    services,
-    services.config.current,
-    sessionKey,
-    request.cwd,
-  );
+  const { model, system, tools, level, transcript } = await setScene(services, services.config.current, sessionKey, {
+    cwd: request.cwd,
+  });
   const conversation = conversationOf(transcript);
   const messages = [
     ...conversation,

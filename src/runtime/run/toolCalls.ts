@@ -1,5 +1,6 @@
 import { getPlanModeBlockedToolReason } from '@shared/cowork/planMode/toolGate';
 import { type TextBlock, TOOL_UPDATE_INTERVAL_MS, TOOL_UPDATE_MAX_CHARS, type ToolCallBlock } from '@shared/runtime';
+import { callInWords } from '../helpers/words';
 import { reasonOf } from '../log';
 import { StopReason } from '../models/call';
 import { textBlock, toolCallsOf } from '../sessions/message';
@@ -64,6 +65,7 @@ async function runCall(scene: RunScene, answer: Answer, call: ToolCallBlock): Pr
   return () => {
     try {
       tell(keep(scene, call, result), result.isError === true);
+      result.afterwards?.();
     } catch (error) {
       // What has begun before everybody's eyes ends there too, even where it could not be written down.
       tell([textBlock(reasonOf(error))], true);
@@ -92,16 +94,19 @@ function refusalOf(scene: RunScene, { message, brokenInputs }: Answer, call: Too
 }
 
 async function execute(scene: RunScene, tool: Tool, call: ToolCallBlock): Promise<ToolResult> {
-  const { run, sessionKey, agent, cwd, model } = scene;
+  const { run, helpers, sessionKey, agent, cwd, model } = scene;
+  run.doing = callInWords(call.name, call.arguments);
   const updates = updatesOf(scene, call);
   const context: ToolContext = {
     sessionKey,
+    taskKey: run.taskKey,
     agentId: agent.id,
     runId: run.id,
     toolCallId: call.id,
     cwd,
     stopped: run.stopped,
     steered: run.steered,
+    helpers,
     seesImages: model.seesImages,
     update: updates.take,
   };
@@ -112,6 +117,7 @@ async function execute(scene: RunScene, tool: Tool, call: ToolCallBlock): Promis
   } finally {
     patience.end();
     updates.end();
+    run.doing = '';
   }
 }
 

@@ -68,7 +68,8 @@ export class Sessions {
     return entry;
   }
 
-  transcript(key: string): Transcript {
+  /** The conversation; a new one begins with the system instructions given. */
+  transcript(key: string, instructions?: string): Transcript {
     const { sessionId } = this.find(key) ?? this.change(key, {});
     const known = this.transcripts.get(sessionId);
     if (known) {
@@ -80,6 +81,7 @@ export class Sessions {
       sessionId,
       sessionKey: key,
       createdAt: Date.now(),
+      instructions,
     });
     this.transcripts.set(sessionId, opened);
     return opened;

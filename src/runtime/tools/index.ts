@@ -6,6 +6,7 @@ import {
   type OpenClawConfig,
 } from '@shared/runtime';
 import type { Approvals } from '../approvals';
+import { createHelperTools, type HelpingAgent } from '../helpers/tools';
 import { log, reasonOf } from '../log';
 import { startMcpServers } from '../mcp';
 import { Commands } from './commands/Commands';
@@ -47,11 +48,15 @@ export interface ToolRun {
   execSecurity(): string | undefined;
   /** Absent while the session has none. */
   goal?: ActiveGoal;
+  /** Who may help, if there is a choice; absent for helpers themselves, whom nobody watches either. */
+  helpingAgents?: readonly HelpingAgent[];
 }
 
 export interface Toolbox {
   /** The tools of one run, always in the same order. They check nothing of the run's other rules. */
   toolsFor(run: ToolRun): Promise<Tool[]>;
+  /** A helper has ended: what it left running belongs to the session that it helped. */
+  handOver(from: string, to: string): void;
   /** The session is gone: ends its commands and forgets what it has read. */
   endSession(sessionKey: string): void;
   /** Ends every command and server at once. */
@@ -68,7 +73,7 @@ export function createToolbox({ home, approvals, mcpServers = {} }: ToolboxDeps)
   clearLeftovers(ledger, commands).catch(error => log('tools', `clearing leftovers failed: ${reasonOf(error)}`));
 
   return {
-    async toolsFor({ config, execSecurity, goal }) {
+    async toolsFor({ config, execSecurity, goal, helpingAgents }) {
       const ask = callbackOf(config, ASK_USER_PLUGIN_ID);
       const media = callbackOf(config, MEDIA_GENERATION_PLUGIN_ID);
       const { mediaMaxMb = DEFAULT_IMAGE_MB, sandbox } = config.agents?.defaults ?? {};
@@ -85,13 +90,15 @@ export function createToolbox({ home, approvals, mcpServers = {} }: ToolboxDeps)
         createProcessTool(commands),
         ...(web?.enabled === false ? [] : [createWebFetchTool(web)]),
         todoWriteTool,
-        ...(ask ? [createAskUserQuestionTool(ask)] : []),
+        ...(helpingAgents ? createHelperTools(helpingAgents) : []),
+        ...(ask && helpingAgents ? [createAskUserQuestionTool(ask)] : []),
         ...(goal ? [createGoalTool(goal)] : []),
         ...(media ? createMediaTools(media) : []),
         ...(await mcp.tools()),
       ];
       return tools.filter(tool => !denied.has(tool.name)).map(tool => guarded(tool, guard));
     },
+    handOver: (from, to) => commands.handOver(from, to),
     endSession(sessionKey) {
       commands.endSession(sessionKey);
       seen.forget(sessionKey);

@@ -22,6 +22,7 @@ it('offers what the configuration leaves, and the goal only while there is one',
   const settled: string[] = [];
   run = await startToolRun({
     config: { tools: { deny: ['exec', 'process'], web: { fetch: { enabled: false } } } },
+    helpingAgents: undefined,
     goal: { objective: 'all tests pass', settle: (outcome, note) => void settled.push(`${outcome}: ${note}`) },
   });
   expect(run.tools.map(tool => tool.name)).toEqual(['read', 'write', 'edit', 'glob', 'grep', 'TodoWrite', 'goal']);

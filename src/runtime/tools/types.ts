@@ -1,6 +1,10 @@
+import type { Helpers } from '../helpers/Helpers';
+
 /** What a tool may use of the run that called it. */
 export interface ToolContext {
   sessionKey: string;
+  /** The session in which the user sees the work: for a helper, that of the agent which it helps. */
+  taskKey: string;
   agentId: string;
   runId: string;
   toolCallId: string;
@@ -10,6 +14,7 @@ export interface ToolContext {
   stopped: AbortSignal;
   /** Aborted when the user has added something to the run: a tool that only waits should come back. */
   steered: AbortSignal;
+  helpers: Helpers;
   /** Whether the model can look at images. */
   seesImages: boolean;
   /** Reports the output so far, whole; the run bounds and throttles it. */
@@ -23,6 +28,8 @@ export interface ToolResult {
   content: ToolContent[];
   details?: Record<string, unknown>;
   isError?: boolean;
+  /** Called when the result is written down and everybody has heard of it. */
+  afterwards?(): void;
 }
 
 export interface Tool {

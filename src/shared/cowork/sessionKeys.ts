@@ -57,6 +57,8 @@ export function parseCronSessionKey(key: string): CronSessionKey | undefined {
 
 export const isCronSessionKey = (key: string) => parseCronSessionKey(key) !== undefined;
 
+export const buildSubagentSessionKey = (agentId: string, id: string) => `agent:${agentId}:subagent:${id}`;
+
 export const isSubagentSessionKey = (key: string) => key.includes(':subagent:');
 
 export function parseAgentIdFromSubagentSessionKey(key: string): string | undefined {

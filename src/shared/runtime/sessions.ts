@@ -60,6 +60,17 @@ export interface SessionSettings {
   sendPolicy?: string | null;
 }
 
+/** Kept with the session in which a helper works. */
+export interface HelperRecord {
+  /** Key of the session whose agent has started it. */
+  of: string;
+  label: string;
+  /** That agent has still to hear what came of the last task. */
+  unheard?: boolean;
+  /** Why its last run has failed. */
+  failure?: string;
+}
+
 /**
  * One session in `sessions.json`. `modelProvider`, `model` and `systemPromptReport` only record what ran last;
  * the workbench rewrites them, `execSecurity` and `skillsSnapshot` while the gateway runs.
@@ -87,6 +98,7 @@ export interface SessionEntry {
   compactionCheckpointCount?: number;
   latestCompactionCheckpoint?: Omit<CompactionCheckpoint, 'summary'>;
   origin?: { label: string };
+  helper?: HelperRecord;
 }
 
 /** The members of an entry that the workbench may rewrite on disk while the gateway runs. */

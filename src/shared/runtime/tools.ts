@@ -11,11 +11,19 @@ export const RuntimeTool = {
   TodoWrite: 'TodoWrite',
   AskUserQuestion: 'AskUserQuestion',
   Goal: 'goal',
+  SessionsSpawn: 'sessions_spawn',
+  SessionsYield: 'sessions_yield',
+  SessionsResume: 'sessions_resume',
+  SessionsRead: 'sessions_read',
   ImageGenerate: 'crubelai_image_generate',
   VideoGenerate: 'crubelai_video_generate',
   SkinManage: 'crubelai_skin_manage',
 } as const;
 export type RuntimeTool = (typeof RuntimeTool)[keyof typeof RuntimeTool];
+
+/** What `sessions_spawn` answers, as JSON text. */
+export type SpawnAnswer =
+  { status: 'accepted'; childSessionKey: string; label: string } | { status: 'refused'; error: string };
 
 export const MCP_TOOL_SEPARATOR = '__';
 

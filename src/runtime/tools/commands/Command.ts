@@ -29,7 +29,7 @@ export class Command {
 
   constructor(
     readonly id: string,
-    readonly sessionKey: string,
+    public sessionKey: string,
     readonly text: string,
     cwd: string,
     outputPath: string,

@@ -43,6 +43,10 @@ export class Commands {
     this.ledger.remove(command.id);
   }
 
+  handOver(from: string, to: string): void {
+    for (const command of this.of(from)) command.sessionKey = to;
+  }
+
   endSession(sessionKey: string): void {
     for (const command of this.of(sessionKey)) {
       command.kill();

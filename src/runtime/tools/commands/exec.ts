@@ -48,12 +48,15 @@ export function createExecTool(commands: Commands, policy: ExecPolicy): Tool {
       if ((policy.sandboxMode ?? 'off') !== 'off') {
         return failure(`Commands are off: the sandbox mode is "${policy.sandboxMode}", and no sandbox exists here.`);
       }
-      const { sessionKey, agentId, stopped } = context;
+      const { sessionKey, taskKey, agentId, stopped } = context;
       const cwd = resolvePath(given, context.cwd);
       if (!(await stat(cwd).catch(() => undefined))?.isDirectory()) return failure(`${cwd} is not a directory.`);
 
       const execSecurity = policy.execSecurity();
-      const verdict = await policy.approvals.judge({ sessionKey, agentId, command: text, cwd, execSecurity }, stopped);
+      const verdict = await policy.approvals.judge(
+        { sessionKey: taskKey, agentId, command: text, cwd, execSecurity },
+        stopped,
+      );
       if (stopped.aborted) return failure('Stopped before it began.');
       if (verdict === 'forbidden') return failure('Commands are not allowed for this agent.');
       if (verdict === 'denied') return failure('The user did not allow this command. Do not try it in another form.');

@@ -71,8 +71,8 @@ export function createMediaTools(callback: Callback): Tool[] {
     name,
     description,
     parameters: { type: 'object', properties, required },
-    async run(input: Record<string, unknown>, { sessionKey, toolCallId, cwd, stopped }) {
-      const body = { tool: name, args: withAbsolutePaths(input, cwd), context: { sessionKey, toolCallId } };
+    async run(input: Record<string, unknown>, { taskKey, toolCallId, cwd, stopped }) {
+      const body = { tool: name, args: withAbsolutePaths(input, cwd), context: { sessionKey: taskKey, toolCallId } };
       const timeoutMs = callback.timeoutMs ?? TIMEOUT_MS;
       return resultOf(await callWorkbench(callback, 'x-crubel-media-secret', body, timeoutMs, stopped));
     },

@@ -1,0 +1,171 @@
+import { randomUUID } from 'node:crypto';
+import { buildSubagentSessionKey } from '@shared/cowork/sessionKeys';
+import { type HelperRecord, RunStatus, type SessionEntry, TOOL_UPDATE_INTERVAL_MS } from '@shared/runtime';
+import { aborted } from '../run/aborted';
+import { Run, StopCause } from '../run/Run';
+import type { Runs } from '../run/Runs';
+import type { Services } from '../services';
+import { newestInstructions } from '../sessions/instructions';
+import { textOf } from '../sessions/message';
+import { agentIdOf } from '../sessions/sessions';
+
+/** How many work at a time; the others wait in order. */
+const MAX_AT_WORK = 4;
+
+/** What a helper of the same agent takes over from the session that it helps. */
+const INHERITED = ['providerOverride', 'modelOverride', 'thinkingLevel', 'execSecurity'] as const;
+
+export interface HelperState {
+  key: string;
+  label: string;
+  state: 'waiting' | 'running' | 'done' | 'failed' | 'stopped' | 'timeout' | 'deleted';
+  /** What it does at the moment. */
+  doing: string;
+  failure?: string;
+  /** Whether the agent has still to hear what came of it. */
+  unheard: boolean;
+}
+
+/** The helpers of one run: those that it starts, and those that earlier runs of its session have left. */
+export class Helpers {
+  /** By session key, oldest first, each with its newest run. */
+  private readonly runs = new Map<string, Run | undefined>();
+
+  constructor(
+    private readonly run: Run,
+    private readonly services: Services,
+    private readonly allRuns: Runs,
+  ) {
+    for (const [key, { helper }] of services.sessions.all()) {
+      if (helper?.of === run.sessionKey) this.runs.set(key, undefined);
+    }
+    run.stopped.addEventListener('abort', () => void this.stop(run.stopped.reason), { once: true });
+  }
+
+  get keys(): string[] {
+    return [...this.runs].filter(([key, run]) => run || this.services.sessions.find(key)).map(([key]) => key);
+  }
+
+  get atWork(): string[] {
+    return this.keys.filter(key => this.isAtWork(key));
+  }
+
+  /** Those that have ended, and whose reports the agent has still to hear. */
+  get unheard(): string[] {
+    return this.keys.filter(key => !this.isAtWork(key) && this.stateOf(key).unheard);
+  }
+
+  /** Opens a session for a helper; its work begins with `begin`. */
+  create(agentId: string, label: string): string {
+    const { sessions } = this.services;
+    const { sessionKey, agentId: ownId } = this.run;
+    const key = buildSubagentSessionKey(agentId, randomUUID());
+    sessions.change(key, { helper: { of: sessionKey, label, unheard: true } });
+    if (agentId === ownId) {
+      const { messages, instructions } = sessions.transcript(sessionKey);
+      sessions.transcript(key, newestInstructions(messages) ?? instructions);
+    }
+    this.runs.set(key, undefined);
+    return key;
+  }
+
+  /** Gives a helper something to do, or more of it. */
+  begin(key: string, message: string, cwd: string): void {
+    const { sessions } = this.services;
+    const { stopped, sessionKey, agentId: ownId, lane } = this.run;
+    const entry = sessions.find(key);
+    if (stopped.aborted || !entry?.helper) return;
+    const before = this.runs.get(key);
+    if (before?.state === 'waiting') {
+      before.request.message += `\n\n${message}`;
+      return;
+    }
+    const id = randomUUID();
+    if (before && before.state !== 'ended') return void before.steer(id, message);
+
+    const agentId = agentIdOf(key);
+    const parent = sessions.find(sessionKey);
+    const inherited: Partial<SessionEntry> = {};
+    if (agentId === ownId) for (const name of INHERITED) inherited[name] = parent?.[name];
+    this.note(key, { unheard: true, failure: undefined }, inherited);
+    const request = { sessionKey: key, message, idempotencyKey: id, deliver: false, cwd };
+    const run = new Run(id, key, agentId, request, { taskKey: sessionKey, lane });
+    this.runs.set(key, run);
+    void run.ended.promise.then(() => this.admit());
+    this.allRuns.enter(run);
+    this.admit();
+  }
+
+  stateOf(key: string): HelperState {
+    const run = this.runs.get(key);
+    const entry = this.services.sessions.find(key);
+    if (!entry?.helper) return { key, label: key, state: 'deleted', doing: '', unheard: run !== undefined };
+    const { label, failure, unheard = false } = entry.helper;
+    const ending = ENDINGS[entry.status ?? RunStatus.Killed];
+    const state = !this.isAtWork(key) ? ending : run!.state === 'waiting' ? 'waiting' : 'running';
+    return { key, label, state, doing: run?.doing ?? '', failure, unheard };
+  }
+
+  /** What it has said last. */
+  answerOf(key: string): string {
+    const { sessions } = this.services;
+    if (!sessions.find(key)) return '';
+    const said = sessions.transcript(key).messages.findLast(each => each.role === 'assistant' && textOf(each).trim());
+    return said ? textOf(said).trim() : '';
+  }
+
+  /** The agent has heard what came of these. */
+  heard(keys: readonly string[]): void {
+    for (const key of keys) {
+      if (this.services.sessions.find(key)) this.note(key, { unheard: undefined });
+      else this.runs.delete(key);
+    }
+  }
+
+  /** Waits until these have ended. A stop and whatever the user adds end the wait. */
+  async wait(keys: readonly string[], look = () => {}): Promise<void> {
+    const { stopped, steered } = this.run;
+    const ended = keys.filter(key => this.isAtWork(key)).map(key => this.runs.get(key)!.ended.promise);
+    if (!ended.length) return;
+    look();
+    const looking = setInterval(look, TOOL_UPDATE_INTERVAL_MS);
+    await Promise.race([Promise.all(ended), aborted(stopped, steered)]);
+    clearInterval(looking);
+  }
+
+  /** Waits for all that are at work; tells whether the agent has anything to hear then. */
+  async bringNews(): Promise<boolean> {
+    const { run } = this;
+    await this.wait(this.atWork);
+    run.stopped.throwIfAborted();
+    return run.hasSteers || this.unheard.length > 0;
+  }
+
+  /** Ends all that are at work; resolves after their last events. */
+  async stop(cause: StopCause = StopCause.User): Promise<void> {
+    await Promise.all(this.atWork.map(key => this.allRuns.stop(key, this.runs.get(key)!.id, cause)));
+  }
+
+  private isAtWork(key: string): boolean {
+    const run = this.runs.get(key);
+    return run !== undefined && run.state !== 'ended';
+  }
+
+  private admit(): void {
+    const open = this.atWork.map(key => this.runs.get(key)!);
+    for (const run of open.slice(0, MAX_AT_WORK)) run.admitted.settle();
+  }
+
+  private note(key: string, changes: Partial<HelperRecord>, settings: Partial<SessionEntry> = {}): void {
+    const { sessions } = this.services;
+    sessions.change(key, { ...settings, helper: { ...sessions.find(key)!.helper!, ...changes } });
+  }
+}
+
+const ENDINGS: Record<RunStatus, HelperState['state']> = {
+  [RunStatus.Running]: 'stopped',
+  [RunStatus.Done]: 'done',
+  [RunStatus.Failed]: 'failed',
+  [RunStatus.Killed]: 'stopped',
+  [RunStatus.Timeout]: 'timeout',
+};
