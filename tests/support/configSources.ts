@@ -1,8 +1,8 @@
 import path from 'node:path';
+import { SIGNED_OUT } from '@main/accounts/types';
 import { ApiConfigResolver } from '@main/providers/apiConfigResolver';
 import { CoworkOpenAICompatProxy } from '@main/providers/compatProxy';
 import { ServerModels } from '@main/providers/serverModels';
-import { SIGNED_OUT } from '@main/providers/types';
 import type { ConfigSources } from '@main/runtimeConfig/types';
 import type { CoworkAgent, CoworkConfig } from '@shared/cowork/records';
 

@@ -4,14 +4,11 @@ import { type ApiFetchResponse, type ApiRequestOptions, type ApiStreamResponse, 
 import { eventOf } from '@shared/bridge/define';
 import { parseUrl } from '@shared/url';
 import type { Page } from '@shell/types';
+import type { AccountAccess } from './types';
 
-export interface ApiRequestDeps {
+export interface ApiRequestDeps extends Pick<AccountAccess, 'injectProviderCredential' | 'refreshCopilotToken'> {
   bridge: Pick<MainBridge, 'answer' | 'answerFrom'>;
   fetch: (url: string, init?: RequestInit) => Promise<Response>;
-  /** Puts the key that a reference names into the headers. Throws when this request may not have it. */
-  injectProviderCredential(request: ApiRequestOptions): Record<string, string>;
-  /** Throws when nobody is signed in to GitHub Copilot. */
-  refreshCopilotToken(): Promise<string>;
 }
 
 type StreamRequest = ApiRequestOptions & { requestId: string };

@@ -1,1 +1,2 @@
 export { type ApiRequestDeps, registerApiRequests } from './apiRequests';
+export { SIGNED_OUT } from './types';

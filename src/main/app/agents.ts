@@ -1,6 +1,7 @@
 import path from 'node:path';
 import { APP_CONFIG_KEY, type AppConfig } from '@shared/app/appConfig';
 import { engine as engineMembers } from '@shared/openclawEngine/bridge';
+import { SIGNED_OUT } from '../accounts';
 import { sendTo } from '../bridge';
 import { createCoworkAccess, registerAgentHandlers, WaitingPermissions } from '../cowork';
 import { createEngine, type SystemProxy } from '../engine';
@@ -11,7 +12,6 @@ import {
   CoworkOpenAICompatProxy,
   registerApiConfigRequests,
   ServerModels,
-  SIGNED_OUT,
 } from '../providers';
 import {
   ensureDefaultIdentity,

@@ -2,44 +2,19 @@ import { enterprise } from '@shared/app/bridge';
 import { cowork } from '@shared/cowork/bridge';
 import { skin } from '@shared/skins/bridge';
 import { appUpdate } from '@shared/updates/bridge';
-import type { ApiRequestDeps } from '../accounts';
 import type { MainBridge } from '../bridge';
-import type { AgentHandlerDeps, CoworkHandlerDeps } from '../cowork';
-import type { StoreRequestDeps } from './settings/storeRequests';
+import type { AgentHandlerDeps } from '../cowork';
+import { type Im, noIm } from '../im/types';
+import { noScheduledTasks } from '../scheduledTasks/types';
 
 /** What is answered in the place of services that this program does not have yet. */
 
-export const noNotifications: StoreRequestDeps['notifications'] = {
-  clearAllCompletions() {},
-  closeWaitingNotifications() {},
-};
-
-export const agentsWithoutNeighbours: Pick<
-  AgentHandlerDeps,
-  'getIMGatewayManager' | 'refreshImSessionWorkingDirectoriesForAgent' | 'cleanupLegacyAgentsMdIdentityBlockInWorkspace'
-> = {
-  getIMGatewayManager: () => null,
-  refreshImSessionWorkingDirectoriesForAgent() {},
+export const agentsWithoutNeighbours: Im & Pick<AgentHandlerDeps, 'cleanupLegacyAgentsMdIdentityBlockInWorkspace'> = {
+  ...noIm,
   cleanupLegacyAgentsMdIdentityBlockInWorkspace: () => ({ status: 'skipped', reason: 'no-legacy-block' }),
 };
 
-export const sessionsWithoutNeighbours: Pick<
-  CoworkHandlerDeps,
-  'getIMGatewayManager' | 'buildScheduledTaskEnginePrompt'
-> = {
-  getIMGatewayManager: () => null,
-  buildScheduledTaskEnginePrompt: () => '',
-};
-
-export const withoutSignIn: Pick<ApiRequestDeps, 'injectProviderCredential' | 'refreshCopilotToken'> = {
-  injectProviderCredential({ headers, credentialRef }) {
-    if (credentialRef) throw new Error('Coding Plan credential is unavailable.');
-    return headers;
-  },
-  async refreshCopilotToken() {
-    throw new Error('Nobody is signed in to GitHub Copilot.');
-  },
-};
+export const sessionsWithoutNeighbours = { ...noIm, ...noScheduledTasks };
 
 export function ignoreDeepLink(_link: string) {}
 

@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import type { Shell } from '@shell/types';
-import { registerApiRequests } from '../accounts';
+import { registerApiRequests, SIGNED_OUT } from '../accounts';
 import { createMainBridge } from '../bridge';
 import { WebConsoleRpcRegistry } from '../bridge/webConsoleRegistry';
 import { SystemProxy } from '../engine';
@@ -10,7 +10,7 @@ import { createProtector, initStore } from '../storage';
 import { startAgents } from './agents';
 import { endInOrder } from './ending';
 import { createLocalFileProtocolResponse } from './files/localFileScheme';
-import { ignoreDeepLink, registerNeutralAnswers, withoutSignIn } from './later';
+import { ignoreDeepLink, registerNeutralAnswers } from './later';
 import { configureUserDataPath, receiveLaunches } from './launch';
 import { createLifecycle } from './lifecycle';
 import { collectLogEntries } from './log/collectLogEntries';
@@ -85,7 +85,7 @@ async function initApp(shell: Shell, windowRoot: string) {
   registerClipboardRequests(bridge, shell);
   registerShellRequests(bridge, shell);
   registerWebViewRequests(bridge);
-  registerApiRequests({ bridge, fetch: shell.net.fetch, ...withoutSignIn });
+  registerApiRequests({ bridge, fetch: shell.net.fetch, ...SIGNED_OUT });
   registerNeutralAnswers(bridge);
 
   const systemProxy = new SystemProxy({

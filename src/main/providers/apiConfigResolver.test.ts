@@ -1,8 +1,8 @@
+import { type AccountAccess, SIGNED_OUT } from '@main/accounts/types';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { ApiConfigResolver } from './apiConfigResolver';
 import { CoworkOpenAICompatProxy } from './compatProxy';
 import { ServerModels } from './serverModels';
-import { type AccountAccess, SIGNED_OUT } from './types';
 
 const proxy = new CoworkOpenAICompatProxy(fetch);
 beforeAll(() => proxy.startCoworkOpenAICompatProxy());

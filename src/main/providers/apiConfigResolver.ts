@@ -1,3 +1,4 @@
+import type { AccountAccess } from '@main/accounts/types';
 import { gwDiagTs } from '@main/ground/localTime';
 import { APP_CONFIG_KEY, type AppConfig } from '@shared/app/appConfig';
 import { ProviderAuthType, ProviderName } from '@shared/providers';
@@ -20,7 +21,7 @@ import {
   resolveStoredProviderApiKey,
   type StoredProvider,
 } from './storedProviders';
-import type { AccountAccess, ApiConfigResolution, EnabledProviderConfig, ProviderSourceEntry } from './types';
+import type { ApiConfigResolution, EnabledProviderConfig, ProviderSourceEntry } from './types';
 
 /** Presented to the compatibility proxy when no provider key is stored. */
 const PROXY_API_KEY_PLACEHOLDER = 'wenduqix-harbelo-tramsy';

@@ -1,3 +1,4 @@
+import type { AccountAccess } from '@main/accounts/types';
 import type { AppConfig } from '@shared/app/appConfig';
 import { ProviderAuthType, ProviderName, resolveCodingPlanBaseUrl } from '@shared/providers';
 import type { ServerModels } from './serverModels';
@@ -13,7 +14,7 @@ import {
   type StoredProvider,
   text,
 } from './storedProviders';
-import type { AccountAccess, ProviderMetadata } from './types';
+import type { ProviderMetadata } from './types';
 
 /** The provider and model that the settings mean, with the address and format to reach them. */
 export interface ProviderMatch {

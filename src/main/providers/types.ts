@@ -44,22 +44,3 @@ export interface ProviderSourceEntry {
   authType?: ProviderAuthType;
   displayName?: string;
 }
-
-/** What the accounts know. Until there is a sign-in, all of it is absent. */
-export interface AccountAccess {
-  getAccessToken(): string | null;
-  getServerBaseUrl(): string | null;
-  resolveCredentialRef(reference: string): string | null;
-  hasOpenAICodexSignIn(): boolean;
-  hasXaiOAuthCredential(): boolean;
-  getOpenClawTokenProxyPort(): number | null;
-}
-
-export const SIGNED_OUT: AccountAccess = {
-  getAccessToken: () => null,
-  getServerBaseUrl: () => null,
-  resolveCredentialRef: () => null,
-  hasOpenAICodexSignIn: () => false,
-  hasXaiOAuthCredential: () => false,
-  getOpenClawTokenProxyPort: () => null,
-};

@@ -1,3 +1,4 @@
+import type { ScheduledTasks } from '@main/scheduledTasks/types';
 import type { CoworkAgent, CoworkConfig, CoworkUserPlugin } from '@shared/cowork/records';
 import type { OpenClawConfig } from '@shared/runtime';
 import type { ConfigSyncInputs } from '../engine';
@@ -5,7 +6,7 @@ import type { ApiConfigResolver } from '../providers';
 import type { LocalProxies } from './providers/descriptors';
 
 /** Where the writer finds the application's state. Everything is read afresh at each sync. */
-export interface ConfigSources extends ConfigSyncInputs {
+export interface ConfigSources extends ConfigSyncInputs, ScheduledTasks {
   userData: string;
   apiConfig: Pick<
     ApiConfigResolver,
@@ -24,6 +25,4 @@ export interface ConfigSources extends ConfigSyncInputs {
   getSessionConfig(): NonNullable<OpenClawConfig['session']>;
   getSkillsList(): { id: string; enabled: boolean }[];
   getUserPlugins(): Pick<CoworkUserPlugin, 'pluginId' | 'enabled' | 'config'>[];
-  /** Standing instructions for scheduled tasks, or an empty text. */
-  buildScheduledTaskEnginePrompt(): string;
 }

@@ -1,7 +1,7 @@
 import type { Engine, SystemProxy } from '../../engine';
 import { SqliteBackupManager } from '../../storage';
-import { noNotifications } from '../later';
 import type { Main } from '../main';
+import { noNotifications } from '../notifications/types';
 import { createProxyPreference } from './proxyPreference';
 import { watchAppConfig } from './settingsWatcher';
 import { registerStoreRequests } from './storeRequests';

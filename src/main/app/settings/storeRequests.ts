@@ -15,6 +15,7 @@ import {
   removeImpactDecisionReasons,
 } from '../../engine/apply/configImpact';
 import { SECURE_CREDENTIAL_STORE_KEY, type SqliteStore } from '../../storage';
+import type { Notifications } from '../notifications/types';
 import { usesSystemProxy } from './settingsWatcher';
 import type { EngineSettings } from './types';
 
@@ -26,10 +27,7 @@ export interface StoreRequestDeps {
   bridge: MainBridge;
   store: Pick<SqliteStore, 'get' | 'set' | 'delete'>;
   engine: EngineSettings;
-  notifications: {
-    clearAllCompletions(reason: string): void;
-    closeWaitingNotifications(kind: WaitingNotificationKind, reason: string): void;
-  };
+  notifications: Notifications;
   refreshEndpointsTestMode(): void;
 }
 
@@ -62,7 +60,7 @@ function refuseCredentials(key: unknown) {
   if (key === SECURE_CREDENTIAL_STORE_KEY) throw new Error('This store key is not writable from the renderer.');
 }
 
-function closeUnwantedNotifications(previous: Config, next: Config, notifications: StoreRequestDeps['notifications']) {
+function closeUnwantedNotifications(previous: Config, next: Config, notifications: Notifications) {
   const before = normalizeNotificationSettings(previous?.notificationSettings);
   const after = normalizeNotificationSettings(next?.notificationSettings);
   const { Off } = TaskCompletionNotificationMode;

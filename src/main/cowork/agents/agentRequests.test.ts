@@ -29,6 +29,7 @@ beforeEach(() => {
         getIMSettings: () => ({ platformAgentBindings: bindings }),
         setIMSettings: settings => note('bindings')(Object.keys(settings.platformAgentBindings)),
         deleteSessionMappingByCoworkSessionId: note('unmap'),
+        getSessionMappingByCoworkSessionId: () => undefined,
       }),
     }),
     refreshImSessionWorkingDirectoriesForAgent: note('refresh'),

@@ -1,4 +1,5 @@
 import type { MainBridge } from '@main/bridge';
+import type { Im } from '@main/im/types';
 import {
   AgentId,
   type AgentLegacyIdentityCleanupResult,
@@ -9,25 +10,14 @@ import { forgetSession } from '../requests/forgetSession';
 import type { CoworkStore } from '../store/coworkStore';
 import type { AgentManager } from './agentManager';
 
-type PlatformAgentBindings = Record<string, string>;
-
 /** What the requests change beyond the agents themselves. */
-export interface AgentHandlerDeps {
+export interface AgentHandlerDeps extends Im {
   getAgentManager(): AgentManager;
   getCoworkStore(): CoworkStore;
   getCoworkEngineRouter(): {
     stopSession(sessionId: string): unknown;
     onSessionDeleted(sessionId: string): unknown;
   };
-  /** Throws or gives nothing while there is no IM. */
-  getIMGatewayManager(): {
-    getIMStore(): {
-      getIMSettings(): { platformAgentBindings?: PlatformAgentBindings };
-      setIMSettings(settings: { platformAgentBindings: PlatformAgentBindings }): void;
-      deleteSessionMappingByCoworkSessionId(sessionId: string): unknown;
-    } | null;
-  } | null;
-  refreshImSessionWorkingDirectoriesForAgent(agentId: string): unknown;
   /** The model of an agent that chose none; empty when there is none. */
   resolveDefaultAgentModelRef(): string;
   syncOpenClawConfig(options: {

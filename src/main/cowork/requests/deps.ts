@@ -1,13 +1,15 @@
 import type { MainBridge } from '@main/bridge';
 import type { Engine, GatewayRpcClient } from '@main/engine';
+import type { Im } from '@main/im/types';
 import type { AskUserAnswer } from '@main/mcp';
 import type { RuntimeModelRefs } from '@main/runtimeConfig';
+import type { ScheduledTasks } from '@main/scheduledTasks/types';
 import type { SqliteStore } from '@main/storage';
 import type { CoworkAccess } from '../coworkAccess';
 import type { CoworkRouter } from '../runtime';
 import type { WaitingPermissions } from './waitingPermissions';
 
-export interface CoworkHandlerDeps extends CoworkAccess {
+export interface CoworkHandlerDeps extends CoworkAccess, Pick<Im, 'getIMGatewayManager'>, ScheduledTasks {
   bridge: MainBridge;
   router: CoworkRouter;
   permissions: WaitingPermissions;
@@ -21,13 +23,4 @@ export interface CoworkHandlerDeps extends CoworkAccess {
   getGatewayClient(): GatewayRpcClient | null;
   /** A question of the agent; ids that are none of its questions are ignored. */
   resolveAskUser(requestId: string, answer: AskUserAnswer): void;
-  /** Nothing while there is no IM. */
-  getIMGatewayManager(): {
-    getIMStore(): {
-      getSessionMappingByCoworkSessionId(sessionId: string): unknown;
-      deleteSessionMappingByCoworkSessionId(sessionId: string): unknown;
-    } | null;
-  } | null;
-  /** The agent's instructions for reminders and scheduled tasks; may be empty. */
-  buildScheduledTaskEnginePrompt(): string;
 }

@@ -1,10 +1,8 @@
+import type { Im } from '@main/im/types';
 import { mediaReferencesBySession, mediaSelectionBySession } from '../media/mediaSelection';
 
-interface SessionKeepers {
+interface SessionKeepers extends Pick<Im, 'getIMGatewayManager'> {
   router: { onSessionDeleted(sessionId: string): unknown };
-  getIMGatewayManager(): {
-    getIMStore(): { deleteSessionMappingByCoworkSessionId(sessionId: string): unknown } | null;
-  } | null;
 }
 
 /** Drops what the program knows of a deleted session beyond its rows. */

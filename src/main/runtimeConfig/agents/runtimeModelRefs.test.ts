@@ -1,8 +1,8 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { SIGNED_OUT } from '@main/accounts/types';
 import { ApiConfigResolver, CoworkOpenAICompatProxy, ServerModels } from '@main/providers';
-import { SIGNED_OUT } from '@main/providers/types';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { RuntimeModelRefs } from './runtimeModelRefs';
 

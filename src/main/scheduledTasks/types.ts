@@ -1,0 +1,7 @@
+/** What other domains need of the scheduled tasks. */
+export interface ScheduledTasks {
+  /** Returns the agent's instructions for reminders and scheduled tasks; empty when there are none. */
+  buildScheduledTaskEnginePrompt(): string;
+}
+
+export const noScheduledTasks: ScheduledTasks = { buildScheduledTaskEnginePrompt: () => '' };
