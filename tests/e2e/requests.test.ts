@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import fs from 'node:fs';
 import path from 'node:path';
 import { TaskRoom } from '@support/taskRoom';
@@ -42,6 +43,39 @@ test('questions outlive a reload, and their answers reach the agent', async () =
   const heard = JSON.stringify(room.model.requests.at(-1)?.body.messages);
   expect(heard).toContain('Which colour?\\nBlue');
   expect(heard).toContain('Which size?\\nSmall');
+});
+
+test('the user sees the command that the agent wants to run, and after a no nothing has changed', async () => {
+  const git = (...args: string[]) =>
+    execFileSync('git', ['-c', 'user.name=A', '-c', 'user.email=a@b', ...args], { cwd: room.folder }).toString();
+  const remote = path.join(path.dirname(room.folder), 'remote.git');
+  git('init', '-q', '--bare', remote);
+  git('init', '-q');
+  fs.mkdirSync(path.join(room.folder, 'build'));
+  fs.writeFileSync(path.join(room.folder, 'build/page.html'), 'whole');
+  git('add', '.');
+  git('commit', '-qm', 'One');
+  git('push', '-q', remote, 'HEAD:main');
+  const pushed = git('ls-remote', remote);
+  git('commit', '-q', '--amend', '-m', 'Another');
+
+  const command = `rm -rf build && git push --force ${remote} HEAD:main`;
+  const options = [{ label: 'Run it' }, { label: 'Leave it' }];
+  room.model.play(
+    { tool: 'AskUserQuestion', input: { questions: [{ question: 'Publish afresh?', options }], command } },
+    ({ body }) =>
+      JSON.stringify(body.messages).includes('Publish afresh?\\nLeave it')
+        ? 'I left it.'
+        : { tool: 'exec', input: { command } },
+  );
+  const id = await room.start('tidy up');
+  await seeText(command);
+  await seeText('Deletes whole folders');
+  await pressButton('Leave it');
+  await dialogGone();
+  expect((await room.ended(id)).messages.at(-1)?.content).toBe('I left it.');
+  expect(fs.readFileSync(path.join(room.folder, 'build/page.html'), 'utf8')).toBe('whole');
+  expect(git('ls-remote', remote)).toBe(pushed);
 });
 
 test('a refused command is not run, whatever happens to the window meanwhile', async () => {

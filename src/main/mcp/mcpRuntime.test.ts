@@ -48,6 +48,20 @@ test('a question reaches the window with its session, and the answer reaches the
   expect(await answer).toEqual({ status: 200, body: { behavior: 'allow', answers: { 'Which one?': 'B' } } });
 });
 
+test('the command that a question is about comes with its danger', async () => {
+  const answer = ask({ questions, command: 'rm -rf build && git push --force' });
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+  const { requestId, toolInput } = sent[0]![1].request;
+  expect(toolInput).toEqual({
+    questions,
+    command: 'rm -rf build && git push --force',
+    dangerLevel: 'destructive',
+    dangerReason: 'recursive-delete',
+  });
+  runtime.resolveAskUser(requestId, { behavior: 'deny' });
+  await answer;
+});
+
 test('a question of a conversation held elsewhere is denied without a word to the windows', async () => {
   expect(await ask({ questions, sessionKey: 'agent:main:unknown' })).toEqual({
     status: 200,

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { MainBridge } from '@main/bridge';
+import { describeCommand } from '@shared/cowork/commandDanger';
 import { ASK_USER_QUESTION_TOOL_NAME, SESSION_AGNOSTIC_PERMISSION_SESSION_ID } from '@shared/cowork/constants';
 import type { CoworkPermissionRequest } from '@shared/cowork/records';
 import { mcp } from '@shared/mcp/bridge';
@@ -98,7 +99,7 @@ export class McpRuntime {
     });
   }
 
-  private showQuestion({ requestId, sessionKey, questions }: AskUserRequest): void {
+  private showQuestion({ requestId, sessionKey, questions, command }: AskUserRequest): void {
     const sessionId = sessionKey
       ? this.deps.resolveDesktopSessionId(sessionKey)
       : SESSION_AGNOSTIC_PERMISSION_SESSION_ID;
@@ -108,7 +109,7 @@ export class McpRuntime {
       return;
     }
     const toolName = ASK_USER_QUESTION_TOOL_NAME;
-    const toolInput = { questions, ...(sessionKey && { sessionKey }) };
+    const toolInput = { questions, ...(sessionKey && { sessionKey }), ...(command && describeCommand(command)) };
     this.deps.permissions.ask(sessionId, { requestId, toolName, toolInput });
     this.deps.onAskUserRequested?.(sessionId, { requestId, toolName });
   }

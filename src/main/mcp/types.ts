@@ -8,6 +8,8 @@ export interface AskUserRequest {
   requestId: string;
   sessionKey?: string;
   questions: unknown[];
+  /** What the agent wants to run once the user agrees. */
+  command?: string;
 }
 
 export interface AskUserAnswer {

@@ -55,3 +55,9 @@ const GRADES: readonly [matches: (command: string) => boolean, CommandDanger][] 
 export function getCommandDangerLevel(command: string): CommandDanger {
   return GRADES.find(([matches]) => matches(command))?.[1] ?? { level: 'safe', reason: '' };
 }
+
+/** A command as requests to the user carry it. */
+export function describeCommand(command: string) {
+  const { level, reason } = getCommandDangerLevel(command);
+  return { command, dangerLevel: level, dangerReason: reason };
+}

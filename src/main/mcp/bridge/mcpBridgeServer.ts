@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net';
 import { readRequestBody } from '@main/bridge/requestBody';
 import { serializeForLog, truncateForLog } from '@main/ground/logSanitizer';
+import { trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 import type { AskUserAnswer, AskUserRequest, MediaGenerationHandler, MediaGenerationToolRequest } from '../types';
 import { answerJson } from './answerJson';
@@ -130,14 +131,17 @@ export class McpBridgeServer {
 
   private async handleQuestion(request: IncomingMessage, response: ServerResponse): Promise<void> {
     try {
-      const { questions, sessionKey } = await readJson(request, QUESTION_MAX_BYTES);
+      const { questions, sessionKey, command } = await readJson(request, QUESTION_MAX_BYTES);
       const count = Array.isArray(questions) ? questions.length : 0;
       log('INFO', `AskUser request received, questions=${count}`);
       if (count === 0) return answerJson(request, response, 400, { error: 'Missing or empty "questions" field' });
-      const key = typeof sessionKey === 'string' ? sessionKey.trim() : undefined;
       const gone = new AbortController();
       response.on('close', () => gone.abort());
-      const answer = await this.questions.ask(questions, { sessionKey: key, abandoned: gone.signal });
+      const answer = await this.questions.ask(questions, {
+        sessionKey: trimmedText(sessionKey),
+        command: trimmedText(command),
+        abandoned: gone.signal,
+      });
       answerJson(request, response, 200, answer);
     } catch (error) {
       log('ERROR', `AskUser request error: ${errorText(error)}`);

@@ -10,6 +10,7 @@ interface PendingQuestion {
 
 interface AskOptions {
   sessionKey?: string;
+  command?: string;
   timeoutMs?: number;
   /** Whoever asked is gone, and nobody would hear the answer. */
   abandoned?: AbortSignal;
@@ -28,7 +29,7 @@ export class PendingQuestions {
 
   async ask(
     questions: unknown[],
-    { sessionKey, timeoutMs = ASK_USER_TIMEOUT_MS, abandoned }: AskOptions = {},
+    { sessionKey, command, timeoutMs = ASK_USER_TIMEOUT_MS, abandoned }: AskOptions = {},
   ): Promise<AskUserAnswer> {
     const requestId = randomUUID();
     if (!this.onAsked) {
@@ -42,7 +43,7 @@ export class PendingQuestions {
       this.pending.set(requestId, { settle, timer });
     });
     abandoned?.addEventListener('abort', () => this.withdraw(requestId, 'abandoned'));
-    this.onAsked({ requestId, ...(sessionKey && { sessionKey }), questions });
+    this.onAsked({ requestId, ...(sessionKey && { sessionKey }), questions, ...(command && { command }) });
     const answer = await answered;
     this.log('INFO', `AskUser resolved, requestId=${requestId} behavior=${answer.behavior}`);
     return answer;

@@ -1,5 +1,5 @@
 import { parseChannelSessionKey } from '@shared/cowork/channelKeys';
-import { getCommandDangerLevel, isDeleteCommand } from '@shared/cowork/commandDanger';
+import { describeCommand, isDeleteCommand } from '@shared/cowork/commandDanger';
 import type { CoworkPermissionRequest, CoworkPermissionResult } from '@shared/cowork/records';
 import { hasText, trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
@@ -54,14 +54,11 @@ function parseRequest(payload: unknown): ParsedRequest | null {
 }
 
 export function buildExecApprovalPermissionRequest({ requestId, request, command }: ExecApproval) {
-  const { level, reason } = getCommandDangerLevel(command);
   return {
     requestId,
     toolName: 'Bash',
     toolInput: {
-      command,
-      dangerLevel: level,
-      dangerReason: reason,
+      ...describeCommand(command),
       ...orNull(request, ['cwd', 'host', 'security', 'ask', 'resolvedPath', 'sessionKey', 'agentId']),
     },
     toolUseId: requestId,

@@ -33,7 +33,8 @@ export function createExecTool(commands: Commands, policy: ExecPolicy): Tool {
     description:
       `Runs a ${commandShell().name} command, each afresh in the working directory, without terminal or input. ` +
       `After waitSeconds (${WAIT_SECONDS} if not given) a command that still runs goes on, and you get its sessionId ` +
-      'for process. Start servers and watchers with background.',
+      'for process. Start servers and watchers with background. Ask first where a command could do harm or sends ' +
+      'something off this machine, unless the user asked for exactly that.',
     parameters: {
       type: 'object',
       properties: {

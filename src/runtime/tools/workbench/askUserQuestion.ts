@@ -1,6 +1,6 @@
 import { isRecord } from '@shared/json';
 import { RuntimeTool } from '@shared/runtime';
-import { textResult } from '../results';
+import { failure, textResult } from '../results';
 import type { Tool } from '../types';
 import { type Callback, callWorkbench } from './callback';
 
@@ -11,14 +11,17 @@ const PICK_SEPARATOR = '|||';
 /** Also what closing the dialog means, so silence must never count as a yes. */
 const NO_ANSWER =
   "No answer; decide sensibly and say what you assumed. Whatever would need the user's consent, leave undone.";
+const NO_CONSENT = 'No answer, so there is no consent: leave it undone, in any other form too, and say so.';
 
 export function createAskUserQuestionTool(callback: Callback): Tool {
   return {
     name: RuntimeTool.AskUserQuestion,
     description:
-      'Asks the user and waits for the answer. Only for what you cannot find out and what changes the result; put all ' +
-      'questions into one call, the option you recommend first. A single question is answered by its options alone, so ' +
-      'let them cover every case; several at once can also be answered freely.',
+      'Asks the user and waits for the answer. There are two reasons to ask: what you are about to do needs their ' +
+      'consent, or you cannot find out something that changes the result. For consent to a command, give the command ' +
+      'and ask one question with two answers. Of other questions put all into one call, the option you recommend ' +
+      'first. A single question is answered by its options alone, so let them cover every case; several at once can ' +
+      'also be answered freely.',
     parameters: {
       type: 'object',
       properties: {
@@ -44,17 +47,20 @@ export function createAskUserQuestionTool(callback: Callback): Tool {
             required: ['question', 'options'],
           },
         },
+        command: { type: 'string', description: 'What needs consent, exactly as it will run' },
       },
       required: ['questions'],
     },
-    async run({ questions }: { questions: unknown[] }, { sessionKey, stopped }) {
-      const body = { questions, sessionKey };
+    async run({ questions, command }: { questions: unknown[]; command?: string }, { sessionKey, stopped }) {
+      // Several questions are shown one after the other, without the command that the user would agree to.
+      if (command && questions.length > 1) return failure('With a command, ask one question with two answers.');
+      const body = { questions, command, sessionKey };
       const answer = await callWorkbench(callback, 'x-ask-user-secret', body, WAIT_MS, stopped).catch(error => {
         if (error.name === 'TimeoutError') return undefined;
         throw error;
       });
       const answers = answer?.behavior === 'allow' && isRecord(answer.answers) ? Object.entries(answer.answers) : [];
-      if (!answers.length) return textResult(NO_ANSWER);
+      if (!answers.length) return textResult(command ? NO_CONSENT : NO_ANSWER);
       return textResult(
         answers
           .map(([question, given]) => `${question}\n${String(given).split(PICK_SEPARATOR).join(', ')}`)

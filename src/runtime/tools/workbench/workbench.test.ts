@@ -47,6 +47,16 @@ it.each([
   expect(requests[0]!.body).toEqual({ questions, sessionKey: 'agent:main:test' });
 });
 
+it('takes silence for a no where a command needs consent, and shows no command behind several questions', async () => {
+  answer = { status: 200, body: JSON.stringify({ behavior: 'deny' }) };
+  const command = 'git push';
+  expect((await run.call('AskUserQuestion', { questions, command })).text).toMatch(/no consent: leave it undone/);
+  expect(requests[0]!.body).toEqual({ questions, command, sessionKey: 'agent:main:test' });
+  const several = await run.call('AskUserQuestion', { questions: [...questions, ...questions], command });
+  expect(several).toMatchObject({ isError: true });
+  expect(requests).toHaveLength(1);
+});
+
 it('stops waiting for an answer when the run is stopped', async () => {
   answer = undefined;
   const asked = run.call('AskUserQuestion', { questions });

@@ -77,7 +77,7 @@ function Confirmation({
         <Button
           // biome-ignore lint/suspicious/noArrayIndexKey: labels may repeat, places do not change
           key={index}
-          look={option === primary ? 'primary' : 'plain'}
+          look={option !== primary ? 'plain' : danger.level === 'destructive' ? 'danger' : 'primary'}
           className="h-auto! min-h-8 max-w-full py-1 text-left whitespace-normal! wrap-anywhere"
           onClick={() => handleConfirmModeSelect(option.label)}
         >

@@ -56,13 +56,11 @@ export function assessDanger(
   confirmation?: PermissionQuestion,
 ): DangerAssessment {
   const command = commandOf(request);
-  if (isQuestionRequest(request)) {
-    const asksToDelete = command
-      ? detectDangerLevelFromCommand(command) !== 'safe'
-      : ASKS_TO_DELETE.test(confirmation?.question ?? '');
+  if (isQuestionRequest(request) && !command) {
+    const asksToDelete = ASKS_TO_DELETE.test(confirmation?.question ?? '');
     return asksToDelete ? { level: 'caution', reasonKey: 'dangerReasonFileDelete' } : HARMLESS;
   }
-  if (request.toolName !== 'Bash') return HARMLESS;
+  if (!isQuestionRequest(request) && request.toolName !== 'Bash') return HARMLESS;
 
   const { dangerLevel, dangerReason } = request.toolInput ?? {};
   const level = LEVELS.includes(dangerLevel) ? (dangerLevel as DangerLevel) : detectDangerLevelFromCommand(command);

@@ -69,6 +69,11 @@ test('the main process knows the danger best, the window is asked when it says n
   const deletion = question('Delete the old logs?', ['No', 'Yes']);
   expect(assessDanger(ask(), deletion)).toEqual({ level: 'caution', reasonKey: 'dangerReasonFileDelete' });
   expect(assessDanger(ask())).toEqual({ level: 'safe' });
+  const push = { command: 'git push', dangerLevel: 'caution', dangerReason: 'git-push' };
+  expect(assessDanger({ toolName: 'AskUserQuestion', toolInput: push }, deletion)).toEqual({
+    level: 'caution',
+    reasonKey: 'dangerReasonGitPush',
+  });
   expect(assessDanger({ toolName: 'deploy', toolInput: { command: 'rm -rf /' } })).toEqual({ level: 'safe' });
 });
 
