@@ -4,6 +4,7 @@ import {
   BrowserDiagnosticStatus as Status,
   BrowserDiagnosticStep as Step,
 } from '@shared/browser';
+import { isRecord } from '@shared/json';
 import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
 import type { OpenClawEngineManager } from './gateway/manager';
 import { BROWSER_CONTROL_PORT_OFFSET } from './gateway/port';
@@ -12,7 +13,7 @@ const REQUEST_TIMEOUT_MS = 5000;
 const START_TIMEOUT_MS = 20_000;
 const TEST_PAGE = 'https://example.com/';
 
-type Call = (path: string, options?: RequestInit & { timeoutMs?: number }) => Promise<any>;
+type Call = (path: string, options?: RequestInit & { timeoutMs?: number }) => Promise<unknown>;
 type Engine = Pick<OpenClawEngineManager, 'getStatus' | 'getGatewayConnectionInfo'>;
 
 /** One call of the runtime's browser control service, which listens beside the gateway. */
@@ -25,12 +26,13 @@ function createBrowserControlClient(engine: Engine): Call {
       signal: AbortSignal.timeout(timeoutMs),
     });
     const answer = parseAnswer(await response.text());
-    if (!response.ok) throw new Error(answer?.error ? String(answer.error) : `HTTP ${response.status}`);
+    if (!response.ok)
+      throw new Error(isRecord(answer) && answer.error ? String(answer.error) : `HTTP ${response.status}`);
     return answer;
   };
 }
 
-function parseAnswer(text: string): any {
+function parseAnswer(text: string): unknown {
   if (!text) return null;
   try {
     return JSON.parse(text);
@@ -43,8 +45,8 @@ interface Check {
   step: Step;
   /** Names the texts of the window, which end in "Ready", "Warning" or "Failed". */
   text: string;
-  run(): Promise<any>;
-  describe?(answer: any): string;
+  run(): Promise<unknown>;
+  describe?(answer: unknown): string;
   /** Its failure is worth a word, but the browser may work all the same. */
   isOptional?: true;
 }
@@ -58,7 +60,7 @@ function listChecks(call: Call, profile?: string): Check[] {
       step: Step.Profiles,
       text: 'browserDiagnosticProfiles',
       run: () => call('/profiles'),
-      describe: answer => String(answer?.profiles?.length ?? 0),
+      describe: answer => String(isRecord(answer) && Array.isArray(answer.profiles) ? answer.profiles.length : 0),
     },
     { step: Step.BrowserStatus, text: 'browserDiagnosticStatus', run: () => call(`/${query}`), isOptional: true },
     { step: Step.BrowserStart, text: 'browserDiagnosticStart', run: () => call(`/start${query}`, post) },

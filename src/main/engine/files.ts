@@ -1,10 +1,12 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { isRecord, parseJson } from '@shared/json';
 
-/** The parsed file, or null when it cannot be read or is no JSON. */
-export function readJsonFile(file: string): any {
+/** The object in the file, or null when the file cannot be read or holds none. */
+export function readJsonFile(file: string): Record<string, unknown> | null {
   try {
-    return JSON.parse(fs.readFileSync(file, 'utf8'));
+    const content = parseJson(fs.readFileSync(file, 'utf8'));
+    return isRecord(content) ? content : null;
   } catch {
     return null;
   }

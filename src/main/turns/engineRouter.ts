@@ -165,11 +165,11 @@ export class CoworkEngineRouter extends EventEmitter<CoworkRuntimeEvents> implem
     name: Name,
     note: (...args: CoworkRuntimeEvents[Name]) => unknown = () => {},
   ): void {
-    const listener: any = (...args: CoworkRuntimeEvents[Name]) => {
+    const listener = (...args: CoworkRuntimeEvents[Name]) => {
       note(...args);
       emit(this, name, ...args);
     };
-    this.runtime.on(name, listener);
+    (this.runtime.on as (name: Name, listen: typeof listener) => unknown).call(this.runtime, name, listener);
   }
 
   private record(sessionId: string): void {

@@ -3,7 +3,7 @@ import type { IpcResult } from '../bridge/result';
 import { CodingPlanAccountIpc } from '../codingPlanAccount/constants';
 import { AuthIpcChannel } from './channels';
 
-type Answer = IpcResult<Record<string, any>>;
+type Answer = IpcResult<Record<string, unknown>>;
 
 export interface ApiRequestOptions {
   url: string;
@@ -21,7 +21,7 @@ export interface ApiFetchResponse {
   statusText: string;
   headers: Record<string, string>;
   /** Parsed for JSON answers, else text. */
-  data: any;
+  data: unknown;
   error?: string;
 }
 
@@ -50,7 +50,7 @@ export const auth = {
     { web: true, send: campaignCode => [{ campaignCode }] },
   ),
   onCallback: event<{ code: string }>(AuthIpcChannel.Callback),
-  onLifecycleEvent: event<Record<string, any>>(AuthIpcChannel.LifecycleEvent),
+  onLifecycleEvent: event<Record<string, unknown>>(AuthIpcChannel.LifecycleEvent),
   onQuotaChanged: event(AuthIpcChannel.QuotaChanged, { web: true }),
   onSessionChanged: event<{ status: string; reason: string }>(AuthIpcChannel.SessionChanged, { web: true }),
 };
@@ -89,7 +89,7 @@ export const githubCopilot = {
   }),
   refreshToken: request<[], Answer>('github-copilot:refresh-token'),
   signOut: request<[], Answer>('github-copilot:sign-out'),
-  onTokenUpdated: event<Record<string, any>>('github-copilot:token-updated'),
+  onTokenUpdated: event<Record<string, unknown>>('github-copilot:token-updated'),
 };
 
 export const openaiCodexOAuth = {
@@ -101,5 +101,5 @@ export const openaiCodexOAuth = {
 export const xaiOAuth = {
   start: request<[], Answer>('xai-oauth:start'),
   logout: request<[], Answer>('xai-oauth:logout'),
-  onDeviceCode: event<Record<string, any>>('xai-oauth:device-code'),
+  onDeviceCode: event<Record<string, unknown>>('xai-oauth:device-code'),
 };

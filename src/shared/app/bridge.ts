@@ -90,7 +90,7 @@ export const dialog = {
 };
 
 export const enterprise = {
-  getConfig: request<[], any>('enterprise:getConfig', { web: 'null' }),
+  getConfig: request<[], unknown>('enterprise:getConfig', { web: 'null' }),
 };
 
 export const log = {
@@ -148,5 +148,5 @@ export const webConsole = {
 
 /** Any event by its channel's name, for those that have no member of their own. */
 export const rawEvents = {
-  on: keyedEvent<any>(channel => channel),
+  on: keyedEvent<unknown>(channel => channel),
 };

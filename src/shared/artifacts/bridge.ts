@@ -2,7 +2,7 @@ import { event, notice, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
 import { ArtifactPreviewIpc } from './channels';
 
-type Answer = IpcResult<Record<string, any>>;
+type Answer = IpcResult<Record<string, unknown>>;
 type PreviewSession = IpcResult<{ sessionId: string; url: string }>;
 
 export const artifact = {

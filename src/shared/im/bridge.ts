@@ -1,7 +1,7 @@
 import { event, type RequestMember, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
 
-type Answer = IpcResult<Record<string, any>>;
+type Answer = IpcResult<Record<string, unknown>>;
 type Config = Record<string, unknown>;
 type SetConfigOptions = { syncGateway?: boolean };
 
@@ -53,8 +53,8 @@ export const im = {
   ...instances('QQ'),
   ...instances('Telegram'),
   ...instances('Wecom'),
-  onStatusChange: event<Record<string, any>>('im:status:change'),
-  onMessageReceived: event<Record<string, any>>('im:message:received'),
+  onStatusChange: event<Record<string, unknown>>('im:status:change'),
+  onMessageReceived: event<Record<string, unknown>>('im:message:received'),
 };
 
 type InstallCode = { url: string; deviceCode: string };
@@ -63,13 +63,13 @@ type InstallCode = { url: string; deviceCode: string };
 export const dingtalk = {
   install: {
     qrcode: request<[], InstallCode>('dingtalk:install:qrcode'),
-    poll: request<[deviceCode: string], Record<string, any>>('dingtalk:install:poll'),
+    poll: request<[deviceCode: string], Record<string, unknown>>('dingtalk:install:poll'),
   },
 };
 
 export const feishu = {
   install: {
     qrcode: request<[isLark: boolean], InstallCode>('feishu:install:qrcode'),
-    poll: request<[deviceCode: string], Record<string, any>>('feishu:install:poll'),
+    poll: request<[deviceCode: string], Record<string, unknown>>('feishu:install:poll'),
   },
 };

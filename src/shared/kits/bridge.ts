@@ -1,11 +1,11 @@
 import { request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
 
-type Answer = IpcResult<Record<string, any>>;
+type Answer = IpcResult<Record<string, unknown>>;
 
 export const kits = {
   fetchStore: request<[], Answer>('kits:fetchStore'),
-  listInstalled: request<[], IpcResult<{ installed: Record<string, any> }>>('kits:listInstalled', { web: true }),
+  listInstalled: request<[], IpcResult<{ installed: Record<string, unknown> }>>('kits:listInstalled', { web: true }),
   install: request<[kit: { kitId: string; bundleUrl: string; version: string; [field: string]: unknown }], Answer>(
     'kits:install',
   ),

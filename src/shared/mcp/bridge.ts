@@ -2,7 +2,7 @@ import { event, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
 import { McpIpcChannel } from './channels';
 
-type Answer = IpcResult<Record<string, any>>;
+type Answer = IpcResult<Record<string, unknown>>;
 type ServerData = Record<string, unknown>;
 
 export const mcp = {

@@ -1,17 +1,17 @@
 import { event, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
 
-type Done = { ok: boolean; error?: string; [field: string]: any };
+type Done = { ok: boolean; error?: string; [field: string]: unknown };
 type Config = Record<string, unknown>;
 
 export const plugins = {
-  list: request<[], IpcResult<{ plugins: any[] }>>('plugins:list'),
+  list: request<[], IpcResult<{ plugins: unknown[] }>>('plugins:list'),
   sync: request<[], { synced: string[]; error?: string }>('plugins:sync'),
   detect: request<[], { plugins: string[]; error?: string }>('plugins:detect'),
   install: request<[params: Record<string, unknown>], Done>('plugins:install'),
   uninstall: request<[pluginId: string], Done>('plugins:uninstall'),
   setEnabled: request<[pluginId: string, enabled: boolean], Done>('plugins:set-enabled'),
-  getConfigSchema: request<[pluginId: string], IpcResult<{ schema: any; config?: Config }>>(
+  getConfigSchema: request<[pluginId: string], IpcResult<{ schema: unknown; config?: Config }>>(
     'plugins:get-config-schema',
   ),
   saveConfig: request<[pluginId: string, config: Config], Done>('plugins:save-config'),
@@ -24,7 +24,7 @@ export const plugins = {
     ],
     Done
   >('plugins:batch-save'),
-  checkUpdates: request<[pluginIds?: string[]], IpcResult<{ updates: any[] }>>('plugins:check-updates'),
+  checkUpdates: request<[pluginIds?: string[]], IpcResult<{ updates: unknown[] }>>('plugins:check-updates'),
   update: request<[pluginId: string], Done>('plugins:update'),
   onInstallLog: event<string>('plugins:install-log'),
 };

@@ -2,7 +2,7 @@ import { event, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
 import { ScheduledTaskIpcChannel } from './channels';
 
-type Answer = IpcResult<Record<string, any>>;
+type Answer = IpcResult<Record<string, unknown>>;
 type Input = Record<string, unknown>;
 
 export const scheduledTasks = {
@@ -23,7 +23,7 @@ export const scheduledTasks = {
   listChannelConversations: request<[channel: string, accountId?: string, filterAccountId?: string], Answer>(
     ScheduledTaskIpcChannel.ListChannelConversations,
   ),
-  onStatusUpdate: event<{ taskId: string; state: any }>(ScheduledTaskIpcChannel.StatusUpdate),
-  onRunUpdate: event<{ run: any }>(ScheduledTaskIpcChannel.RunUpdate),
+  onStatusUpdate: event<{ taskId: string; state: unknown }>(ScheduledTaskIpcChannel.StatusUpdate),
+  onRunUpdate: event<{ run: unknown }>(ScheduledTaskIpcChannel.RunUpdate),
   onRefresh: event(ScheduledTaskIpcChannel.Refresh),
 };

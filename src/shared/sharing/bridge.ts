@@ -2,7 +2,7 @@ import { request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
 import { HtmlShareIpc, LocalWebServicesIpc, ShareDeploymentIpc, SiteIpc } from './channels';
 
-type Answer = IpcResult<Record<string, any>>;
+type Answer = IpcResult<Record<string, unknown>>;
 type Input = Record<string, unknown>;
 
 export const htmlShare = {

@@ -2,8 +2,8 @@ import { event, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
 import { AppUpdateIpc } from './channels';
 
-type Answer = IpcResult<Record<string, any>>;
-type UpdateState = { status: string; [field: string]: any };
+type Answer = IpcResult<Record<string, unknown>>;
+type UpdateState = { status: string; [field: string]: unknown };
 
 export const appUpdate = {
   getState: request<[], UpdateState>(AppUpdateIpc.GetState),
@@ -11,6 +11,6 @@ export const appUpdate = {
   retryDownload: request<[], Answer>(AppUpdateIpc.RetryDownload),
   cancelDownload: request<[], Answer>(AppUpdateIpc.CancelDownload),
   installReady: request<[], Answer>(AppUpdateIpc.InstallReady),
-  getCompletedUpdate: request<[], any>(AppUpdateIpc.GetCompletedUpdate),
+  getCompletedUpdate: request<[], unknown>(AppUpdateIpc.GetCompletedUpdate),
   onStateChanged: event<UpdateState>(AppUpdateIpc.StateChanged),
 };

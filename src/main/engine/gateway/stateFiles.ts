@@ -49,7 +49,7 @@ export class GatewayStateFiles {
   ensureConfigFile(): void {
     fs.mkdirSync(path.dirname(this.configPath), { recursive: true });
     const config = fs.existsSync(this.configPath) ? readJsonFile(this.configPath) : {};
-    if (!isRecord(config)) return;
+    if (!config) return;
     const gateway = isRecord(config.gateway) ? config.gateway : {};
     if (gateway.mode) return;
     const seeded = { ...config, gateway: { ...gateway, mode: 'local' } };

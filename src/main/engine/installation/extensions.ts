@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { isRecord } from '@shared/json';
 import { isDirectory, readJsonFile } from '../files';
 import { listRuntimeRootCandidates, type ProgramPlace } from './runtimeDirectory';
 
@@ -120,7 +121,8 @@ export class RuntimeExtensions {
   }
 
   private listDeclaredPluginIds(): string[] {
-    const declared = readJsonFile(path.join(this.place.app, 'package.json'))?.openclaw?.plugins;
+    const runtime = readJsonFile(path.join(this.place.app, 'package.json'))?.openclaw;
+    const declared = isRecord(runtime) && runtime.plugins;
     if (!Array.isArray(declared)) return [];
     return declared.map(plugin => plugin?.id).filter(id => typeof id === 'string' && isPlainName(id));
   }

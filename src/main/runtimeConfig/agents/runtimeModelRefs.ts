@@ -68,7 +68,8 @@ export class RuntimeModelRefs {
       console.debug('[Auth:getModels] OpenClaw config inspection failed; scheduling model sync.');
       return false;
     }
-    const written = new Set(idsOf((config as any).models?.providers?.[ProviderName.CrubelaiServer]?.models));
+    const { models } = config as { models?: { providers?: Record<string, { models?: unknown }> } };
+    const written = new Set(idsOf(models?.providers?.[ProviderName.CrubelaiServer]?.models));
     return wanted.every(id => written.has(id));
   }
 

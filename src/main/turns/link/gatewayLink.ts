@@ -252,16 +252,22 @@ export class GatewayLink {
   }
 
   private subscribeToSessions(client: GatewayClientLike): void {
-    client.request<any>(SessionsSubscribe, {}, { timeoutMs: GATEWAY_SESSION_SUBSCRIBE_TIMEOUT_MS }).then(
-      answer => {
-        if (answer?.subscribed === true) {
-          console.log('[ChannelSync] subscribed to gateway session lifecycle events.');
-        } else {
-          console.warn('[ChannelSync] gateway session event subscription was not confirmed.');
-        }
-      },
-      error => console.warn('[ChannelSync] failed to subscribe to gateway session lifecycle events:', error),
-    );
+    client
+      .request<{ subscribed?: boolean } | null>(
+        SessionsSubscribe,
+        {},
+        { timeoutMs: GATEWAY_SESSION_SUBSCRIBE_TIMEOUT_MS },
+      )
+      .then(
+        answer => {
+          if (answer?.subscribed === true) {
+            console.log('[ChannelSync] subscribed to gateway session lifecycle events.');
+          } else {
+            console.warn('[ChannelSync] gateway session event subscription was not confirmed.');
+          }
+        },
+        error => console.warn('[ChannelSync] failed to subscribe to gateway session lifecycle events:', error),
+      );
   }
 
   /** Any event proves the connection alive: under heavy output the ticks alone can be late. */

@@ -39,12 +39,18 @@ export function linkResumed(turns: Turns): void {
   for (const turn of turns.activeTurns.values()) void endIfRunIsOver(turns, turn);
 }
 
+interface ListedSession {
+  key?: string;
+  hasActiveRun?: boolean;
+  status?: string;
+}
+
 async function endIfRunIsOver(turns: Turns, turn: ActiveTurn): Promise<void> {
   const client = turns.link.getGatewayClient();
   const answer = await client
-    ?.request<any>('sessions.list', { search: turn.sessionKey, limit: 5 })
+    ?.request<{ sessions?: ListedSession[] } | null>('sessions.list', { search: turn.sessionKey, limit: 5 })
     .catch(error => console.warn('[OpenClawRuntime] a run could not be looked for after a lost link:', error));
-  const row = answer?.sessions?.find?.(({ key }: { key?: string }) => key === turn.sessionKey);
+  const row = answer?.sessions?.find(({ key }) => key === turn.sessionKey);
   if (row?.hasActiveRun !== false || !isCurrentTurn(turns, turn)) return;
   console.warn(`[OpenClawRuntime] run ${turn.runId} ended while the link was down.`);
   // What the turn was waiting for has happened unheard, or never will.

@@ -1,4 +1,3 @@
-import { CoworkIpcChannel } from '@shared/cowork/channels';
 import { useEffect, useRef } from 'react';
 
 interface MainEventHandlers {
@@ -17,9 +16,7 @@ export function useMainEvents(handlers: MainEventHandlers): void {
     const cleanups = [
       rawEvents.on('app:newTask', () => latest.current.newTask()),
       rawEvents.on('app:openSettings', () => latest.current.openSettings()),
-      rawEvents.on(CoworkIpcChannel.OpenSessionFromNotification, ({ sessionId }: { sessionId: string }) =>
-        latest.current.openSession(sessionId),
-      ),
+      cowork.onOpenSessionFromNotification(({ sessionId }) => latest.current.openSession(sessionId)),
     ];
     // A notification that was pressed before the window stood is handed over now.
     cowork.notifyOpenSessionFromNotificationReady().catch(error => console.warn('[App] not reported as ready:', error));
