@@ -25,7 +25,8 @@ const report: Artifact = {
   ...{ type: 'markdown', fileName: 'report.md', filePath: '/w/report.md' },
 };
 const show = (fields: Partial<Artifact> = {}) => place.draw(<ArtifactRenderer artifact={{ ...report, ...fields }} />);
-const shown = (text: string) => vi.waitFor(() => expect(place.container.textContent).toContain(text));
+// Long, because the first preview loads its module.
+const shown = (text: string) => vi.waitFor(() => expect(place.container.textContent).toContain(text), 10_000);
 
 test('a preview follows its file, and keeps the last picture while there is none', async () => {
   files.set('/w/report.md', 'long 41');
