@@ -25,7 +25,7 @@ export class GatewayConnection {
         role: 'operator',
         scopes: ['operator.admin'],
         caps: ['tool-events'],
-        onHelloOk: resolve,
+        onHelloOk: () => resolve(),
         onConnectError: reject,
         onEvent: frame => connection.hear(frame),
       });

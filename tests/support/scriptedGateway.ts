@@ -1,4 +1,4 @@
-import type { GatewayClientLike, GatewayClientOptions } from '@shared/runtime';
+import { GATEWAY_NUMBERED_CALLS_CAP, type GatewayClientLike, type GatewayClientOptions } from '@shared/runtime';
 
 type Answer = unknown | ((params: Record<string, any>) => unknown);
 
@@ -22,6 +22,8 @@ export class ScriptedGateway {
     'chat.history': { messages: [] },
     'sessions.list': { sessions: [] },
   };
+  /** What the gateway says of itself. */
+  caps = [GATEWAY_NUMBERED_CALLS_CAP];
   /** Connections are taken but not greeted. */
   silent = false;
   /** How many clients have come so far. */
@@ -40,7 +42,7 @@ export class ScriptedGateway {
   connect(client: GatewayClient): void {
     this.client = client;
     this.connections++;
-    if (!this.silent) client.options.onHelloOk?.();
+    if (!this.silent) client.options.onHelloOk?.({ version: '1', caps: this.caps });
   }
 
   raise(event: string, payload: unknown, seq = ++this.seq): void {

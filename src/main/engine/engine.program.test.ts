@@ -60,7 +60,7 @@ async function connect(): Promise<GatewayClientLike> {
       role: 'operator',
       scopes: [],
       caps: [],
-      onHelloOk: resolve,
+      onHelloOk: () => resolve(),
       onConnectError: reject,
     });
     client.start();

@@ -20,7 +20,7 @@ export async function applyUsageMetadataFromFinal(
   turns: Turns,
   sessionId: string,
   sessionKey: string,
-  assistantMessageId: string | undefined,
+  assistantMessageId: string | null,
   cost: AnswerCost,
 ): Promise<void> {
   const { inputTokens, outputTokens, cacheReadTokens, model } = cost;

@@ -7,6 +7,7 @@ import {
   gatewayRequestTimeoutText,
   HELLO_METHOD,
   HELLO_TIMEOUT_MS,
+  type HelloAnswer,
   type HelloParams,
 } from '@shared/runtime/frames';
 import WebSocket from 'ws';
@@ -83,15 +84,16 @@ export class GatewayClient implements GatewayClientLike {
   private async greet(socket: WebSocket): Promise<void> {
     const { token, clientDisplayName, clientVersion, mode, role, scopes, caps } = this.options;
     const hello: HelloParams = { token, clientDisplayName, clientVersion, mode, role, scopes, caps };
+    let answer: HelloAnswer;
     try {
-      await this.request(HELLO_METHOD, { ...hello }, { timeoutMs: HELLO_TIMEOUT_MS });
+      answer = await this.request(HELLO_METHOD, { ...hello }, { timeoutMs: HELLO_TIMEOUT_MS });
     } catch (error) {
       if (!this.stopped) this.call(this.options.onConnectError, error as Error);
       socket.close();
       return;
     }
     this.retryMs = FIRST_RETRY_MS;
-    this.call(this.options.onHelloOk);
+    this.call(this.options.onHelloOk, answer);
   }
 
   private receive(text: string): void {

@@ -6,9 +6,11 @@ import {
   BROWSER_PORT_OFFSET,
   GATEWAY_AUTH_FAILED,
   GATEWAY_MAX_FRAME_BYTES,
+  GATEWAY_NUMBERED_CALLS_CAP,
   GatewayCloseCode,
   HELLO_METHOD,
   HELLO_TIMEOUT_MS,
+  type HelloAnswer,
   type RequestFrame,
   TICK_INTERVAL_MS,
   unknownMethodText,
@@ -91,7 +93,8 @@ function serve(
     }
     client = new Client(socket, wire);
     socket.on('close', clients.add(client));
-    client.send(JSON.stringify({ id, result: { version: runtimeVersion } }));
+    const result: HelloAnswer = { version: runtimeVersion, caps: [GATEWAY_NUMBERED_CALLS_CAP] };
+    client.send(JSON.stringify({ id, result }));
   };
 
   socket.on('message', data => {

@@ -1,9 +1,9 @@
-import type { EventFrame, HelloParams } from './frames';
+import type { EventFrame, HelloAnswer, HelloParams } from './frames';
 
 export interface GatewayClientOptions extends HelloParams {
   url: string;
   /** The handshake succeeded; again after each reconnection. */
-  onHelloOk?: () => void;
+  onHelloOk?: (answer: HelloAnswer) => void;
   /** An attempt to connect failed. Only a refused token makes a message with the word "auth". */
   onConnectError?: (error: Error) => void;
   onClose?: (code: number, reason: string) => void;

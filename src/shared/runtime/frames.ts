@@ -26,8 +26,16 @@ export interface HelloParams {
 
 export const HELLO_METHOD = 'hello';
 
+/** The gateway's answer to it. */
+export interface HelloAnswer {
+  version: string;
+  caps: string[];
+}
+
 /** The capability with which a client says that it wants tool events streamed. */
 export const OPENCLAW_GATEWAY_TOOL_EVENTS_CAP = 'tool-events';
+/** The capability with which a gateway says that its `agent` events carry the number of their model call. */
+export const GATEWAY_NUMBERED_CALLS_CAP = 'numbered-calls';
 
 export const GatewayCloseCode = {
   PolicyViolation: 1008,

@@ -1,10 +1,8 @@
 import { trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
-import { enterModelCall } from '../answer/segments';
 import type { ActiveTurn } from '../run/activeTurn';
 import { reopenRecentlyClosedRunForRetry, resolveTurnForEvent } from '../run/turnOfEvent';
 import { resolveSessionIdBySessionKey } from '../sessions/sessionKeys';
-import { handleThinkingStream } from '../thinking/thinking';
 import type { Turns } from '../turns';
 import { handleAgentCompactionEvent } from './compaction';
 import { isToolShaped } from './eventOrder';
@@ -14,11 +12,13 @@ import { handleAgentToolEvent } from './tool';
 
 type Payload = Record<string, unknown>;
 
-/** What a run does besides writing its answer. */
+/** The steps of a run: its answer as the model writes it, thoughts, tool calls, start and end. */
 export function handleAgentEvent(turns: Turns, payload: Payload, seq: unknown): void {
+  // Each of these events has the whole answer so far, so none needs to be kept or put in order.
+  if (payload.stream === 'assistant') return void resolveTurnForEvent(turns, payload)?.settlement.takeAnswer(payload);
   const runId = trimmedText(payload.runId);
   const sessionKey = trimmedText(payload.sessionKey);
-  // A run that begins once more is the same run, taken up again after its end.
+  // The runtime retries a run under the same id after it has ended.
   const beginsAgain = turns.closedRuns.isRecentlyClosedRunId(runId) && phaseOf(payload) === AgentLifecyclePhase.Start;
   if (beginsAgain && !reopenRecentlyClosedRunForRetry(turns, sessionKey, runId)) return;
   const turn = resolveTurnForEvent(turns, payload);
@@ -40,11 +40,10 @@ export function dispatchAgentEvent(turns: Turns, turn: ActiveTurn, payload: Payl
       for (const record of [data].flat()) handleAgentToolEvent(turns, turn, record);
       return;
     case 'thinking':
-      enterModelCall(turns, turn, data);
-      handleThinkingStream(turns, turn, data);
+      if (isRecord(data)) turn.settlement.takeThinking(data);
       break;
     case 'lifecycle':
-      // At once: a retry under the same id must not bring the turn back.
+      // Marked at once, because a retry under the same id must not reopen the turn.
       if (runId && phaseOf(payload) === AgentLifecyclePhase.Error) turns.closedRuns.markTerminated(runId);
       handleAgentLifecycleEvent(turns, turn, data, runId);
       break;
@@ -53,7 +52,7 @@ export function dispatchAgentEvent(turns: Turns, turn: ActiveTurn, payload: Payl
       console.log(
         `[OpenClawRuntime] received a compaction stream event for session ${turn.sessionId}, run ${runId || 'unknown'}, phase ${phase}.`,
       );
-      handleAgentCompactionEvent(turns, turn.sessionId, data);
+      handleAgentCompactionEvent(turns, turn, data);
     }
   }
 }

@@ -1,28 +1,14 @@
-import { extractGatewayMessageText } from '@main/sync';
-import { stripTrailingSilentReplyTail } from '@shared/cowork/internalTraffic';
 import { trimmedText } from '@shared/cowork/text';
 import { SERVICE_RESTART_REASON } from '@shared/runtime';
-import { isSilentText, resolveAssistantSegmentText, updateTurnTextState } from '../answer/answerText';
-import { hideAnswer, openAssistantSegment } from '../answer/segments';
 import { summarizeGatewayMessageShape } from '../errors/messageShape';
 import { endAbortedTurn } from '../run/abortedTurn';
 import type { ActiveTurn } from '../run/activeTurn';
 import { endInAnyCase, failTurn } from '../run/endTurn';
 import { describeOwnFailure, describeRunFailure } from '../run/runFailure';
 import { syncHistoryInBackground } from '../run/syncHistory';
-import { logFirstResponseTiming } from '../run/timing';
 import { resolveTurnForEvent } from '../run/turnOfEvent';
-import {
-  cancelLifecycleEndFallback,
-  completeDeferredFinalOnStaleChatError,
-  postponeChatFinalCompletion,
-} from '../settlement/completion';
-import { handleChatFinal } from '../settlement/final';
-import { clearContextMaintenanceState } from '../settlement/maintenance';
 import { logThinkingDiagnostic, summarizeThinkingMessageForDiagnostics, tail } from '../thinking/diagnostics';
-import { syncThinking } from '../thinking/thinking';
 import type { Turns } from '../turns';
-import { messageTime } from './assistant';
 
 type Payload = Record<string, unknown>;
 
@@ -45,47 +31,17 @@ export function handleChatEvent(turns: Turns, payload: Payload, seq: unknown): v
   if (!turn || !turns.eventOrder.accepts('chat', runId, seq)) return;
   switch (state) {
     case 'delta':
-      handleChatDelta(turns, turn, payload);
+      turn.settlement.takeDelta?.(payload);
       break;
     case 'final':
-      cancelLifecycleEndFallback(turns, turn, 'chat final arrived');
-      endInAnyCase(turns, turn, handleChatFinal(turns, turn, payload));
+      endInAnyCase(turns, turn, turn.settlement.takeFinal(payload));
       break;
     case 'aborted':
       handleChatAborted(turns, turn, payload);
       break;
     case 'error':
-      if (!completeDeferredFinalOnStaleChatError(turns, turn, payload)) handleChatError(turns, turn, payload);
+      if (!turn.settlement.outlivesError?.(payload)) handleChatError(turns, turn, payload);
   }
-}
-
-/** The answer so far, as a message. Where the assistant stream writes the answer, it keeps the better text. */
-function handleChatDelta(turns: Turns, turn: ActiveTurn, payload: Payload): void {
-  const { answer } = turn;
-  if (answer.call !== undefined) return;
-  const { message } = payload;
-  if (!isSilentText(extractGatewayMessageText(message).trim())) {
-    cancelLifecycleEndFallback(turns, turn, 'chat delta continued');
-    postponeChatFinalCompletion(turns, turn, 'chat delta continued');
-  }
-  const before = { ...answer };
-  updateTurnTextState(turn, message, { protectBoundaryDrops: true });
-  syncThinking(turns, turn);
-  const text = answer.currentText;
-  // A snapshot from before a restart: the visible answer never becomes shorter by it.
-  if (text && text.length < before.currentText.length) {
-    Object.assign(answer, before);
-    return;
-  }
-  if (!text) return;
-  if (isSilentText(text)) return void hideAnswer(turns, turn, text);
-
-  clearContextMaintenanceState(turns, turn, 'chat delta continued');
-  const segment = resolveAssistantSegmentText(answer, stripTrailingSilentReplyTail(text));
-  if (!segment || (segment === before.currentAssistantSegmentText && text === before.currentText)) return;
-  logFirstResponseTiming(turn, 'chat', segment.length);
-  if (!answer.assistantMessageId) openAssistantSegment(turns, turn, segment, messageTime(payload));
-  else if (!answer.hasSeenAgentAssistantStream) answer.currentAssistantSegmentText = segment;
 }
 
 function handleChatAborted(turns: Turns, turn: ActiveTurn, payload: Payload): void {
@@ -108,7 +64,6 @@ function handleChatError(turns: Turns, turn: ActiveTurn, payload: Payload): void
   const { sessionId, sessionKey } = turn;
   const failure = describeRunFailure(turns, sessionId, payload.errorMessage, payload, { withImageHint: true });
   console.warn('[OpenClawRuntime] a run has failed.', { sessionId, ...failure.detail });
-  clearContextMaintenanceState(turns, turn, 'chat error');
   failTurn(turns, sessionId, failure);
   syncHistoryInBackground(turns, sessionId, sessionKey);
 }

@@ -1,64 +1,44 @@
 import { ContextCompactionStatus, ContinuityCapsuleSource } from '@shared/cowork/enums';
+import { trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 import { refreshAndEmitContextUsage } from '../contextUsage';
 import { markContextCompactionRunning, updateContextCompactionMessage } from '../messages/compactionRow';
 import type { ActiveTurn } from '../run/activeTurn';
-import { showRunning } from '../run/status';
-import { waitForRecoverableOpenClawRetry } from '../settlement/completion';
-import { VISIBLE_FINAL_CONTINUATION_GRACE_MS } from '../settlement/waiting';
-import { emit, guarded, type Turns } from '../turns';
+import { showContextMaintenance, showRunning } from '../run/status';
+import { guarded, type Turns } from '../turns';
 
 const SECOND_USAGE_UPDATE_MS = 1_500;
 
 /** The runtime shortens a conversation that has become too long for the model, in the middle of a run. */
-export function handleAgentCompactionEvent(turns: Turns, sessionId: string, data: unknown): void {
+export function handleAgentCompactionEvent(turns: Turns, turn: ActiveTurn, data: unknown): void {
   if (!isRecord(data)) {
     console.warn(
-      `[OpenClawRuntime] ignored a context compaction event for session ${sessionId} because the payload was invalid.`,
+      `[OpenClawRuntime] ignored a context compaction event for session ${turn.sessionId} because the payload was invalid.`,
     );
     return;
   }
-  const turn = turns.activeTurns.get(sessionId);
-  const phase = typeof data.phase === 'string' ? data.phase.trim() : '';
-  if (phase === 'start') compactionStarted(turns, sessionId, turn);
-  else if (phase === 'end') compactionEnded(turns, sessionId, turn, data);
+  const phase = trimmedText(data.phase);
+  if (phase === 'start') compactionStarted(turns, turn);
+  else if (phase === 'end') compactionEnded(turns, turn, data);
   else console.debug(`[OpenClawRuntime] ignored a context compaction event of phase "${phase}".`);
 }
 
-function compactionStarted(turns: Turns, sessionId: string, turn?: ActiveTurn): void {
-  if (turn) {
-    turn.settlement.hasContextCompactionEvent = true;
-    markContextCompactionRunning(turns, turn);
-  }
+function compactionStarted(turns: Turns, turn: ActiveTurn): void {
+  const { sessionId } = turn;
+  markContextCompactionRunning(turns, turn);
   showRunning(turns, sessionId);
-  emit(turns.events, 'contextMaintenance', sessionId, true);
+  showContextMaintenance(turns, turn, true);
   turns.continuity.refreshContinuityCapsule(sessionId, ContinuityCapsuleSource.PreCompaction);
   console.log(`[OpenClawRuntime] context compaction started in session ${sessionId}.`);
 }
 
-function compactionEnded(
-  turns: Turns,
-  sessionId: string,
-  turn: ActiveTurn | undefined,
-  { willRetry, completed }: Record<string, unknown>,
-): void {
-  if (turn) turn.settlement.hasContextCompactionEvent = false;
+function compactionEnded(turns: Turns, turn: ActiveTurn, { willRetry, completed }: Record<string, unknown>): void {
+  const { sessionId } = turn;
   showRunning(turns, sessionId);
-  const status =
-    willRetry === true
-      ? ContextCompactionStatus.Retrying
-      : completed === true
-        ? ContextCompactionStatus.Completed
-        : ContextCompactionStatus.Failed;
-  if (turn) updateContextCompactionMessage(turns, turn, status);
-  if (turn && willRetry === true) {
-    waitForRecoverableOpenClawRetry(turns, turn, turn.runId, {
-      reason: 'context compaction requested retry',
-      graceMs: VISIBLE_FINAL_CONTINUATION_GRACE_MS,
-    });
-  } else {
-    emit(turns.events, 'contextMaintenance', sessionId, false);
-  }
+  const endStatus = completed === true ? ContextCompactionStatus.Completed : ContextCompactionStatus.Failed;
+  updateContextCompactionMessage(turns, turn, willRetry === true ? ContextCompactionStatus.Retrying : endStatus);
+  showContextMaintenance(turns, turn, false);
+  if (willRetry === true) turn.settlement.awaitRetry?.();
   if (completed !== true) return;
   const compactedAt = Date.now();
   turns.continuity.refreshContinuityCapsule(sessionId, ContinuityCapsuleSource.PostCompaction, { compactedAt });

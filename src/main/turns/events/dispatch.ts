@@ -3,10 +3,9 @@ import type { EventFrame } from '@shared/runtime';
 import { logThinkingDiagnostic, summarizeAgentEventForThinkingDiagnostics } from '../thinking/diagnostics';
 import { guarded, type Turns } from '../turns';
 import { handleAgentEvent } from './agent';
-import { processAgentAssistantText } from './assistant';
 import { handleChatEvent } from './chat';
 
-/** One event of the gateway. What is malformed or unknown changes nothing. */
+/** Handles one event of the gateway. Malformed and unknown events are ignored. */
 export function handleGatewayEvent(turns: Turns, { event, payload, seq }: EventFrame): void {
   if (!isRecord(payload)) {
     console.debug(`[OpenClawRuntime] ignored a malformed "${event}" event.`);
@@ -18,8 +17,6 @@ export function handleGatewayEvent(turns: Turns, { event, payload, seq }: EventF
         return handleChatEvent(turns, payload, seq);
       case 'agent':
         logThinkingDiagnostic(() => summarizeAgentEventForThinkingDiagnostics(payload, seq));
-        // First, because the handler of the other streams may hold an event back until its run is known.
-        processAgentAssistantText(turns, payload);
         return handleAgentEvent(turns, payload, seq);
       case 'exec.approval.requested':
         return turns.approvals.handleExecApprovalRequested(payload);

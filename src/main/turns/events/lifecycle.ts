@@ -2,17 +2,11 @@ import { trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 import { abortRun } from '../run/abortRun';
 import type { ActiveTurn } from '../run/activeTurn';
-import { endInAnyCase, failTurn } from '../run/endTurn';
+import { failTurn } from '../run/endTurn';
 import { describeRunFailure } from '../run/runFailure';
 import { showRunning } from '../run/status';
 import { syncHistoryInBackground } from '../run/syncHistory';
 import { logLifecycleStart } from '../run/timing';
-import { completeDeferredChatFinalNow, scheduleLifecycleEndFallback } from '../settlement/completion';
-import {
-  CHAT_FINAL_COMPLETION_GRACE_MS,
-  isWaitingForRecoverableFollowup,
-  TOOL_USE_FINAL_LIFECYCLE_END_GRACE_MS,
-} from '../settlement/waiting';
 import { laterInTurn, type Turns } from '../turns';
 import { AgentLifecyclePhase } from './lifecyclePhase';
 
@@ -28,7 +22,7 @@ export function handleAgentLifecycleEvent(turns: Turns, turn: ActiveTurn, data: 
       logLifecycleStart(turn, runId);
       break;
     case AgentLifecyclePhase.End:
-      handleLifecycleEnd(turns, turn, runId);
+      turn.settlement.runEnded(runId);
       break;
     case AgentLifecyclePhase.Error:
       handleLifecycleError(turns, turn, data, runId);
@@ -36,22 +30,7 @@ export function handleAgentLifecycleEvent(turns: Turns, turn: ActiveTurn, data: 
   }
 }
 
-function handleLifecycleEnd(turns: Turns, turn: ActiveTurn, runId: string): void {
-  const { settlement, answer } = turn;
-  const mayFollow = answer.call === undefined && isWaitingForRecoverableFollowup(turn);
-  if (!mayFollow && settlement.finalCompletionTimer && turn.knownRunIds.has(runId)) {
-    endInAnyCase(turns, turn, completeDeferredChatFinalNow(turns, turn, runId));
-    return;
-  }
-  if (mayFollow) {
-    scheduleLifecycleEndFallback(turns, turn, runId, TOOL_USE_FINAL_LIFECYCLE_END_GRACE_MS);
-    return;
-  }
-  const graceMs = settlement.sawToolUseFinal ? TOOL_USE_FINAL_LIFECYCLE_END_GRACE_MS : CHAT_FINAL_COMPLETION_GRACE_MS;
-  scheduleLifecycleEndFallback(turns, turn, runId, graceMs);
-}
-
-/** As a rule the gateway sends a chat error right after, or tries again. Only if neither comes does the turn fail here. */
+/** The gateway usually sends a chat error next, or repeats the run. The turn fails here only if neither happens. */
 function handleLifecycleError(turns: Turns, turn: ActiveTurn, data: Record<string, unknown>, runId: string): void {
   laterInTurn(turns, turn, LIFECYCLE_ERROR_FALLBACK_DELAY_MS, 'the lifecycle error fallback', () => {
     if (!turn.knownRunIds.has(runId)) return;

@@ -1,4 +1,5 @@
 import type { CoworkMessage } from '@shared/cowork/records';
+import { GATEWAY_NUMBERED_CALLS_CAP } from '@shared/runtime';
 import { ScriptedGateway } from '@support/scriptedGateway';
 import { benchWithGateway, type HeardEvent, type TurnBench } from '@support/turns';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -102,6 +103,13 @@ const counted: Case[] = [
     name: 'work without an answer says so at once',
     steps: [tool('start', 'a', undefined, { call: 1 }), tool('result', 'a', BIG, { call: 1 }), final(''), end],
     rows: ['tool_use: Using tool: exec', `tool_result: ${BIG}`, `system: ${t('taskThinkingOnly')}`],
+    ends: 'complete',
+  },
+  {
+    name: 'without a final the history has the answer of the last call',
+    steps: [text('I look.', 1), end],
+    history: [{ role: 'user', content: 'Question' }, say('I look.'), say('Two files.')],
+    rows: ['assistant: I look.', 'assistant: Two files.'],
     ends: 'complete',
   },
 ];
@@ -287,7 +295,11 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test.each([...counted, ...unruly])('$name', async ({ steps, rows, ends, history = [] }) => {
+test.each([
+  ...counted.map(run => ({ ...run, caps: [GATEWAY_NUMBERED_CALLS_CAP] })),
+  ...unruly.map(run => ({ ...run, caps: [] })),
+])('$name', async ({ steps, rows, ends, history = [], caps }) => {
+  gateway.caps = caps;
   gateway.answers['chat.history'] = ({ limit }: any) => ({ messages: limit === 1 ? [] : history });
   bench.adapter.startSession(session, 'Question').catch(() => {});
   while (!gateway.asked('chat.send')[0]) await settled();

@@ -2,19 +2,16 @@ import { CoworkMessageType } from '@shared/cowork/enums';
 import type { CoworkMessageMetadata } from '@shared/cowork/records';
 import { trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
-import { enterModelCall, splitAssistantSegmentBeforeTool } from '../answer/segments';
 import { extractToolText, isContextMaintenanceToolEvent, resolveMediaStatusToolDetails } from '../history';
 import { addRow, FINAL, finishRow, STREAMING } from '../messages/rows';
 import type { ActiveTurn } from '../run/activeTurn';
+import type { ToolCall } from '../settlement/settlement';
 import type { Turns } from '../turns';
 import { probeBrowserControlService } from './browserProbe';
 
 const BROWSER_TOOL = 'browser';
 
-interface ToolEvent {
-  toolCallId: string;
-  name: string;
-  args: Record<string, unknown>;
+interface ToolEvent extends ToolCall {
   phase: string;
   result: unknown;
   isError: boolean;
@@ -27,9 +24,11 @@ export function handleAgentToolEvent(turns: Turns, turn: ActiveTurn, data: unkno
     console.debug(`[OpenClawRuntime] ignored a malformed tool event in session ${turn.sessionId}.`);
     return;
   }
-  enterModelCall(turns, turn, data);
   // A result whose beginning went unheard still belongs under its call.
-  if (!turn.toolUseMessageIdByToolCallId.has(event.toolCallId)) showToolCall(turns, turn, event);
+  if (!turn.toolUseMessageIdByToolCallId.has(event.toolCallId)) {
+    turn.settlement.takeToolCall(event);
+    showToolCall(turns, turn, event);
+  }
   if (event.name === BROWSER_TOOL && event.phase !== 'update') {
     probeBrowserControlService(turns, event.toolCallId, event.phase);
   }
@@ -48,6 +47,7 @@ function readToolEvent(data: unknown): ToolEvent | undefined {
     phase,
     name: trimmedText(data.name) || 'tool',
     args: isRecord(data.args) ? data.args : {},
+    call: data.call,
     result: data.result ?? data.partialResult,
     isError: data.isError === true,
   };
@@ -55,11 +55,7 @@ function readToolEvent(data: unknown): ToolEvent | undefined {
 
 function showToolCall(turns: Turns, turn: ActiveTurn, event: ToolEvent): void {
   const { toolCallId, name, args } = event;
-  splitAssistantSegmentBeforeTool(turns, turn, toolCallId);
-  if (isContextMaintenanceToolEvent(event)) {
-    turn.settlement.hasContextMaintenanceTool = true;
-    turn.contextMaintenanceToolCallIds.add(toolCallId);
-  }
+  if (isContextMaintenanceToolEvent(event)) turn.contextMaintenanceToolCallIds.add(toolCallId);
   const metadata = { toolName: name, toolInput: args, toolUseId: toolCallId, ...FINAL };
   const { id } = addRow(turns, turn.sessionId, CoworkMessageType.ToolUse, `Using tool: ${name}`, metadata);
   turn.toolUseMessageIdByToolCallId.set(toolCallId, id);

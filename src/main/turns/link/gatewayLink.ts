@@ -2,8 +2,10 @@ import type { GatewayConnectionInfo } from '@main/engine/gateway/manager';
 import { OpenClawEnginePhase, OpenClawGatewayFailureKind } from '@shared/openclawEngine/records';
 import {
   type EventFrame,
+  GATEWAY_NUMBERED_CALLS_CAP,
   type GatewayClientLike,
   GatewayCloseCode,
+  type HelloAnswer,
   OPENCLAW_GATEWAY_TOOL_EVENTS_CAP,
   SERVICE_RESTART_REASON,
   SessionsSubscribe,
@@ -57,6 +59,8 @@ class Readiness {
 
 /** Keeps at most one client connected to the gateway, and the gateway running for it. */
 export class GatewayLink {
+  /** Whether the connected runtime numbers its model calls. */
+  numbersCalls = false;
   private client: GatewayClientLike | null = null;
   /** Started last; stays here until its handshake. */
   private pendingClient: GatewayClientLike | null = null;
@@ -192,7 +196,7 @@ export class GatewayLink {
       caps: [OPENCLAW_GATEWAY_TOOL_EVENTS_CAP],
       role: 'operator',
       scopes: ['operator.admin'],
-      onHelloOk: () => isCurrent('hello') && this.greeted(client, info, ready),
+      onHelloOk: answer => isCurrent('hello') && this.greeted(client, info, ready, answer),
       onConnectError: error => isCurrent('connect error') && this.refused(error, ready),
       onClose: (code, reason) => isCurrent('close') && this.closed(code, reason, info, ready),
       onEvent: frame => {
@@ -205,10 +209,16 @@ export class GatewayLink {
     client.start();
   }
 
-  private greeted(client: GatewayClientLike, info: CompleteConnectionInfo, ready: Readiness): void {
+  private greeted(
+    client: GatewayClientLike,
+    info: CompleteConnectionInfo,
+    ready: Readiness,
+    answer?: Partial<HelloAnswer>,
+  ): void {
     const previous = this.processGeneration;
     this.processGeneration = info.generation;
     this.client = client;
+    this.numbersCalls = answer?.caps?.includes(GATEWAY_NUMBERED_CALLS_CAP) === true;
     this.madeFor = info;
     this.reconnects.succeeded();
     if (previous !== null && previous !== info.generation) this.deps.onLost(SERVICE_RESTART_REASON);

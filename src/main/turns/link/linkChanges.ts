@@ -5,8 +5,6 @@ import type { ActiveTurn } from '../run/activeTurn';
 import { endInAnyCase, failTurn } from '../run/endTurn';
 import { describeOwnFailure } from '../run/runFailure';
 import { syncHistoryInBackground } from '../run/syncHistory';
-import { completeChannelTurnFallback } from '../settlement/completion';
-import { clearContextMaintenanceState } from '../settlement/maintenance';
 import { isCurrentTurn, type Turns } from '../turns';
 
 /** The running turns have lost their gateway. */
@@ -53,8 +51,6 @@ async function endIfRunIsOver(turns: Turns, turn: ActiveTurn): Promise<void> {
   const row = answer?.sessions?.find(({ key }) => key === turn.sessionKey);
   if (row?.hasActiveRun !== false || !isCurrentTurn(turns, turn)) return;
   console.warn(`[OpenClawRuntime] run ${turn.runId} ended while the link was down.`);
-  // What the turn was waiting for has happened unheard, or never will.
-  clearContextMaintenanceState(turns, turn, 'the run is over');
   switch (row.status) {
     // Why it failed was told while nobody listened.
     case RunStatus.Failed:
@@ -63,5 +59,5 @@ async function endIfRunIsOver(turns: Turns, turn: ActiveTurn): Promise<void> {
     case RunStatus.Timeout:
       return endAbortedTurn(turns, turn);
   }
-  endInAnyCase(turns, turn, completeChannelTurnFallback(turns, turn));
+  endInAnyCase(turns, turn, turn.settlement.completeFromHistory());
 }

@@ -6,12 +6,6 @@ import { resolveCurrentModelForSession } from '../model/modelSync';
 import type { ActiveTurn } from '../run/activeTurn';
 import { notifySessionsChanged } from '../sessions/broadcasts';
 import { emit, type Turns } from '../turns';
-import {
-  findRedundantFinalPrefixMessageId,
-  findReusableCommittedAssistantMessageId,
-  findReusableFinalAssistantMessageId,
-  isVisibleAssistantMessage,
-} from './reconciliation';
 
 export const STREAMING: CoworkMessageMetadata = { isStreaming: true, isFinal: false };
 export const FINAL: CoworkMessageMetadata = { isStreaming: false, isFinal: true };
@@ -58,8 +52,7 @@ export function finalizeStreamingMessages(turns: Turns, turn: ActiveTurn): void 
   if (messageId || assistantMessageId) {
     const model = turn.model || resolveCurrentModelForSession(turns, sessionId);
     finalizeStoppedStreamingMessage(turns, sessionId, messageId, thinking.currentText, model);
-    const text = answer.currentAssistantSegmentText || answer.currentText;
-    finalizeStoppedStreamingMessage(turns, sessionId, assistantMessageId, text, model);
+    finalizeStoppedStreamingMessage(turns, sessionId, assistantMessageId, answer.currentAssistantSegmentText, model);
   }
   for (const toolCallId of turn.streamingToolCallIds) {
     const output = turn.toolResultTextByToolCallId.get(toolCallId) ?? '';
@@ -100,41 +93,6 @@ export function deleteAssistantMessage(turns: Turns, sessionId: string, messageI
   notifySessionsChanged(turns, sessionId);
 }
 
-/** Rows that hold nothing but the word for "nothing to say". */
-export function deleteSilentAssistantMessages(turns: Turns, sessionId: string): void {
-  for (const { id, type, content } of pageOf(turns, sessionId)) {
-    if (type === CoworkMessageType.Assistant && isSilentReplyText(content))
-      deleteAssistantMessage(turns, sessionId, id);
-  }
-}
-
-/** The row that holds the final answer already, made final. */
-export function reuseAssistantMessage(turns: Turns, turn: ActiveTurn, content: string): string | null {
-  const { sessionId, answer } = turn;
-  const messages = pageOf(turns, sessionId);
-  const found =
-    findReusableCommittedAssistantMessageId(messages, answer.lastCommittedAssistantMessageId, content) ??
-    findReusableFinalAssistantMessageId(messages, content);
-  if (found) finishRow(turns, sessionId, found, content);
-  return found;
-}
-
-export function removeRedundantFinalPrefixSegment(
-  turns: Turns,
-  sessionId: string,
-  finalMessageId: string | undefined,
-  finalText: string,
-): void {
-  const found = findRedundantFinalPrefixMessageId(pageOf(turns, sessionId), finalMessageId, finalText);
-  if (!found) return;
-  console.log('[OpenClawRuntime] removing redundant assistant prefix segment before final.', {
-    sessionId,
-    messageId: found,
-    finalMessageId: finalMessageId ?? 'pending',
-  });
-  deleteAssistantMessage(turns, sessionId, found);
-}
-
 /** The row that shows what the answer has cost: the given one if it is visible, else the newest. */
 export function resolveAssistantMessageIdForUsage(
   turns: Turns,
@@ -143,7 +101,11 @@ export function resolveAssistantMessageIdForUsage(
 ): string | undefined {
   const preferred = preferredMessageId && turns.store.getMessage(sessionId, preferredMessageId);
   if (preferred && isVisibleAssistantMessage(preferred)) return preferred.id;
-  return pageOf(turns, sessionId).findLast(isVisibleAssistantMessage)?.id;
+  return latestMessages(turns, sessionId).findLast(isVisibleAssistantMessage)?.id;
 }
 
-const pageOf = (turns: Turns, sessionId: string) => turns.store.getSession(sessionId)?.messages ?? [];
+const isVisibleAssistantMessage = ({ type, content }: CoworkMessage) =>
+  type === CoworkMessageType.Assistant && !isSilentReplyText(content);
+
+/** The latest page of the session's messages, oldest first. */
+export const latestMessages = (turns: Turns, sessionId: string) => turns.store.getSession(sessionId)?.messages ?? [];

@@ -3,11 +3,11 @@ import type { CoworkErrorDetail } from '@shared/cowork/records';
 import { failOpenCompaction } from '../messages/compactionRow';
 import { addRow, finalizeStreamingMessages } from '../messages/rows';
 import { rememberSessionKey, toSessionKey } from '../sessions/sessionKeys';
-import { isWaitingForRecoverableFollowup } from '../settlement/waiting';
 import { emit, guarded, isCurrentTurn, memoryOf, type Turns } from '../turns';
 import { abortRun } from './abortRun';
 import type { ActiveTurn } from './activeTurn';
 import { describeOwnFailure } from './runFailure';
+import { showContextMaintenance } from './status';
 
 interface Ending {
   status: CoworkSessionStatus;
@@ -85,15 +85,13 @@ function cleanupSessionTurn(turns: Turns, sessionId: string): void {
 function releaseTurn(turns: Turns, turn: ActiveTurn): void {
   const { sessionId, sessionKey, settlement } = turn;
   clearTimeout(turn.timeoutTimer);
-  clearTimeout(settlement.lifecycleEndFallbackTimer);
-  clearTimeout(settlement.finalCompletionTimer);
+  const allowRetryReopen = settlement.release?.();
   for (const runId of turn.knownRunIds) {
-    const allowRetryReopen = settlement.allowRecentlyClosedRunRetryReopenOnCleanup;
     turns.closedRuns.rememberRecentlyClosedRunId(runId, { sessionId, sessionKey, allowRetryReopen });
     turns.sessionIdByRunId.delete(runId);
     turns.eventOrder.forgetRun(runId);
   }
-  if (isWaitingForRecoverableFollowup(turn)) emit(turns.events, 'contextMaintenance', sessionId, false);
+  showContextMaintenance(turns, turn, false);
 }
 
 /** Ends what the user no longer wants: at once here, and as soon as it hears of it in the runtime. */

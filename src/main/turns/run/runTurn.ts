@@ -16,7 +16,7 @@ import { rememberSessionKey, toSessionKey } from '../sessions/sessionKeys';
 import { t } from '../texts';
 import { memoryOf, type Turns } from '../turns';
 import { abortRun } from './abortRun';
-import { createActiveTurn } from './activeTurn';
+import { ActiveTurn } from './activeTurn';
 import { failTurn, toError } from './endTurn';
 import type { Place } from './line';
 import { describeOwnFailure } from './runFailure';
@@ -178,7 +178,7 @@ function buildRequest({ session, sessionKey, options }: Departure, message: stri
 async function send(turns: Turns, departure: Departure, request: ChatSendParams, model: string): Promise<void> {
   const { session, sessionKey, place, turnToken, timing } = departure;
   const runId = request.idempotencyKey;
-  const turn = createActiveTurn({
+  const turn = new ActiveTurn(turns, {
     sessionId: session.id,
     sessionKey,
     runId,

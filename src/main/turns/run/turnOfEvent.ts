@@ -3,7 +3,7 @@ import { trimmedText } from '@shared/cowork/text';
 import { resolveCurrentModelForSession } from '../model/modelSync';
 import { resolveSessionIdBySessionKey } from '../sessions/sessionKeys';
 import { memoryOf, type Turns } from '../turns';
-import { type ActiveTurn, createActiveTurn } from './activeTurn';
+import { ActiveTurn } from './activeTurn';
 import { showRunning } from './status';
 import { startTurnTimeoutWatchdog } from './watchdog';
 
@@ -44,7 +44,7 @@ function ensureActiveTurn(turns: Turns, sessionId: string, sessionKey: string, r
     return;
   }
   turns.lines.enter(sessionId);
-  const turn = createActiveTurn({
+  const turn = new ActiveTurn(turns, {
     sessionId,
     sessionKey,
     runId: runId || undefined,
@@ -91,8 +91,7 @@ export function reopenRecentlyClosedRunForRetry(turns: Turns, sessionKey: string
   ensureActiveTurn(turns, sessionId, sessionKey, runId);
   const turn = turns.activeTurns.get(sessionId);
   if (!turn) return false;
-  turn.settlement.pendingRecoverableFollowup = true;
-  turn.settlement.pendingOpenClawRetry = true;
+  turn.settlement.reopened?.();
   bindRunIdToTurn(turns, sessionId, runId);
   console.log(`[OpenClawRuntime] reopened recently closed run ${runId} for a same-run retry in session ${sessionId}.`);
   return true;

@@ -2,7 +2,7 @@ import type { CoworkMessageMetadata } from '@shared/cowork/records';
 import { ScriptedGateway } from '@support/scriptedGateway';
 import { benchWithGateway } from '@support/turns';
 import { describe, expect, it } from 'vitest';
-import { createActiveTurn } from '../run/activeTurn';
+import { ActiveTurn } from '../run/activeTurn';
 import type { Turns } from '../turns';
 import { extractCurrentTurnThinkingBlocks } from './blocks';
 import { reconcileThinking } from './reconcile';
@@ -39,10 +39,10 @@ it('corrects, adds and places thinking rows, and leaves right ones alone', () =>
   add('assistant', 'Half', { isThinking: true, isStreaming: true });
   const x = add('tool_use', 'x');
   const y = add('tool_use', 'y');
-  const turn = createActiveTurn({ sessionId, sessionKey: 'k', turnToken: 1, model: '' });
+  const turns = { store: bench.store, events: bench.adapter, link: {} } as unknown as Turns;
+  const turn = new ActiveTurn(turns, { sessionId, sessionKey: 'k', turnToken: 1, model: '' });
   turn.toolUseMessageIdByToolCallId.set('x', x).set('y', y);
   turn.thinking.messageIdByKey.set('tool:x:thinking:0', bench.messages(sessionId)[1]!.id);
-  const turns = { store: bench.store, events: bench.adapter } as unknown as Turns;
 
   const history = [
     asks,

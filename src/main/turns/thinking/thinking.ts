@@ -1,6 +1,5 @@
 import { CoworkMessageType } from '@shared/cowork/enums';
 import type { CoworkMessageMetadata } from '@shared/cowork/records';
-import { isRecord } from '@shared/json';
 import type { ActiveTurn } from '../run/activeTurn';
 import { emit, type Turns } from '../turns';
 import { buildAnchoredThinkingKey } from './blocks';
@@ -8,28 +7,14 @@ import { logThinkingDiagnostic } from './diagnostics';
 
 const STREAMING: CoworkMessageMetadata = { isThinking: true, isStreaming: true, isFinal: false };
 
-/** An event of the thinking stream: `text` is the whole thought so far, `delta` what it grew by. */
-export function handleThinkingStream(turns: Turns, turn: ActiveTurn, data: unknown): void {
-  if (!isRecord(data)) return;
-  const { thinking } = turn;
-  const whole = typeof data.text === 'string' ? data.text.trim() : '';
-  const delta = typeof data.delta === 'string' ? data.delta : '';
-  const next = whole || `${thinking.currentText}${delta}`.trim();
-  if (!next || next === thinking.currentText) return;
-  // Who counts the model calls tells a new thought by its number; a repeated call takes the place of the broken one.
-  const isNewThought = turn.answer.call === undefined && !next.startsWith(thinking.currentText);
-  if (isNewThought) finalizeThinking(turns, turn);
-  thinking.currentText = next;
-  logThinkingDiagnostic('adapterAction=thinking-stream-update', {
-    sessionId: turn.sessionId,
-    chars: next.length,
-    deltaChars: delta.length,
-    thinkingMessage: thinking.messageId,
-  });
+/** Shows the whole text of the open thought so far. */
+export function showThinking(turns: Turns, turn: ActiveTurn, text: string): void {
+  if (!text || text === turn.thinking.currentText) return;
+  turn.thinking.currentText = text;
   syncThinking(turns, turn);
 }
 
-/** Shows the current thought: ahead of the answer that is streaming already. */
+/** Writes the current thought to its row. A new row is placed before the answer that is already streaming. */
 export function syncThinking(turns: Turns, turn: ActiveTurn): void {
   const { sessionId, thinking } = turn;
   const { messageId, currentText: content } = thinking;
@@ -51,7 +36,7 @@ export function syncThinking(turns: Turns, turn: ActiveTurn): void {
   logThinkingDiagnostic('thinking-message-create', { sessionId, chars: content.length, before, toolMessages });
 }
 
-/** Closes the open thought; gives its row. */
+/** Makes the open thought final and returns the id of its row. */
 export function finalizeThinking(turns: Turns, turn: ActiveTurn): string | undefined {
   const { sessionId, thinking } = turn;
   const { messageId, currentText: content } = thinking;

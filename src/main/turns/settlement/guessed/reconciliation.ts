@@ -1,21 +1,14 @@
 import { CoworkMessageType } from '@shared/cowork/enums';
-import { isSilentReplyText } from '@shared/cowork/internalTraffic';
 import type { CoworkMessage } from '@shared/cowork/records';
 import { collapseWhitespace } from '@shared/cowork/text';
 
-/**
- * Which rows belong to a final answer, where the runtime leaves it open. They work on the latest page of a session's
- * messages, oldest first.
- */
+/** Finds the rows that belong to a final answer, in the latest page of a session's messages, oldest first. */
 
 const REDUNDANT_PREFIX_MIN_CHARS = 80;
 const REDUNDANT_PREFIX_MIN_SHARE = 0.35;
 
 const isThinking = (message: CoworkMessage) => message.metadata?.isThinking === true;
 const isAnswer = (message: CoworkMessage) => message.type === CoworkMessageType.Assistant && !isThinking(message);
-
-export const isVisibleAssistantMessage = (message: CoworkMessage) =>
-  message.type === CoworkMessageType.Assistant && !isSilentReplyText(message.content);
 
 export function isRedundantFinalPrefixSegment(candidate: string, final: string): boolean {
   const start = collapseWhitespace(candidate);
@@ -31,7 +24,7 @@ export function isRedundantFinalPrefixSegment(candidate: string, final: string):
 /** An earlier segment of the turn that the final answer repeats from its start. */
 export function findRedundantFinalPrefixMessageId(
   messages: CoworkMessage[],
-  finalMessageId: string | undefined,
+  finalMessageId: string | null,
   finalText: string,
 ): string | null {
   const final = finalText.trim();
@@ -53,7 +46,7 @@ export function findReusableFinalAssistantMessageId(messages: CoworkMessage[], c
 
 export function findReusableCommittedAssistantMessageId(
   messages: CoworkMessage[],
-  messageId: string | undefined,
+  messageId: string | null,
   content: string,
 ): string | null {
   const text = content.trim();

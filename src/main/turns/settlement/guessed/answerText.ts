@@ -1,15 +1,15 @@
 import { extractGatewayMessageText } from '@main/sync';
 import { isHeartbeatAckText, isSilentReplyPrefixText, isSilentReplyText } from '@shared/cowork/internalTraffic';
-import { extractTextBlocksAndSignals, isDroppedBoundaryTextBlockSubset } from '../history';
-import type { ActiveTurn, AnswerState } from '../run/activeTurn';
-import { logThinkingDiagnostic, summarizeThinkingMessageForDiagnostics } from '../thinking/diagnostics';
+import { extractTextBlocksAndSignals, isDroppedBoundaryTextBlockSubset } from '../../history';
+import { logThinkingDiagnostic, summarizeThinkingMessageForDiagnostics } from '../../thinking/diagnostics';
+import type { Guess, GuessedText } from './guess';
 
 const ASSISTANT_STREAM_RESET_MIN_DROP_CHARS = 20;
 const ASSISTANT_STREAM_RESET_RATIO = 0.5;
 /** Chat and agent events interleave while an answer begins: small dips there are no new start. */
 const ASSISTANT_STREAM_SETTLED_CHARS = 5;
 
-type TextStreamMode = AnswerState['textStreamMode'];
+type TextStreamMode = GuessedText['textStreamMode'];
 
 /** Nothing for the user: an acknowledgement of the runtime, or the beginning of one that is still being written. */
 export const isSilentText = (text: string) =>
@@ -47,7 +47,7 @@ export function mergeStreamingText(
 }
 
 /** The open segment's part of a whole answer: what follows the segments that are stored already. */
-export function resolveAssistantSegmentText({ committedAssistantText }: AnswerState, fullText: string): string {
+export function resolveAssistantSegmentText({ committedAssistantText }: GuessedText, fullText: string): string {
   const text = fullText.trim();
   if (!committedAssistantText || !text.startsWith(committedAssistantText)) return text;
   return text.slice(committedAssistantText.length).trimStart();
@@ -61,7 +61,7 @@ interface TextStateOptions {
 
 /** Takes a message of a `chat` event into the turn. */
 export function updateTurnTextState(
-  { sessionId, answer, thinking }: ActiveTurn,
+  { turn: { sessionId, thinking }, text }: Guess,
   message: unknown,
   { protectBoundaryDrops, forceReplace }: TextStateOptions,
 ): void {
@@ -84,40 +84,40 @@ export function updateTurnTextState(
     const blocks = textBlocks.length > 0 ? textBlocks : [contentText];
     const lostBlocks =
       protectBoundaryDrops &&
-      (answer.sawNonTextContentBlocks || sawNonTextContentBlocks) &&
-      isDroppedBoundaryTextBlockSubset(answer.currentContentBlocks, blocks);
-    if (!lostBlocks) takeContent(answer, contentText, blocks, forceReplace);
+      (text.sawNonTextContentBlocks || sawNonTextContentBlocks) &&
+      isDroppedBoundaryTextBlockSubset(text.currentContentBlocks, blocks);
+    if (!lostBlocks) takeContent(text, contentText, blocks, forceReplace);
   }
-  if (sawNonTextContentBlocks) answer.sawNonTextContentBlocks = true;
-  answer.currentText = answer.currentContentText.trim();
+  if (sawNonTextContentBlocks) text.sawNonTextContentBlocks = true;
+  text.currentText = text.currentContentText.trim();
 }
 
-function takeContent(answer: AnswerState, contentText: string, blocks: string[], forceReplace?: boolean): void {
+function takeContent(text: GuessedText, contentText: string, blocks: string[], forceReplace?: boolean): void {
   const merged = forceReplace
     ? { text: contentText, mode: 'snapshot' as const }
-    : mergeStreamingText(answer.currentContentText, contentText, answer.textStreamMode);
-  answer.currentContentText = merged.text;
-  answer.textStreamMode = merged.mode;
-  answer.currentContentBlocks = merged.mode === 'snapshot' ? blocks : [merged.text.trim()].filter(Boolean);
+    : mergeStreamingText(text.currentContentText, contentText, text.textStreamMode);
+  text.currentContentText = merged.text;
+  text.textStreamMode = merged.mode;
+  text.currentContentBlocks = merged.mode === 'snapshot' ? blocks : [merged.text.trim()].filter(Boolean);
 }
 
 /** The text of a final answer. A final that lost the text around a tool call does not replace the streamed one. */
-export function resolveFinalTurnText(turn: ActiveTurn, message: unknown): string {
-  const { answer } = turn;
-  const streamed = answer.currentText.trim();
-  const streamedBlocks = answer.currentContentBlocks;
-  const hadOtherBlocks = answer.sawNonTextContentBlocks;
-  updateTurnTextState(turn, message, { forceReplace: true });
-  const final = answer.currentText.trim();
+export function resolveFinalTurnText(guess: Guess, message: unknown): string {
+  const { text } = guess;
+  const streamed = text.currentText.trim();
+  const streamedBlocks = text.currentContentBlocks;
+  const hadOtherBlocks = text.sawNonTextContentBlocks;
+  updateTurnTextState(guess, message, { forceReplace: true });
+  const final = text.currentText.trim();
   if (!final) {
-    answer.currentText = streamed;
+    text.currentText = streamed;
     return streamed;
   }
   const lostBlocks =
-    hadOtherBlocks && streamed && isDroppedBoundaryTextBlockSubset(streamedBlocks, answer.currentContentBlocks);
+    hadOtherBlocks && streamed && isDroppedBoundaryTextBlockSubset(streamedBlocks, text.currentContentBlocks);
   if (!lostBlocks) return final;
-  answer.currentContentText = streamed;
-  answer.currentText = streamed;
-  answer.currentContentBlocks = streamedBlocks;
+  text.currentContentText = streamed;
+  text.currentText = streamed;
+  text.currentContentBlocks = streamedBlocks;
   return streamed;
 }
