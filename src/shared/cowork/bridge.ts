@@ -1,6 +1,7 @@
 import type { AgentLegacyIdentityCleanupResult } from '../agents/constants';
 import { event, request } from '../bridge/define';
 import type { IpcFailure, IpcResult } from '../bridge/result';
+import type { DreamDiary, DreamingStatus } from '../memory/dreaming';
 import type { OpenClawEngineStatus } from '../openclawEngine/records';
 import { AgentIpcChannel, AsrIpcChannel, CoworkIpcChannel, OpenClawSessionIpc } from './channels';
 import type { CoworkContextUsageFailureReason, CoworkContextUsageSource, CoworkSessionStatus } from './enums';
@@ -27,6 +28,7 @@ import type {
   PresetAgentTemplate,
   UpdateAgentRequest,
 } from './records';
+import type { SubagentRunOfAgent, SubagentRunSummary } from './subagents';
 
 /** A turn that could not start because the runtime is not running says so, with the engine's state. */
 export type TurnResult<Payload extends object = {}> =
@@ -154,8 +156,8 @@ export const cowork = {
   getMemoryStats: request<[], IpcResult<{ stats: CoworkUserMemoryStats }>>('cowork:memory:getStats', web),
   readMemoryFileRaw: request<[], IpcResult<{ content: string }>>(CoworkIpcChannel.MemoryReadRaw, web),
   writeMemoryFileRaw: request<[options: { content: string }]>(CoworkIpcChannel.MemoryWriteRaw, web),
-  getDreamingStatus: request<[], IpcResult<{ data: unknown }>>('cowork:dreaming:status', web),
-  getDreamDiary: request<[], IpcResult<{ data: unknown }>>('cowork:dreaming:diary', web),
+  getDreamingStatus: request<[], IpcResult<{ data: DreamingStatus | null }>>('cowork:dreaming:status', web),
+  getDreamDiary: request<[], IpcResult<{ data: DreamDiary }>>('cowork:dreaming:diary', web),
   readBootstrapFile: request<[fileName: string, options?: { agentId?: string }], IpcResult<{ content: string }>>(
     CoworkIpcChannel.BootstrapRead,
     web,
@@ -172,13 +174,13 @@ export const cowork = {
   ),
   listSubagentSessions: request<
     [parentSessionId: string],
-    IpcResult<{ runs: unknown[] }>,
+    IpcResult<{ runs: SubagentRunSummary[] }>,
     [{ parentSessionId: string }]
   >(CoworkIpcChannel.SubagentList, { web: true, send: parentSessionId => [{ parentSessionId }] }),
-  listSubagentSessionsByAgent: request<[options: Record<string, unknown>], IpcResult<{ runs: unknown[] }>>(
-    CoworkIpcChannel.SubagentListByAgent,
-    web,
-  ),
+  listSubagentSessionsByAgent: request<
+    [options: { agentId: string; limit?: number; offset?: number }],
+    IpcResult<{ runs: SubagentRunOfAgent[]; hasMore: boolean }>
+  >(CoworkIpcChannel.SubagentListByAgent, web),
   getSubTaskHistory: request<
     [options: { parentSessionId: string; agentId?: string; sessionKey?: string }],
     IpcResult<{ messages: CoworkMessage[] }>

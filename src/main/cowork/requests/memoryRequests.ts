@@ -19,6 +19,7 @@ import { migrateSqliteToMemoryMd } from '@main/runtimeConfig/memory/memoryMoves'
 import { AgentId } from '@shared/agents/constants';
 import { cowork } from '@shared/cowork/bridge';
 import { hasText } from '@shared/cowork/text';
+import type { DreamDiary, DreamingStatus } from '@shared/memory/dreaming';
 import type { CoworkHandlerDeps } from './deps';
 
 const MIGRATION_KEY = 'openclawMemory.migration.v1.completed';
@@ -73,12 +74,12 @@ export function registerMemoryRequests({ handle }: MainBridge, deps: CoworkHandl
   });
 
   handle(cowork.getDreamingStatus, 'Failed to fetch dreaming status', async () => {
-    const answer = await askGateway<{ dreaming?: unknown }>('doctor.memory.status');
+    const answer = await askGateway<{ dreaming?: DreamingStatus }>('doctor.memory.status');
     return { data: answer?.dreaming ?? null };
   });
 
   handle(cowork.getDreamDiary, 'Failed to fetch dream diary', async () => ({
-    data: await askGateway('doctor.memory.dreamDiary'),
+    data: await askGateway<DreamDiary>('doctor.memory.dreamDiary'),
   }));
 
   async function askGateway<Answer>(method: string): Promise<Answer> {

@@ -1,27 +1,7 @@
 import { createQueries, type Queries } from '@main/storage';
 import { AgentId } from '@shared/agents/constants';
+import type { SubagentRun, SubagentRunOfAgent, SubagentRunStatus } from '@shared/cowork/subagents';
 import type Database from 'better-sqlite3';
-
-export interface SubagentRun {
-  /** The tool call that started the run. */
-  id: string;
-  parentSessionId: string;
-  sessionKey?: string | null;
-  childCoworkSessionId?: string | null;
-  agentId?: string | null;
-  task?: string | null;
-  label?: string | null;
-  status: 'running' | 'done' | 'error';
-  createdAt: number;
-  endedAt?: number | null;
-}
-
-/** Its parent's fields are null when the parent session was deleted. */
-export interface SubagentRunOfAgent extends SubagentRun {
-  parentAgentId: string | null;
-  parentTitle: string | null;
-  parentUpdatedAt: number | null;
-}
 
 const FIELDS = `r.id, r.parent_session_id AS parentSessionId, r.session_key AS sessionKey,
   r.child_cowork_session_id AS childCoworkSessionId, r.agent_id AS agentId, r.task, r.label, r.status,
@@ -58,7 +38,7 @@ export class SubagentRunStore {
     );
   }
 
-  updateSubagentRunStatus(id: string, status: SubagentRun['status'], endedAt?: number): void {
+  updateSubagentRunStatus(id: string, status: SubagentRunStatus, endedAt?: number): void {
     this.queries.run('UPDATE subagent_runs SET status = ?, ended_at = COALESCE(?, ended_at) WHERE id = ?', [
       status,
       endedAt ?? null,
@@ -109,7 +89,7 @@ export class SubagentRunStore {
     return this.queries.getOne(`SELECT ${FIELDS} FROM subagent_runs r WHERE r.id = ?`, [id]);
   }
 
-  getRunStatus(id: string): SubagentRun['status'] | undefined {
+  getRunStatus(id: string): SubagentRunStatus | undefined {
     return this.getSubagentRun(id)?.status;
   }
 
