@@ -4,8 +4,7 @@ import { engine as engineMembers } from '@shared/openclawEngine/bridge';
 import { SIGNED_OUT } from '../accounts';
 import { sendTo } from '../bridge';
 import { createCoworkAccess, registerAgentHandlers, WaitingPermissions } from '../cowork';
-import { createEngine, type SystemProxy } from '../engine';
-import { buildOpenClawSessionConfig, loadOpenClawSessionPolicyConfig } from '../engine/sessionPolicy';
+import { buildOpenClawSessionConfig, createEngine, loadOpenClawSessionPolicyConfig, type SystemProxy } from '../engine';
 import {
   ApiConfigResolver,
   CoworkConfigStore,

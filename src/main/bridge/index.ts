@@ -9,3 +9,4 @@ export {
 export { createMainBridge, sendTo } from './mainBridge';
 export type { MainBridge } from './types';
 export { setWebConsoleEventPublisher } from './webConsoleEvents';
+export { WebConsoleRpcRegistry } from './webConsoleRegistry';

@@ -1,5 +1,5 @@
 import path from 'node:path';
-import { atomicWriteFile } from '@main/engine/files';
+import { atomicWriteFile } from '@main/ground/files';
 import { AgentId } from '@shared/agents/constants';
 import { isRecord, parseJson } from '@shared/json';
 import { EXEC_APPROVALS_FILE } from '@shared/runtime';

@@ -1,7 +1,7 @@
 import type { EventEmitter } from 'node:events';
 import type { MainBridge } from '@main/bridge';
 import type { ConfirmationMode, CoworkStore } from '@main/cowork';
-import type { OpenClawEngineManager } from '@main/engine/gateway/manager';
+import type { OpenClawEngineManager } from '@main/engine';
 import type { SessionHistorySync } from '@main/sync';
 import type { CoworkContextUsage, CoworkRuntimeEvents } from '@shared/cowork/records';
 import type { Approvals } from './approvals/approvals';

@@ -1,5 +1,5 @@
 import type { Shell } from '@shell/types';
-import type { SystemProxy } from '../../engine/environment/systemProxy';
+import type { SystemProxy } from '../../engine';
 
 export type ApplyProxyPreference = (useSystemProxy: boolean) => Promise<void>;
 

@@ -13,7 +13,7 @@ import {
   OpenClawConfigImpact,
   OpenClawConfigImpactReason,
   removeImpactDecisionReasons,
-} from '../../engine/apply/configImpact';
+} from '../../engine';
 import { SECURE_CREDENTIAL_STORE_KEY, type SqliteStore } from '../../storage';
 import type { Notifications } from '../notifications/types';
 import { usesSystemProxy } from './settingsWatcher';

@@ -1,21 +1,19 @@
 import type { MainBridge } from '@main/bridge';
 import {
-  getAgentWorkspacePath,
-  getMainAgentWorkspacePath,
-  readBootstrapFile,
-  resolveMemoryFilePath,
-  writeBootstrapFile,
-} from '@main/runtimeConfig';
-import {
   addMemoryEntry,
   deleteMemoryEntry,
+  getAgentWorkspacePath,
+  getMainAgentWorkspacePath,
+  migrateSqliteToMemoryMd,
+  readBootstrapFile,
   readMemoryEntries,
   readMemoryFileRaw,
+  resolveMemoryFilePath,
   searchMemoryEntries,
   updateMemoryEntry,
+  writeBootstrapFile,
   writeMemoryFileRaw,
-} from '@main/runtimeConfig/memory/memoryFile';
-import { migrateSqliteToMemoryMd } from '@main/runtimeConfig/memory/memoryMoves';
+} from '@main/runtimeConfig';
 import { AgentId } from '@shared/agents/constants';
 import { cowork } from '@shared/cowork/bridge';
 import { hasText } from '@shared/cowork/text';

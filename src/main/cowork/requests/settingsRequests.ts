@@ -1,5 +1,5 @@
 import type { MainBridge } from '@main/bridge';
-import { classifyCoworkConfigChange, OpenClawConfigImpact } from '@main/engine/apply/configImpact';
+import { classifyCoworkConfigChange, OpenClawConfigImpact } from '@main/engine';
 import { cowork } from '@shared/cowork/bridge';
 import { CoworkMemoryGuardLevel } from '@shared/cowork/enums';
 import type { CoworkConfig } from '@shared/cowork/records';

@@ -1,8 +1,8 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { isDirectory } from '@main/ground/files';
 import { buildEnvForConfig, type CoworkApiConfig } from '@main/providers';
 import { COWORK_TEMP_DIR_NAME } from '@shared/cowork/constants';
-import { isDirectory } from '../files';
 import type { ProgramPlace } from '../installation/runtimeDirectory';
 import { CoworkLog } from './coworkLog';
 import { askLoginShellPath } from './loginShell';

@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { writeFileIfChanged } from '../files';
+import { writeFileIfChanged } from '@main/ground/files';
 import type { CoworkLog } from './coworkLog';
 
 const NODE_SHIM = `#!/usr/bin/env bash

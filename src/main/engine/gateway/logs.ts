@@ -1,8 +1,8 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { findFirstExisting } from '@main/ground/files';
 import { formatLocalDate, formatLocalTimestamp } from '@main/ground/localTime';
-import { findFirstExisting } from '../files';
 
 const GATEWAY_LOG_RETENTION_DAYS = 3;
 const LEGACY_GATEWAY_LOG_FILE_NAME = 'gateway.log';

@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
+import { readJsonFile } from '@main/ground/files';
 import { isRecord } from '@shared/json';
-import { readJsonFile } from '../files';
 import { isValidPort } from './port';
 
 /** What the engine keeps in the runtime's state directory for itself. */

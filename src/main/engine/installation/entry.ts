@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { findFirstExisting } from '../files';
+import { findFirstExisting } from '@main/ground/files';
 
 /** The file that the gateway process runs. */
 export function resolveOpenClawEntry(root: string): string | null {

@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { isDirectory, readJsonFile } from '@main/ground/files';
 import { isRecord } from '@shared/json';
-import { isDirectory, readJsonFile } from '../files';
 import { listRuntimeRootCandidates, type ProgramPlace } from './runtimeDirectory';
 
 const THIRD_PARTY_EXTENSIONS_DIR = 'third-party-extensions';

@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { isDirectory, readJsonFile } from '../files';
+import { isDirectory, readJsonFile } from '@main/ground/files';
 
 export const DEFAULT_OPENCLAW_VERSION = '2026.2.23';
 

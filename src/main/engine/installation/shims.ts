@@ -1,5 +1,5 @@
 import path from 'node:path';
-import { writeFileIfChanged } from '../files';
+import { writeFileIfChanged } from '@main/ground/files';
 
 const SHELL_SHIM = `#!/usr/bin/env bash
 if [ -z "\${CRUBELAI_OPENCLAW_ENTRY:-}" ]; then

@@ -1,8 +1,8 @@
 import { timingSafeEqual } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { readRequestBody } from '@main/bridge/requestBody';
 import { serializeForLog, truncateForLog } from '@main/ground/logSanitizer';
+import { readRequestBody } from '@main/ground/requestBody';
 import { trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 import type { AskUserAnswer, AskUserRequest, MediaGenerationHandler, MediaGenerationToolRequest } from '../types';

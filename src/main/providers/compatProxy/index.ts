@@ -1,9 +1,9 @@
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { AddressInfo } from 'node:net';
 import { sanitizeUrlForLog } from '@main/ground/logSanitizer';
+import { readRequestBody } from '@main/ground/requestBody';
 import { ProviderName } from '@shared/providers';
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
-import { readRequestBody } from '../../bridge/requestBody';
 import { decodeRequestBody } from './bodyText';
 import { type CopilotTokens, NO_COPILOT_ACCOUNT, passToCopilot } from './copilot';
 import { isAllowedProxyHost } from './host';

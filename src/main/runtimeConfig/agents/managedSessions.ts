@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { atomicWriteFile } from '@main/engine/files';
+import { atomicWriteFile } from '@main/ground/files';
 import { AgentId } from '@shared/agents/constants';
 import { parseChannelSessionKey } from '@shared/cowork/channelKeys';
 import type { CoworkAgent } from '@shared/cowork/records';

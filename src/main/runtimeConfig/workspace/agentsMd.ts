@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { atomicWriteFile } from '@main/engine/files';
+import { atomicWriteFile } from '@main/ground/files';
 import { readFileBeforeWrite } from '../files';
 import { stripProactiveHeartbeatSection } from './heartbeat';
 import { buildManagedPolicies } from './policies';

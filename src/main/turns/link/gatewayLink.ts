@@ -1,4 +1,4 @@
-import type { GatewayConnectionInfo } from '@main/engine/gateway/manager';
+import type { GatewayConnectionInfo } from '@main/engine';
 import { OpenClawEnginePhase, OpenClawGatewayFailureKind } from '@shared/openclawEngine/records';
 import {
   type EventFrame,
