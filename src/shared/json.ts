@@ -11,3 +11,6 @@ export function parseJson(text: string): unknown {
     return undefined;
   }
 }
+
+/** Compares values as they would be stored. */
+export const isSameJson = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b);

@@ -5,6 +5,7 @@ import { artifactSlice } from './artifact';
 import { asrQuotaSlice } from './asrQuotaSlice';
 import { authSlice } from './authSlice';
 import { coworkSlice } from './cowork';
+import { frameSlice } from './frameSlice';
 import { imSlice } from './imSlice';
 import { kitSlice } from './kitSlice';
 import { mcpSlice } from './mcpSlice';
@@ -16,6 +17,7 @@ import { skillSlice } from './skillSlice';
 /** All view state that screens share. Nothing of it outlives the page. */
 export const store = configureStore({
   reducer: {
+    frame: frameSlice.reducer,
     model: modelSlice.reducer,
     cowork: coworkSlice.reducer,
     skill: skillSlice.reducer,

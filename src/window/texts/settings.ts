@@ -8,6 +8,7 @@ export const settingsTexts = {
   save: ['保存', 'Save'],
   saving: ['正在保存…', 'Saving…'],
   settingsSaveFailed: ['未能保存设置：{reason}', 'The settings could not be saved: {reason}'],
+  agentSettingsRefused: ['Agent 未能采用更改', 'The agents could not take the changes'],
   coworkModelSettingsRequired: [
     '执行任务需要一个模型：选择服务商，填入密钥，然后测试连接。',
     'Tasks need a model: choose a provider, enter your key and test the connection.',

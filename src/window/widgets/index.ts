@@ -26,3 +26,4 @@ export { Tooltip, TooltipAlign, TooltipPosition } from './floating/Tooltip';
 export { CodeFileIcon, FileTypeIcon, getFileTypeInfo, VideoFileIcon } from './icons/fileTypes';
 export * from './icons/glyphs';
 export { getProviderIcon, ProviderIconId } from './icons/providerIcons';
+export { useWasShown } from './useWasShown';

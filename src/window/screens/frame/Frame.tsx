@@ -2,28 +2,27 @@ import { coworkService } from '@window/services/cowork';
 import { t } from '@window/services/i18n';
 import { localStore } from '@window/services/localStore';
 import { CoworkUiEvent, raiseWindowEvent, showErrorToast } from '@window/services/windowEvents';
-import { store } from '@window/state/store';
+import { COWORK_VIEW, frameSlice } from '@window/state/frameSlice';
+import { store, useAppSelector } from '@window/state/store';
+import { useWasShown } from '@window/widgets';
 import { useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { RequestDialogs, useRequests } from '../requests';
-import { handleSelectSession, Sidebar, useSidebarLayout } from '../sidebar';
-import { CoworkView } from './cowork/CoworkView';
-import { MainTopBar } from './MainTopBar';
+import { handleSelectSession, NavigationItem, Sidebar, useSidebarLayout } from '../sidebar';
+import { type FrameCommands, FrameProvider, type MainView } from './mainView';
 import { useAskAi } from './shortcuts/useAskAi';
 import { useGlobalShortcuts } from './shortcuts/useGlobalShortcuts';
 import { PRIVACY_AGREED_KEY } from './startUp/initializeApp';
-import { hasMacWindowButtons, hasWindowsTitleBar } from './titleBar/platform';
+import { getWindowButtonsInset, hasWindowsTitleBar } from './titleBar/platform';
 import { WindowsAppTitleBar } from './titleBar/WindowsAppTitleBar';
 import { WindowTitleBar } from './titleBar/WindowTitleBar';
 import { useLostFocus } from './useLostFocus';
 import { useMainEvents } from './useMainEvents';
 import type { SettingsRequest, useSettings } from './useSettings';
+import { MAIN_VIEWS } from './views';
 import { PrivacyDialog } from './welcome/PrivacyDialog';
 import { useIsFresh } from './welcome/useIsFresh';
 import { WelcomeDialog } from './welcome/WelcomeDialog';
-
-/** The system's buttons stand in the page's corner on macOS. */
-const MAC_BUTTONS_WIDTH = 68;
 
 interface FrameProps {
   hasAgreedToPrivacy: boolean;
@@ -33,38 +32,25 @@ interface FrameProps {
 /** Sidebar, main view, and whatever stands over them. */
 export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
   const sidebar = useSidebarLayout();
-  const requests = useRequests();
+  const mainView = useAppSelector(({ frame }) => frame.mainView);
+  const hasRequest = !!useRequests().shown;
   const [asksForPrivacy, setAsksForPrivacy] = useState(!hasAgreedToPrivacy);
   const isFresh = useIsFresh();
   const isCovered = asksForPrivacy || isFresh;
   /** What the privacy notice or the welcome page keeps back; closing the one or the button of the other lets it go. */
   const heldRequest = useRef<SettingsRequest>(undefined);
 
-  const showCowork = () => {
+  const showView = (key: string) => {
+    store.dispatch(frameSlice.actions.setMainView(key));
     if (settings.request) settings.close();
   };
+  const showCowork = () => showView(COWORK_VIEW);
   const newTask = () => {
     showCowork();
     coworkService.clearSession({ restoreAgentSkills: true });
     setTimeout(() => raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false }));
   };
-  const commands = {
-    newTask,
-    showSettings: (initialTab?: string) => settings.show({ initialTab }),
-    showCowork,
-    toggleSidebar: sidebar.toggle,
-    expandSidebar: sidebar.expand,
-  };
-  useGlobalShortcuts(commands, { isSettingsOpen: !!settings.request, isBlocked: isCovered || !!requests.shown });
-  useAskAi(showCowork);
-  useLostFocus();
-  useMainEvents({
-    newTask,
-    openSettings: () => settings.show(),
-    openSession: sessionId => void openSession(sessionId, showCowork),
-  });
-
-  const requestSettings = (request: SettingsRequest) => {
+  const showSettings = (request?: SettingsRequest) => {
     if (isCovered) heldRequest.current = request;
     else settings.show(request);
   };
@@ -78,16 +64,32 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
     if (!isFresh) showHeldRequest();
   };
 
-  const sidebarToggle = useRef<HTMLButtonElement>(null);
-  /** The button goes with what it folds. The one that brings it back takes over the focus. */
-  const toggleSidebar = () => {
-    flushSync(sidebar.toggle);
-    sidebarToggle.current?.focus();
+  const frame: FrameCommands = {
+    showView,
+    showSettings,
+    newTask,
+    // The button that collapses the sidebar disappears with it, so focus moves to the one that expands it, and back.
+    toggleSidebar: () => {
+      flushSync(sidebar.toggle);
+      const buttons = [...document.querySelectorAll<HTMLElement>('[data-sidebar-toggle]')];
+      buttons.find(button => button.checkVisibility())?.focus();
+    },
+    expandSidebar: sidebar.expand,
+    isSidebarCollapsed: sidebar.isCollapsed,
   };
+  useGlobalShortcuts(
+    { ...frame, toggleSidebar: sidebar.toggle },
+    { isSettingsOpen: !!settings.request, isBlocked: isCovered || hasRequest },
+  );
+  useAskAi(showCowork);
+  useLostFocus();
+  useMainEvents({
+    newTask,
+    openSettings: () => settings.show(),
+    openSession: sessionId => void openSession(sessionId, showCowork),
+  });
 
-  const hasTitleBar = hasWindowsTitleBar();
-  const headerInset = hasMacWindowButtons() ? MAC_BUTTONS_WIDTH : 0;
-  const isOverlayActive = isCovered || !!settings.request || !!requests.shown;
+  const isOverlayActive = isCovered || !!settings.request || hasRequest;
 
   return (
     <>
@@ -106,29 +108,32 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
             isCollapsed={sidebar.isCollapsed}
             width={sidebar.width}
             onWidthChange={sidebar.setWidth}
-            onToggleCollapse={toggleSidebar}
-            toggleRef={sidebar.isCollapsed ? undefined : sidebarToggle}
-            hasHeader={!hasTitleBar}
-            headerInset={headerInset}
+            onToggleCollapse={frame.toggleSidebar}
+            hasHeader={!hasWindowsTitleBar()}
+            headerInset={getWindowButtonsInset()}
             onShowCowork={showCowork}
             onNewChat={newTask}
             onShowSettings={() => settings.show()}
-          />
-          <main className="relative flex min-w-0 flex-1 flex-col">
-            <MainTopBar
-              hasSidebarButtons={sidebar.isCollapsed && !hasTitleBar}
-              inset={headerInset}
-              onExpandSidebar={toggleSidebar}
-              toggleRef={sidebarToggle}
-              onNewChat={newTask}
-            />
-            <CoworkView
-              requests={requests}
-              onRequestAppSettings={({ initialTab, noticeI18nKey, noticeExtra }) =>
-                requestSettings({ initialTab, notice: [t(noticeI18nKey), noticeExtra].filter(Boolean).join(' ') })
-              }
-            />
-          </main>
+          >
+            {MAIN_VIEWS.filter(view => view.sidebar)
+              .sort((a, b) => a.sidebar!.order - b.sidebar!.order)
+              .map(({ key, sidebar }) => (
+                <NavigationItem
+                  key={key}
+                  icon={sidebar!.icon}
+                  label={t(sidebar!.label)}
+                  isCurrent={key === mainView}
+                  onClick={() => showView(key)}
+                />
+              ))}
+          </Sidebar>
+          <FrameProvider value={frame}>
+            <main className="flex min-w-0 flex-1 flex-col">
+              {MAIN_VIEWS.map(view => (
+                <MainViewPlace key={view.key} view={view} isShown={view.key === mainView} />
+              ))}
+            </main>
+          </FrameProvider>
         </div>
       </div>
       {isFresh && (
@@ -146,9 +151,19 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
           onReject={closePrivacyNotice}
         />
       )}
-      {!isCovered && <RequestDialogs requests={requests} />}
+      {!isCovered && <RequestDialogs />}
       {isOverlayActive && <WindowTitleBar isOverlayActive />}
     </>
+  );
+}
+
+/** Draws a view from the first time that it is opened. Afterwards it stays, hidden, with what was typed into it. */
+function MainViewPlace({ view: { Screen }, isShown }: { view: MainView; isShown: boolean }) {
+  if (!useWasShown(isShown)) return null;
+  return (
+    <div hidden={!isShown} className="relative flex min-h-0 flex-1 flex-col">
+      <Screen />
+    </div>
   );
 }
 

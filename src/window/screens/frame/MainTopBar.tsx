@@ -1,22 +1,16 @@
 import { t } from '@window/services/i18n';
-import { useAppSelector } from '@window/state/store';
 import { classNames, IconButton, SidebarToggleIcon } from '@window/widgets';
 import { SquarePen } from 'lucide-react';
-import type { Ref } from 'react';
+import { useFrame } from './mainView';
+import { getWindowButtonsInset, hasWindowsTitleBar } from './titleBar/platform';
 
-interface MainTopBarProps {
-  /** Without a sidebar to hold them, its buttons stand here. */
-  hasSidebarButtons: boolean;
-  /** Room for the system's window buttons. */
-  inset: number;
-  onExpandSidebar(): void;
-  toggleRef: Ref<HTMLButtonElement>;
-  onNewChat(): void;
-}
-
-/** Names the open task. On the page for a new one there is nothing to name, and nothing moves for the buttons. */
-export function MainTopBar({ hasSidebarButtons, inset, onExpandSidebar, toggleRef, onNewChat }: MainTopBarProps) {
-  const title = useAppSelector(({ cowork }) => cowork.currentSession?.title);
+/**
+ * The head of every main view. It moves the window, and has the sidebar's buttons while the sidebar is collapsed.
+ * Without a title only these buttons show, over the view.
+ */
+export function MainTopBar({ title }: { title?: string }) {
+  const frame = useFrame();
+  const hasSidebarButtons = frame.isSidebarCollapsed && !hasWindowsTitleBar();
   if (!title && !hasSidebarButtons) return null;
   return (
     <header
@@ -24,14 +18,14 @@ export function MainTopBar({ hasSidebarButtons, inset, onExpandSidebar, toggleRe
         'flex h-12 shrink-0 items-center gap-1 pr-4 pl-2 [-webkit-app-region:drag]',
         title ? 'border-b' : 'absolute top-0 left-0 z-20',
       )}
-      style={{ paddingLeft: hasSidebarButtons && inset ? inset : undefined }}
+      style={{ paddingLeft: (hasSidebarButtons && getWindowButtonsInset()) || undefined }}
     >
       {hasSidebarButtons && (
         <span className="flex gap-1 [-webkit-app-region:no-drag]">
-          <IconButton ref={toggleRef} label={t('sidebarExpand')} onClick={onExpandSidebar}>
+          <IconButton label={t('sidebarExpand')} data-sidebar-toggle onClick={frame.toggleSidebar}>
             <SidebarToggleIcon className="size-4" isCollapsed />
           </IconButton>
-          <IconButton label={t('newChat')} onClick={onNewChat}>
+          <IconButton label={t('newChat')} onClick={frame.newTask}>
             <SquarePen size={16} />
           </IconButton>
         </span>

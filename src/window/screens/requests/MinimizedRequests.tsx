@@ -4,11 +4,12 @@ import { Button } from '@window/widgets';
 import { MessageCircleQuestionMark, ShieldQuestionMark } from 'lucide-react';
 import { getPermissionPreviewText } from './rules/previewText';
 import { isQuestionRequest } from './rules/questions';
-import type { OpenRequests } from './useRequests';
+import { useRequests } from './useRequests';
 
 /** The way back to what was put aside, above the composer of the task that waits for it. */
-export function MinimizedRequests({ requests, sessionId }: { requests: OpenRequests; sessionId?: string }) {
-  const waiting = requests.minimized.filter(request =>
+export function MinimizedRequests({ sessionId }: { sessionId?: string }) {
+  const { minimized, restore } = useRequests();
+  const waiting = minimized.filter(request =>
     [sessionId, SESSION_AGNOSTIC_PERMISSION_SESSION_ID].includes(request.sessionId),
   );
   if (waiting.length === 0) return null;
@@ -22,7 +23,7 @@ export function MinimizedRequests({ requests, sessionId }: { requests: OpenReque
             key={request.requestId}
             size="small"
             icon={<Icon size={14} className="text-warning" />}
-            onClick={() => requests.restore(request.requestId)}
+            onClick={() => restore(request.requestId)}
           >
             {t(isQuestion ? 'requestShowQuestion' : 'requestShowApproval')}
             <span className="max-w-60 truncate text-text-muted">{getPermissionPreviewText(request)}</span>

@@ -10,23 +10,12 @@ import { Provider } from 'react-redux';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MinimizedRequests } from './MinimizedRequests';
 import { RequestDialogs } from './RequestDialogs';
-import { useRequests } from './useRequests';
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 
 let root: Root;
 let accepts: boolean;
 let bridge: ReturnType<typeof installTestBridge>;
-
-function Screen() {
-  const requests = useRequests();
-  return (
-    <>
-      <MinimizedRequests requests={requests} sessionId="s" />
-      <RequestDialogs requests={requests} />
-    </>
-  );
-}
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['performance', 'setTimeout', 'clearTimeout'] });
@@ -37,7 +26,8 @@ beforeEach(async () => {
   await act(async () =>
     root.render(
       <Provider store={store}>
-        <Screen />
+        <MinimizedRequests sessionId="s" />
+        <RequestDialogs />
       </Provider>,
     ),
   );

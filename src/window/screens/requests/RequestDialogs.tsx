@@ -7,11 +7,11 @@ import { useRef } from 'react';
 import { CoworkPermissionModal } from './CoworkPermissionModal';
 import { CoworkQuestionWizard } from './CoworkQuestionWizard';
 import { asksSeveralQuestions } from './rules/questions';
-import type { OpenRequests } from './useRequests';
+import { useRequests } from './useRequests';
 
 /** One request at a time. Those that were put aside stay, unseen, with what was chosen in them. */
-export function RequestDialogs({ requests }: { requests: OpenRequests }) {
-  const { shown, minimized, minimize } = requests;
+export function RequestDialogs() {
+  const { shown, minimized, minimize } = useRequests();
   return [...minimized, ...(shown ? [shown] : [])].map(permission => (
     <RequestDialog
       key={permission.requestId}

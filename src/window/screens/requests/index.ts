@@ -1,3 +1,3 @@
 export { MinimizedRequests } from './MinimizedRequests';
 export { RequestDialogs } from './RequestDialogs';
-export { type OpenRequests, useRequests } from './useRequests';
+export { useRequests } from './useRequests';

@@ -1,24 +1,20 @@
 import type { CoworkPendingPermission } from '@shared/cowork/records';
-import { useAppSelector } from '@window/state/store';
-import { useState } from 'react';
+import { coworkSlice } from '@window/state/cowork';
+import { useAppDispatch, useAppSelector } from '@window/state/store';
 
-export interface OpenRequests {
-  /** The one on screen: the first that was not put aside. */
-  shown?: CoworkPendingPermission;
-  minimized: CoworkPendingPermission[];
-  minimize(requestId: string): void;
-  restore(requestId: string): void;
-}
+const { minimizePermission, restorePermission } = coworkSlice.actions;
 
 /** What the agents wait for. A request that was put aside leaves its place to the next one. */
-export function useRequests(): OpenRequests {
+export function useRequests() {
   const pending = useAppSelector(({ cowork }) => cowork.pendingPermissions);
-  const [asideIds, setAsideIds] = useState<string[]>([]);
-  const isAside = ({ requestId }: CoworkPendingPermission) => asideIds.includes(requestId);
+  const minimizedIds = useAppSelector(({ cowork }) => cowork.minimizedPermissionIds);
+  const dispatch = useAppDispatch();
+  const isMinimized = ({ requestId }: CoworkPendingPermission) => minimizedIds.includes(requestId);
   return {
-    shown: pending.find(request => !isAside(request)),
-    minimized: pending.filter(isAside),
-    minimize: requestId => setAsideIds(ids => [...ids, requestId]),
-    restore: requestId => setAsideIds(ids => ids.filter(id => id !== requestId)),
+    /** The one on screen: the first that was not put aside. */
+    shown: pending.find(request => !isMinimized(request)),
+    minimized: pending.filter(isMinimized),
+    minimize: (requestId: string) => void dispatch(minimizePermission(requestId)),
+    restore: (requestId: string) => void dispatch(restorePermission(requestId)),
   };
 }

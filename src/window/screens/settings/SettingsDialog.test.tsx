@@ -5,10 +5,12 @@ import { i18nService } from '@window/services/i18n';
 import { themeService } from '@window/services/theme';
 import { onWindowEvent } from '@window/services/windowEvents';
 import { store } from '@window/state/store';
-import { act } from 'react';
+import { act, useState } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { Provider } from 'react-redux';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { usePendingChange } from './page';
+import { SETTINGS_PAGES } from './pages';
 import { SettingsDialog } from './SettingsDialog';
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
@@ -191,4 +193,39 @@ test('font sizes are tried at once and go back unless they are saved', async () 
   expect(size()).toBe('15px');
   await act(async () => root.render(null));
   expect(size()).toBe('14px');
+});
+
+let problem: string | undefined;
+const saveText = vi.fn(async (_text: string) => {
+  if (problem) throw new Error(problem);
+});
+function TestPage() {
+  const [text, setText] = useState('');
+  usePendingChange(text !== '', () => saveText(text));
+  return <input id="test" value={text} onChange={event => setText(event.target.value)} />;
+}
+
+test('a page joins by one line, keeps what was typed, and is shown when its changes cannot be saved', async () => {
+  SETTINGS_PAGES.push({ key: 'test', label: 'search', icon: null, order: 15, Page: TestPage, shortcuts: [] });
+  const isShown = () => !find('#test').closest('[hidden]');
+  problem = 'No address';
+  await open('test');
+  const tabs = [...document.querySelectorAll('[role="tab"]')].map(tab => tab.textContent);
+  expect(tabs).toEqual(['General', 'Search', 'Appearance', 'Models']);
+  await type('#test', 'x');
+  await act(async () => find('[role="tab"]').dispatchEvent(new MouseEvent('mousedown', { bubbles: true })));
+  await press('Use the system proxy');
+  expect(isShown()).toBe(false);
+
+  await press('Save');
+  expect(find('[role="alert"]').textContent).toContain('No address');
+  expect(isShown()).toBe(true);
+  expect(stored.app_config.useSystemProxy).toBe(true);
+  expect(onClose).not.toHaveBeenCalled();
+
+  problem = undefined;
+  await press('Save');
+  expect(saveText.mock.lastCall).toEqual(['x']);
+  expect(onClose).toHaveBeenCalledOnce();
+  SETTINGS_PAGES.pop();
 });

@@ -1,52 +1,44 @@
 import { t } from '@window/services/i18n';
 import { showErrorToast } from '@window/services/windowEvents';
-import { Button, IconButton, Modal, Spinner, useDialogFocus } from '@window/widgets';
+import { Button, classNames, IconButton, Modal, Spinner, useDialogFocus, useWasShown } from '@window/widgets';
 import { X } from 'lucide-react';
 import { Tabs } from 'radix-ui';
-import { useEffect, useId, useRef, useState } from 'react';
-import { AppearanceTab } from './appearance/AppearanceTab';
+import { type RefObject, useEffect, useId, useRef, useState } from 'react';
 import { Banner } from './Banner';
-import { GeneralTab } from './general/GeneralTab';
-import { ModelSettingsSection } from './models/ModelSettingsSection';
-import { isProviderOn } from './models/rules/providerTable';
-import { reasonOf, useProviderSettings } from './models/useProviderSettings';
-import { findTab, SETTINGS_TABS, SettingsTabKey } from './tabs';
-import { useAppSettings } from './useAppSettings';
+import { type PendingChange, type SettingsDialogCommands, SettingsDialogProvider, type SettingsPage } from './page';
+import { SETTINGS_PAGES } from './pages';
+import { describeSaveFailure } from './saveFailure';
 
 export interface SettingsDialogProps {
-  /** Key of the tab to show first. */
+  /** Key of the page to show first. */
   initialTab?: string;
-  /** Changes with every request to open, so that an open dialog turns to the wanted tab again. */
+  /** Changes with every request to open, so that an open dialog turns to the wanted page again. */
   initialTabRequestId?: string | number;
   /** Why the settings were opened, when the user did not ask for them. */
   notice?: string;
   onClose(): void;
 }
 
-/** The frame of the pages. What applies at once (language, theme, a tested provider) is no part of its save. */
+/** Requests may name a page that does not exist here. */
+const findPage = (pages: SettingsPage[], key?: string) => pages.find(page => page.key === key) ?? pages[0]!;
+
+/** The frame of the pages. It saves what they let wait for it; what applies at once is no part of that. */
 export function SettingsDialog({ initialTab, initialTabRequestId, notice, onClose }: SettingsDialogProps) {
   const titleId = useId();
   const panelRef = useDialogFocus<HTMLDivElement>(onClose);
   const isOpen = useRef(true);
-  const [tab, setTab] = useState(() => findTab(initialTab));
-  const [isNoticeRead, setIsNoticeRead] = useState(false);
+  const pages = SETTINGS_PAGES.toSorted((a, b) => a.order - b.order);
+  const [page, setPage] = useState(() => findPage(pages, initialTab));
+  const [shownNotice, setShownNotice] = useState(notice);
   const [error, setError] = useState<string>();
   const [isSaving, setIsSaving] = useState(false);
-  const settings = useAppSettings();
-  // Storing may outlast the settings, and must not fail in silence.
-  const fail = (text: string) => (isOpen.current ? setError(text) : showErrorToast(text));
-  const providers = useProviderSettings({
-    fail,
-    clear() {
-      setError(undefined);
-      setIsNoticeRead(true);
-    },
-  });
+  const pendingChanges = useRef(new Map<SettingsPage, Set<RefObject<PendingChange>>>());
+  const [pagesWithMainButton, setPagesWithMainButton] = useState<SettingsPage[]>([]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the number alone tells one request from the next
   useEffect(() => {
-    setTab(findTab(initialTab));
-    setIsNoticeRead(false);
+    setPage(findPage(pages, initialTab));
+    setShownNotice(notice);
   }, [initialTab, initialTabRequestId]);
   useEffect(() => {
     isOpen.current = true;
@@ -55,21 +47,42 @@ export function SettingsDialog({ initialTab, initialTabRequestId, notice, onClos
     };
   }, []);
 
-  // Saving a key does not switch its provider on, testing it does.
-  const isTestNext = tab === SettingsTabKey.Model && !isProviderOn(providers.activeKey, providers.active);
+  // Storing may take longer than the settings are open, and its failure must be seen all the same.
+  const fail = (text: string) => (isOpen.current ? setError(text) : showErrorToast(text));
+
+  const commandsFor = (page: SettingsPage): SettingsDialogCommands => ({
+    fail,
+    notify: setShownNotice,
+    clearBanners() {
+      setError(undefined);
+      setShownNotice(undefined);
+    },
+    addPendingChange(change) {
+      const ofPage = pendingChanges.current.get(page) ?? new Set();
+      pendingChanges.current.set(page, ofPage.add(change));
+      return () => ofPage.delete(change);
+    },
+    setHasMainButton: hasOne =>
+      setPagesWithMainButton(pages => [...pages.filter(other => other !== page), ...(hasOne ? [page] : [])]),
+  });
 
   const save = async () => {
     if (isSaving) return;
     setIsSaving(true);
     setError(undefined);
-    try {
-      await providers.save(settings.changes);
-      await settings.saveCodingOptimization();
-      if (isOpen.current) onClose();
-    } catch (failure) {
-      fail(t('settingsSaveFailed', { reason: reasonOf(failure) }));
-      setIsSaving(false);
+    for (const page of pages) {
+      try {
+        for (const { current: change } of pendingChanges.current.get(page) ?? []) {
+          if (change.hasChanges) await change.save();
+        }
+      } catch (failure) {
+        setPage(page);
+        fail(describeSaveFailure(failure));
+        setIsSaving(false);
+        return;
+      }
     }
+    if (isOpen.current) onClose();
   };
 
   return (
@@ -85,8 +98,8 @@ export function SettingsDialog({ initialTab, initialTabRequestId, notice, onClos
       >
         <Tabs.Root
           orientation="vertical"
-          value={tab}
-          onValueChange={chosen => setTab(findTab(chosen))}
+          value={page.key}
+          onValueChange={key => setPage(findPage(pages, key))}
           className="flex min-w-0 flex-1"
         >
           <div className="flex min-w-44 shrink-0 flex-col gap-3 border-r bg-surface px-3 py-4">
@@ -94,11 +107,11 @@ export function SettingsDialog({ initialTab, initialTabRequestId, notice, onClos
               {t('settings')}
             </h2>
             <Tabs.List aria-label={t('settings')} className="flex flex-col gap-0.5">
-              {SETTINGS_TABS.map(({ key, label, icon }) => (
+              {pages.map(({ key, label, icon }) => (
                 <Tabs.Trigger
                   key={key}
                   value={key}
-                  data-autofocus={key === tab && tab !== SettingsTabKey.Model ? true : undefined}
+                  data-autofocus={key === page.key}
                   className="flex h-9 items-center gap-2.5 rounded-lg px-2 text-left text-text-secondary transition-colors hover:bg-surface-hover data-[state=active]:bg-surface-hover data-[state=active]:font-medium data-[state=active]:text-foreground"
                 >
                   {icon}
@@ -109,35 +122,23 @@ export function SettingsDialog({ initialTab, initialTabRequestId, notice, onClos
           </div>
           <div className="flex min-w-0 flex-1 flex-col">
             <header className="flex h-13 shrink-0 items-center justify-between border-b pr-3 pl-5">
-              <h3 className="text-title font-semibold">{t(SETTINGS_TABS.find(({ key }) => key === tab)!.label)}</h3>
+              <h3 className="text-title font-semibold">{t(page.label)}</h3>
               <IconButton label={t('close')} size="small" onClick={onClose}>
                 <X size={16} />
               </IconButton>
             </header>
             {error && <Banner isError text={error} onClose={() => setError(undefined)} />}
-            {notice && !isNoticeRead && <Banner text={notice} onClose={() => setIsNoticeRead(true)} />}
-            <Tabs.Content
-              value={SettingsTabKey.General}
-              tabIndex={-1}
-              className="min-h-0 flex-1 overflow-y-auto px-5 py-2"
-            >
-              <GeneralTab settings={settings} />
-            </Tabs.Content>
-            <Tabs.Content
-              value={SettingsTabKey.Appearance}
-              tabIndex={-1}
-              className="min-h-0 flex-1 overflow-y-auto px-5 py-4"
-            >
-              <AppearanceTab settings={settings} onError={setError} />
-            </Tabs.Content>
-            <Tabs.Content value={SettingsTabKey.Model} tabIndex={-1} className="min-h-0 flex-1">
-              <ModelSettingsSection settings={providers} />
-            </Tabs.Content>
+            {shownNotice && <Banner text={shownNotice} onClose={() => setShownNotice(undefined)} />}
+            {pages.map(each => (
+              <SettingsDialogProvider key={each.key} value={commandsFor(each)}>
+                <PagePanel page={each} isShown={each === page} />
+              </SettingsDialogProvider>
+            ))}
             <footer className="flex shrink-0 justify-end gap-2 border-t px-5 py-3">
               <Button onClick={onClose}>{t('cancel')}</Button>
               {/* Never disabled: the focus would be lost with it. */}
               <Button
-                look={isTestNext ? 'plain' : 'primary'}
+                look={pagesWithMainButton.includes(page) ? 'plain' : 'primary'}
                 aria-disabled={isSaving}
                 icon={isSaving && <Spinner />}
                 onClick={save}
@@ -149,5 +150,21 @@ export function SettingsDialog({ initialTab, initialTabRequestId, notice, onClos
         </Tabs.Root>
       </div>
     </Modal>
+  );
+}
+
+/** Drawn from the first time that the page is opened. Afterwards it stays, hidden, with what was typed into it. */
+function PagePanel({ page: { key, Page, isBare }, isShown }: { page: SettingsPage; isShown: boolean }) {
+  const wasShown = useWasShown(isShown);
+  return (
+    <Tabs.Content
+      value={key}
+      forceMount
+      hidden={!isShown}
+      tabIndex={-1}
+      className={classNames('min-h-0 flex-1', !isBare && 'overflow-y-auto px-5 py-2')}
+    >
+      {wasShown && <Page />}
+    </Tabs.Content>
   );
 }

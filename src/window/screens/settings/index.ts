@@ -1,1 +1,2 @@
-export { SettingsDialog, type SettingsDialogProps } from './SettingsDialog';
+export { SETTINGS_PAGES } from './pages';
+export { SettingsDialog } from './SettingsDialog';

@@ -1,7 +1,7 @@
 import { t } from '@window/services/i18n';
 import { classNames, IconButton, SidebarToggleIcon } from '@window/widgets';
 import { Settings, SquarePen } from 'lucide-react';
-import type { ReactNode, Ref } from 'react';
+import type { ReactNode } from 'react';
 import { ResizeEdge } from './ResizeEdge';
 import { MyAgentSidebarTree } from './tree/MyAgentSidebarTree';
 
@@ -10,7 +10,6 @@ interface SidebarProps {
   width: number;
   onWidthChange(width: number): void;
   onToggleCollapse(): void;
-  toggleRef?: Ref<HTMLButtonElement>;
   /** Without it, a title bar has the toggle and the name. */
   hasHeader: boolean;
   /** Room for the system's window buttons. */
@@ -18,6 +17,8 @@ interface SidebarProps {
   onShowCowork(): void;
   onNewChat(): void;
   onShowSettings(): void;
+  /** The buttons of the other views. */
+  children: ReactNode;
 }
 
 /** Folded away it stays, unseen: shortcuts reach its tree. */
@@ -39,12 +40,7 @@ export function Sidebar(props: SidebarProps) {
             <span className="truncate">Kelvra Vorlo Code</span>
           </span>
           <span className="[-webkit-app-region:no-drag]">
-            <IconButton
-              ref={props.toggleRef}
-              label={t('sidebarCollapse')}
-              size="small"
-              onClick={props.onToggleCollapse}
-            >
+            <IconButton label={t('sidebarCollapse')} size="small" data-sidebar-toggle onClick={props.onToggleCollapse}>
               <SidebarToggleIcon className="size-4" isCollapsed={false} />
             </IconButton>
           </span>
@@ -52,6 +48,7 @@ export function Sidebar(props: SidebarProps) {
       )}
       <div className="flex min-h-0 flex-1 flex-col px-2 pt-1">
         <NavigationItem icon={<SquarePen size={16} />} label={t('newChat')} onClick={props.onNewChat} />
+        {props.children}
         <div className="h-3 shrink-0" />
         <MyAgentSidebarTree onShowCowork={props.onShowCowork} />
       </div>
@@ -63,12 +60,24 @@ export function Sidebar(props: SidebarProps) {
   );
 }
 
-function NavigationItem({ icon, label, onClick }: { icon: ReactNode; label: string; onClick(): void }) {
+interface NavigationItemProps {
+  icon: ReactNode;
+  label: string;
+  /** It leads to the view that is open. */
+  isCurrent?: boolean;
+  onClick(): void;
+}
+
+export function NavigationItem({ icon, label, isCurrent = false, onClick }: NavigationItemProps) {
   return (
     <button
       type="button"
+      aria-current={isCurrent ? 'page' : undefined}
       onClick={onClick}
-      className="flex h-8 w-full shrink-0 items-center gap-2.5 rounded-md px-2 text-left transition-colors hover:bg-surface-hover"
+      className={classNames(
+        'flex h-8 w-full shrink-0 items-center gap-2.5 rounded-md px-2 text-left transition-colors hover:bg-surface-hover',
+        isCurrent && 'bg-surface-hover font-medium',
+      )}
     >
       <span className="text-text-secondary">{icon}</span>
       {label}

@@ -1,6 +1,7 @@
 import { AgentId } from '@shared/agents/constants';
 import { type AnalyticsEvent, reportAnalytics } from '@window/services/analytics';
 import { log } from '@window/services/log';
+import { store } from '@window/state/store';
 import type { AgentSidebarTaskNode } from './tree/state/taskNode';
 
 export interface SidebarActionFields extends Omit<AnalyticsEvent, 'action'> {
@@ -22,7 +23,7 @@ export function reportTaskSelected(task: AgentSidebarTaskNode): void {
 const send: ReportSidebarAction = (actionType, fields) =>
   reportAnalytics({
     source: 'home_sidebar',
-    activeView: 'cowork',
+    activeView: store.getState().frame.mainView,
     ...fields,
     action: 'vudizizad_sidebar_action',
     actionType,

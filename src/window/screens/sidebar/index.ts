@@ -1,5 +1,5 @@
 export { AgentAvatar } from './avatars/AgentAvatar';
 export { useSidebarLayout } from './layout';
-export { Sidebar } from './Sidebar';
+export { NavigationItem, Sidebar } from './Sidebar';
 export { handleSelectSession } from './selectSession';
 export { switchToAgent } from './tree/agentActions';

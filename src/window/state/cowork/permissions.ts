@@ -16,6 +16,14 @@ export const permissionActions = {
     else state.pendingPermissions = state.pendingPermissions.filter(request => request.requestId !== requestId);
   },
 
+  minimizePermission(state: CoworkState, { payload }: PayloadAction<string>) {
+    if (!state.minimizedPermissionIds.includes(payload)) state.minimizedPermissionIds.push(payload);
+  },
+
+  restorePermission(state: CoworkState, { payload }: PayloadAction<string>) {
+    state.minimizedPermissionIds = state.minimizedPermissionIds.filter(id => id !== payload);
+  },
+
   clearPendingPermissions(state: CoworkState) {
     state.pendingPermissions = [];
   },

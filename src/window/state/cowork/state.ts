@@ -59,6 +59,8 @@ export interface CoworkState {
   contextMaintenanceSessionIds: string[];
   /** Oldest first; the first one is shown. */
   pendingPermissions: CoworkPendingPermission[];
+  /** Request ids of those that the user has put aside. */
+  minimizedPermissionIds: string[];
   /** Empty until the settings are loaded. */
   config: Partial<CoworkConfig & { openClawSessionPolicy: OpenClawSessionPolicy }>;
 
@@ -98,6 +100,7 @@ export const initialCoworkState: CoworkState = {
   compactingSessionIds: [],
   contextMaintenanceSessionIds: [],
   pendingPermissions: [],
+  minimizedPermissionIds: [],
   config: {},
   draftPrompts: {},
   draftAttachments: {},

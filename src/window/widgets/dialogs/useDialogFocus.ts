@@ -23,8 +23,7 @@ export function useDialogFocus<Panel extends HTMLElement>(onEscape?: () => void)
     const panel = panelRef.current;
     if (!panel) return;
     waysBack.set(panel, wayBack);
-    const focusInside = () =>
-      (panel.querySelector<HTMLElement>('[data-autofocus]') ?? panel).focus({ preventScroll: true });
+    const focusInside = () => (findFirstFocus(panel) ?? panel).focus({ preventScroll: true });
     if (!panel.contains(document.activeElement)) focusInside();
     // The menu that opened the dialog closes after it, and its button wants the focus back.
     const onFocusIn = ({ target }: FocusEvent) => {
@@ -66,6 +65,10 @@ function wayBackTo(element: Element | null): Element[] {
   const dialog = lasting?.closest('[aria-modal="true"]');
   return [...(lasting ? [lasting] : []), ...((dialog && waysBack.get(dialog)) ?? [])];
 }
+
+/** The last one wins: a page's field stands behind the tab of the page. */
+const findFirstFocus = (panel: HTMLElement) =>
+  [...panel.querySelectorAll<HTMLElement>('[data-autofocus="true"]')].findLast(element => element.checkVisibility());
 
 function keepInside(panel: HTMLElement, event: KeyboardEvent): void {
   const stops = [...panel.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(element => element.checkVisibility());

@@ -61,6 +61,7 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, { id: sess
   useEffect(() => {
     const element = scroller.current!;
     const follow = () => {
+      if (element.clientHeight === 0) return; // another view is shown, and the reader's place counts again afterwards
       state.current.height = element.scrollHeight;
       if (state.current.isFollowing) {
         element.scrollTop = element.scrollHeight;

@@ -1,32 +1,45 @@
 import { coworkService } from '@window/services/cowork';
 import { t } from '@window/services/i18n';
 import { CoworkUiEvent, onWindowEvent } from '@window/services/windowEvents';
+import { COWORK_VIEW } from '@window/state/frameSlice';
 import { store, useAppSelector } from '@window/state/store';
 import { Button, classNames } from '@window/widgets';
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { Composer, type SubmitPrompt } from '../../composer';
 import { type ConversationHandle, ConversationScreen } from '../../conversation';
-import { MinimizedRequests, type OpenRequests } from '../../requests';
+import { MinimizedRequests } from '../../requests';
 import { EngineFailureOverlay } from '../engine/EngineFailureOverlay';
 import { useEngineStatus } from '../engine/useEngineStatus';
-import { type ApiConfigNotice, buildApiConfigNotice } from './apiConfigNotice';
+import { MainTopBar } from '../MainTopBar';
+import { useFrame } from '../mainView';
+import { buildApiConfigNotice } from './apiConfigNotice';
 import { continueTask, startTask } from './sendTurn';
 import { useIsLinkLost } from './useIsLinkLost';
 import { useReportActiveSession } from './useReportActiveSession';
 
-interface CoworkViewProps {
-  requests: OpenRequests;
-  onRequestAppSettings(request: { initialTab: string } & ApiConfigNotice): void;
+/** The open task, or the page on which a new one begins. */
+export function CoworkView() {
+  const title = useAppSelector(({ cowork }) => cowork.currentSession?.title);
+  return (
+    <>
+      <MainTopBar title={title} />
+      <Task />
+    </>
+  );
 }
 
-/** The open task, or the page on which a new one begins. */
-export function CoworkView({ requests, onRequestAppSettings }: CoworkViewProps) {
+function Task() {
+  const { showSettings } = useFrame();
+  const isShown = useAppSelector(({ frame }) => frame.mainView === COWORK_VIEW);
   const sessionId = useAppSelector(({ cowork }) => cowork.currentSession?.id);
   const isOpening = useAppSelector(({ cowork }) => cowork.sessionNavigationTargetId !== null);
   const isLinkLost = useIsLinkLost();
-  const { hasFailed, start } = useCoworkStart(onRequestAppSettings);
-  useReportActiveSession(sessionId ?? null);
-  const setUpModel = () => onRequestAppSettings({ initialTab: 'model', ...buildApiConfigNotice() });
+  const setUpModel = (error?: string) => {
+    const { noticeI18nKey, noticeExtra } = buildApiConfigNotice(error);
+    showSettings({ initialTab: 'model', notice: [t(noticeI18nKey), noticeExtra].filter(Boolean).join(' ') });
+  };
+  const { hasFailed, start } = useCoworkStart(setUpModel);
+  useReportActiveSession((isShown && sessionId) || null);
   useEffect(() => onWindowEvent(CoworkUiEvent.ShortcutStopSession, stopCurrentSession), []);
 
   const conversation = useRef<ConversationHandle>(null);
@@ -56,22 +69,21 @@ export function CoworkView({ requests, onRequestAppSettings }: CoworkViewProps) 
       ) : (
         <h1 className="px-6 pb-6 text-center text-display font-semibold text-balance">{t('homeGreeting')}</h1>
       )}
-      <ComposerPlace requests={requests} sessionId={sessionId} isLinkLost={isLinkLost}>
-        <Composer key={sessionId} sessionId={sessionId} onSubmit={sendAndShow} onSetUpModel={setUpModel} />
+      <ComposerPlace sessionId={sessionId} isLinkLost={isLinkLost}>
+        <Composer key={sessionId} sessionId={sessionId} onSubmit={sendAndShow} onSetUpModel={() => setUpModel()} />
       </ComposerPlace>
     </div>
   );
 }
 
 interface ComposerPlaceProps {
-  requests: OpenRequests;
   sessionId?: string;
   isLinkLost: boolean;
   children: ReactNode;
 }
 
 /** What concerns the next message stands right above the field for it. */
-function ComposerPlace({ requests, sessionId, isLinkLost, children }: ComposerPlaceProps) {
+function ComposerPlace({ sessionId, isLinkLost, children }: ComposerPlaceProps) {
   const status = useEngineStatus();
   return (
     <div className="mx-auto w-full max-w-[808px] shrink-0 px-6 pb-4">
@@ -81,17 +93,17 @@ function ComposerPlace({ requests, sessionId, isLinkLost, children }: ComposerPl
           {t('linkLost')}
         </p>
       )}
-      <MinimizedRequests requests={requests} sessionId={sessionId} />
+      <MinimizedRequests sessionId={sessionId} />
       {children}
     </div>
   );
 }
 
-/** Each time the view is shown: what it needs, and whether there is a model to work with. */
-function useCoworkStart(onRequestAppSettings: CoworkViewProps['onRequestAppSettings']) {
+/** Loads what the view needs, and asks for a model if there is none to work with. */
+function useCoworkStart(onSetUpModel: (error?: string) => void) {
   const [hasFailed, setHasFailed] = useState(false);
-  const latestRequest = useRef(onRequestAppSettings);
-  latestRequest.current = onRequestAppSettings;
+  const latestOnSetUpModel = useRef(onSetUpModel);
+  latestOnSetUpModel.current = onSetUpModel;
 
   const start = async () => {
     setHasFailed(false);
@@ -105,12 +117,12 @@ function useCoworkStart(onRequestAppSettings: CoworkViewProps['onRequestAppSetti
     }
     try {
       const { hasConfig, error } = await coworkService.checkApiConfig();
-      if (!hasConfig) latestRequest.current({ initialTab: 'model', ...buildApiConfigNotice(error) });
+      if (!hasConfig) latestOnSetUpModel.current(error);
     } catch (error) {
       console.error('Failed to check cowork API config:', error);
     }
   };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once each time the view is shown
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the view is opened
   useEffect(() => {
     void start();
   }, []);

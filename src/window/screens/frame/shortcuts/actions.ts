@@ -1,34 +1,12 @@
 import { ShortcutAction } from '@shared/app/shortcuts';
 import { AGENT_TASK_SLOT_SHORTCUT_ACTIONS } from '@window/services/shortcuts/commands';
 import { CoworkShortcutDirection, CoworkUiEvent, raiseWindowEvent } from '@window/services/windowEvents';
-import { SETTINGS_TABS } from '../../settings/tabs';
-
-/** What shortcuts can do to the frame. */
-export interface FrameCommands {
-  newTask(): void;
-  showSettings(initialTab?: string): void;
-  showCowork(): void;
-  toggleSidebar(): void;
-  expandSidebar(): void;
-}
+import { COWORK_VIEW } from '@window/state/frameSlice';
+import { SETTINGS_PAGES } from '../../settings';
+import type { FrameCommands } from '../mainView';
+import { MAIN_VIEWS } from '../views';
 
 type Effect = (frame: FrameCommands) => void;
-
-/** The twelve actions that open a settings tab, with the tab's key. */
-export const SETTINGS_TAB_SHORTCUT_ACTIONS: readonly [ShortcutAction, string][] = [
-  [ShortcutAction.OpenSettingsGeneral, 'general'],
-  [ShortcutAction.OpenSettingsAppearance, 'appearance'],
-  [ShortcutAction.OpenSettingsAgentEngine, 'coworkAgentEngine'],
-  [ShortcutAction.OpenSettingsModel, 'model'],
-  [ShortcutAction.OpenSettingsIm, 'im'],
-  [ShortcutAction.OpenSettingsBrowser, 'browserWebAccess'],
-  [ShortcutAction.OpenSettingsEmail, 'email'],
-  [ShortcutAction.OpenSettingsMemory, 'coworkMemory'],
-  [ShortcutAction.OpenSettingsDreaming, 'coworkDreaming'],
-  [ShortcutAction.OpenSettingsPlugins, 'plugins'],
-  [ShortcutAction.OpenSettingsShortcuts, 'shortcuts'],
-  [ShortcutAction.OpenSettingsAbout, 'about'],
-];
 
 /** For events whose listener is there only once the view has been drawn. */
 const onNextTurn = (raise: () => void) => void setTimeout(raise);
@@ -36,28 +14,23 @@ const onNextTurn = (raise: () => void) => void setTimeout(raise);
 const inSidebar =
   (raise: () => void): Effect =>
   frame => {
-    frame.showCowork();
+    frame.showView(COWORK_VIEW);
     frame.expandSidebar();
     raise();
   };
 
-const hasSettingsTab = (key: string) => SETTINGS_TABS.some(tab => tab.key === key);
-
-/** A key for a page that does not exist does nothing. */
-const settingsTab = (action: ShortcutAction, key: string): [ShortcutAction, Effect][] =>
-  hasSettingsTab(key) ? [[action, frame => frame.showSettings(key)]] : [];
-
 /** In the order in which keys are tried; the first that matches wins. */
-export const FRAME_SHORTCUTS: readonly [ShortcutAction, Effect][] = [
+export const listFrameShortcuts = (): [ShortcutAction, Effect][] => [
   [ShortcutAction.NewChat, frame => frame.newTask()],
   [ShortcutAction.Search, () => raiseWindowEvent(CoworkUiEvent.ShortcutSearch)],
   [ShortcutAction.Settings, frame => frame.showSettings()],
-  ...settingsTab(ShortcutAction.ShowShortcuts, 'shortcuts'),
-  ...SETTINGS_TAB_SHORTCUT_ACTIONS.flatMap(([action, key]) => settingsTab(action, key)),
+  ...SETTINGS_PAGES.flatMap(({ key, shortcuts }) =>
+    shortcuts.map((action): [ShortcutAction, Effect] => [action, frame => frame.showSettings({ initialTab: key })]),
+  ),
   [
     ShortcutAction.FocusPrompt,
     frame => {
-      frame.showCowork();
+      frame.showView(COWORK_VIEW);
       onNextTurn(() => raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false }));
     },
   ],
@@ -66,7 +39,7 @@ export const FRAME_SHORTCUTS: readonly [ShortcutAction, Effect][] = [
   [
     ShortcutAction.ToggleArtifacts,
     frame => {
-      frame.showCowork();
+      frame.showView(COWORK_VIEW);
       onNextTurn(() => raiseWindowEvent(CoworkUiEvent.ShortcutToggleArtifacts));
     },
   ],
@@ -88,5 +61,7 @@ export const FRAME_SHORTCUTS: readonly [ShortcutAction, Effect][] = [
     action,
     inSidebar(() => raiseWindowEvent(CoworkUiEvent.ShortcutOpenAgentTaskSlot, { slot: index + 1 })),
   ]),
-  [ShortcutAction.OpenCowork, frame => frame.showCowork()],
+  ...MAIN_VIEWS.flatMap(({ key, shortcut }): [ShortcutAction, Effect][] =>
+    shortcut ? [[shortcut, frame => frame.showView(key)]] : [],
+  ),
 ];

@@ -15,9 +15,10 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 const frame = {
   newTask: vi.fn(),
   showSettings: vi.fn(),
-  showCowork: vi.fn(),
+  showView: vi.fn(),
   toggleSidebar: vi.fn(),
   expandSidebar: vi.fn(),
+  isSidebarCollapsed: false,
 };
 let root: Root;
 let heard: unknown[];
@@ -25,7 +26,7 @@ let stopListening: () => void;
 
 function Frame({ state }: { state: FrameState }) {
   useGlobalShortcuts(frame, state);
-  useAskAi(frame.showCowork);
+  useAskAi(() => frame.showView('cowork'));
   return <input />;
 }
 
@@ -64,7 +65,7 @@ test('the bindings of the user count, and those without a page do nothing', () =
   expect(press('b', { ctrlKey: true, repeat: true })).toBe(false);
   expect(frame.toggleSidebar).toHaveBeenCalledTimes(2);
   press('m', { altKey: true });
-  expect(frame.showSettings).toHaveBeenCalledExactlyOnceWith('model');
+  expect(frame.showSettings).toHaveBeenCalledExactlyOnceWith({ initialTab: 'model' });
   expect(press('i', { altKey: true })).toBe(false);
   press('3', { altKey: true });
   expect(heard).toEqual([{ slot: 3 }]);

@@ -3,7 +3,8 @@ import { configService } from '@window/services/config';
 import { matchesShortcut } from '@window/services/shortcuts/shortcut';
 import { isTextEditingActive } from '@window/services/shortcuts/textEditing';
 import { useEffect, useRef } from 'react';
-import { FRAME_SHORTCUTS, type FrameCommands } from './actions';
+import type { FrameCommands } from '../mainView';
+import { listFrameShortcuts } from './actions';
 
 export interface FrameState {
   isSettingsOpen: boolean;
@@ -27,7 +28,7 @@ export function useGlobalShortcuts(frame: FrameCommands, state: FrameState): voi
 
       // Read at each press, so that a changed binding counts at once.
       const bindings: Record<string, string> = { ...defaultShortcuts, ...configService.getConfig().shortcuts };
-      const match = FRAME_SHORTCUTS.find(
+      const match = listFrameShortcuts().find(
         ([action]) =>
           (!state.isSettingsOpen || IN_SETTINGS.includes(action)) && matchesShortcut(event, bindings[action]),
       );

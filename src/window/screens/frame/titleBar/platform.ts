@@ -3,4 +3,5 @@ const isFramelessOn = (platform: string) =>
   window.desktopBridge.frameless && window.desktopBridge.platform === platform;
 
 export const hasWindowsTitleBar = () => isFramelessOn('win32');
-export const hasMacWindowButtons = () => isFramelessOn('darwin');
+/** Pixels that the system's window buttons take in the corner of the page, on macOS. */
+export const getWindowButtonsInset = () => (isFramelessOn('darwin') ? 68 : 0);

@@ -1,12 +1,14 @@
 import { hasProviderAuthConfigured } from '@window/services/providers/auth';
 import { useEffect, useRef, useState } from 'react';
+import { useMainButton } from '../page';
 import { DeleteProviderConfirmDialog } from './DeleteProviderConfirmDialog';
 import { ModelEditorDialog } from './ModelEditorDialog';
 import { getFieldId, ProviderDetail } from './ProviderDetail';
 import { ProviderList } from './ProviderList';
 import { emptyModelForm, type ModelForm, openModelForm } from './rules/modelForm';
+import { isProviderOn } from './rules/providerTable';
 import { TestResultDialog } from './TestResultDialog';
-import type { ProviderSettings } from './useProviderSettings';
+import { useProviderSettings } from './useProviderSettings';
 
 /** A provider that was to be switched on without a key. Each further press counts anew, so that it is seen again. */
 export interface Attention {
@@ -16,7 +18,8 @@ export interface Attention {
 
 const FOCUS_AFTER_MS = 80;
 
-export function ModelSettingsSection({ settings }: { settings: ProviderSettings }) {
+export function ModelSettingsSection() {
+  const settings = useProviderSettings();
   const { providers, activeKey, testResult } = settings;
   const [requested, setAttention] = useState<Attention>();
   const [form, setForm] = useState<ModelForm>();
@@ -24,6 +27,9 @@ export function ModelSettingsSection({ settings }: { settings: ProviderSettings 
   const addModelRef = useRef<HTMLButtonElement>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
+
+  // Saving a key does not switch its provider on, testing it does.
+  useMainButton(!isProviderOn(activeKey, settings.active));
 
   const hasAuth = (key: string) => hasProviderAuthConfigured(key, providers[key] ?? {});
   const attention = requested && !hasAuth(requested.key) ? requested : undefined;

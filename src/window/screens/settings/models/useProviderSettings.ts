@@ -1,9 +1,11 @@
-import type { AppConfig, ProviderConfig } from '@shared/app/appConfig';
+import type { ProviderConfig } from '@shared/app/appConfig';
+import { isSameJson } from '@shared/json';
 import { configService } from '@window/services/config';
-import { classifyError } from '@window/services/cowork/errors';
 import { t, useLanguage } from '@window/services/i18n';
 import { getDefaultActiveProvider, getDefaultProviders } from '@window/services/providers/defaults';
 import { useRef, useState } from 'react';
+import { usePendingChange, useSettingsDialog } from '../page';
+import { describeSaveFailure } from '../saveFailure';
 import { buildModel, type ModelForm, putModel } from './rules/modelForm';
 import {
   changeProvider,
@@ -21,22 +23,17 @@ import {
 import { storeProviders } from './storeProviders';
 import { type TestResult, testConnection } from './testConnection';
 
-/** The messages above every page of the settings. */
-export interface Banners {
-  fail(text: string): void;
-  clear(): void;
-}
-
 export type ProviderSettings = ReturnType<typeof useProviderSettings>;
 
 /** The providers as the open settings edit them. Most changes wait for `save`. */
-export function useProviderSettings({ fail, clear }: Banners) {
+export function useProviderSettings() {
+  const { fail, clearBanners } = useSettingsDialog();
   const language = useLanguage();
   const [initial] = useState(() =>
     setUpProviders(configService.getConfig().providers ?? {}, getDefaultProviders(t('modelSuffixSecure'))),
   );
   /** What is stored of them, as far as these settings know. */
-  const opened = useRef(initial);
+  const [opened, setOpened] = useState(initial);
   const [providers, setProviders] = useState(initial);
   const latest = useRef(providers);
   latest.current = providers;
@@ -55,11 +52,18 @@ export function useProviderSettings({ fail, clear }: Banners) {
   const storeTested = async (key: string, tested: ProviderConfig) => {
     try {
       await storeProviders(stored => ({ ...stored, [key]: tested }));
-      opened.current = { ...opened.current, [key]: tested };
+      setOpened(known => ({ ...known, [key]: tested }));
     } catch (error) {
-      fail(t('settingsSaveFailed', { reason: reasonOf(error) }));
+      fail(describeSaveFailure(error));
     }
   };
+
+  usePendingChange(!isSameJson(providers, opened), async () => {
+    const saved = switchOnFirstKeys(opened, providers);
+    await storeProviders(stored => layChangesOver(stored, opened, saved));
+    setOpened(saved);
+    setProviders(now => (now === providers ? saved : now));
+  });
 
   return {
     providers,
@@ -94,7 +98,7 @@ export function useProviderSettings({ fail, clear }: Banners) {
       if (key === activeKey) setActiveKey(chooseRemainingProvider(remaining, listShownProviders(remaining, language)));
       try {
         await storeProviders(stored => omit(stored, key));
-        opened.current = omit(opened.current, key);
+        setOpened(known => omit(known, key));
       } catch (error) {
         console.error('[Settings] failed to persist custom provider deletion:', error);
       }
@@ -120,22 +124,13 @@ export function useProviderSettings({ fail, clear }: Banners) {
       setIsTesting(false);
       setTestResult(result);
       if (!result.success || !latest.current[key]) return; // it may have been deleted meanwhile
-      clear();
+      clearBanners();
       change(key, provider => ({ ...provider, enabled: true }));
       await storeTested(key, { ...tested, enabled: true });
     },
-
-    /** Stores what was changed here, together with the other settings. */
-    save: (others: Partial<AppConfig>) =>
-      storeProviders(
-        stored => layChangesOver(stored, opened.current, switchOnFirstKeys(opened.current, providers)),
-        others,
-      ),
   };
 }
 
 function omit(providers: Providers, key: string): Providers {
   return Object.fromEntries(Object.entries(providers).filter(([name]) => name !== key));
 }
-
-export const reasonOf = (error: unknown) => classifyError(error instanceof Error ? error.message : String(error));

@@ -1,5 +1,6 @@
 import type { AppConfig, ProviderConfig, ProviderModel } from '@shared/app/appConfig';
 import { hasText } from '@shared/cowork/text';
+import { isSameJson } from '@shared/json';
 import { ApiFormat, ProviderAuthType, ProviderName, ProviderRegistry } from '@shared/providers';
 import { defaultConfig, getVisibleProviders } from '@window/services/config';
 import { getEffectiveApiFormat } from '@window/services/providers/apiFormat';
@@ -120,12 +121,10 @@ export function switchOnFirstKeys(opened: Providers, edited: Providers): Provide
  */
 export function layChangesOver(stored: Providers, opened: Providers, edited: Providers): Providers {
   const kept = Object.entries(setUpProviders(stored, {})).filter(([key]) => edited[key] || !opened[key]);
-  const changed = Object.entries(edited).filter(([key, entry]) => !isSame(entry, opened[key]));
+  const changed = Object.entries(edited).filter(([key, entry]) => !isSameJson(entry, opened[key]));
   const next = Object.fromEntries([...kept, ...changed]);
-  return isSame(next, stored) ? stored : next;
+  return isSameJson(next, stored) ? stored : next;
 }
-
-const isSame = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b);
 
 /** The default model again, or the first one there is when no enabled provider has it. */
 export function keepDefaultModelUsable(model: AppConfig['model'], providers: Providers): AppConfig['model'] {

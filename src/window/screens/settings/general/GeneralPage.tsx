@@ -1,6 +1,6 @@
 import { i18nService, type Language, t, useLanguage } from '@window/services/i18n';
 import { SegmentedChoice, SettingRow, Switch } from '@window/widgets';
-import type { AppSettings } from '../useAppSettings';
+import { useAppSettings, useCoworkSettings } from '../useStoredSettings';
 
 /** Each in its own language, so that everybody finds theirs. */
 const LANGUAGES: { value: Language; label: string }[] = [
@@ -8,8 +8,9 @@ const LANGUAGES: { value: Language; label: string }[] = [
   { value: 'en', label: 'English' },
 ];
 
-export function GeneralTab({ settings }: { settings: AppSettings }) {
-  const { config, change } = settings;
+export function GeneralPage() {
+  const [app, changeApp] = useAppSettings();
+  const [{ codingOptimizationEnabled = true }, changeCowork] = useCoworkSettings();
   const language = useLanguage();
   return (
     <div className="divide-y">
@@ -24,22 +25,22 @@ export function GeneralTab({ settings }: { settings: AppSettings }) {
       <SettingRow label={t('coworkCodingOptimization')} hint={t('codingOptimizationSettingHint')}>
         <Switch
           label={t('coworkCodingOptimization')}
-          checked={settings.codingOptimization}
-          onChange={settings.setCodingOptimization}
+          checked={codingOptimizationEnabled}
+          onChange={codingOptimizationEnabled => changeCowork({ codingOptimizationEnabled })}
         />
       </SettingRow>
       <SettingRow label={t('useSystemProxy')} hint={t('useSystemProxyHint')}>
         <Switch
           label={t('useSystemProxy')}
-          checked={config.useSystemProxy}
-          onChange={useSystemProxy => change({ useSystemProxy })}
+          checked={app.useSystemProxy}
+          onChange={useSystemProxy => changeApp({ useSystemProxy })}
         />
       </SettingRow>
       <SettingRow label={t('databaseSnapshots')} hint={t('databaseSnapshotsHint')}>
         <Switch
           label={t('databaseSnapshots')}
-          checked={config.sqliteAutoBackupEnabled === true}
-          onChange={sqliteAutoBackupEnabled => change({ sqliteAutoBackupEnabled })}
+          checked={app.sqliteAutoBackupEnabled === true}
+          onChange={sqliteAutoBackupEnabled => changeApp({ sqliteAutoBackupEnabled })}
         />
       </SettingRow>
     </div>

@@ -1,18 +1,17 @@
+import type { AppConfig } from '@shared/app/appConfig';
 import { FontPreferences } from '@shared/app/typography';
 import { reportAnalytics } from '@window/services/analytics';
+import { configService } from '@window/services/config';
 import { t } from '@window/services/i18n';
 import { type ThemeDefinition, type ThemeMode, ThemeServiceEvent, themeService } from '@window/services/theme';
+import { applyTypographyPreferences } from '@window/services/typography';
 import { onWindowEvent } from '@window/services/windowEvents';
 import { SegmentedChoice, SettingRow } from '@window/widgets';
 import { useEffect, useState } from 'react';
-import type { AppSettings } from '../useAppSettings';
+import { useSettingsDialog } from '../page';
+import { useAppSettings } from '../useStoredSettings';
 import { SizeStepper } from './SizeStepper';
 import { ThemeTile } from './ThemeTile';
-
-interface AppearanceTabProps {
-  settings: AppSettings;
-  onError(text: string): void;
-}
 
 const { UiFontSizeDefault, UiFontSizeMin, UiFontSizeMax } = FontPreferences;
 const { CodeFontSizeDefault, CodeFontSizeMin, CodeFontSizeMax } = FontPreferences;
@@ -20,13 +19,21 @@ const { CodeFontSizeDefault, CodeFontSizeMin, CodeFontSizeMax } = FontPreference
 const isClassic = ({ meta }: ThemeDefinition) => meta.id.startsWith('classic-');
 
 /** Mode and theme apply and are stored at once; sizes are tried at once and wait for the save. */
-export function AppearanceTab({ settings, onError }: AppearanceTabProps) {
-  const { config, changeFontSize } = settings;
+export function AppearancePage() {
+  const { fail } = useSettingsDialog();
+  const [config, change] = useAppSettings();
   const [selection, setSelection] = useState(themeService.getDefaultSelection);
   const [isApplying, setIsApplying] = useState(false);
   // The system's appearance changes it, too.
   useEffect(() => onWindowEvent(ThemeServiceEvent.DefaultChanged, setSelection), []);
 
+  // Sizes that were tried and not saved.
+  useEffect(() => () => applyTypographyPreferences(configService.getConfig()), []);
+
+  const changeFontSize = (size: Pick<AppConfig, 'uiFontSize' | 'codeFontSize'>) => {
+    change(size);
+    applyTypographyPreferences({ ...config, ...size });
+  };
   const apply = async (change: Promise<typeof selection>) => {
     setIsApplying(true);
     try {
@@ -34,7 +41,7 @@ export function AppearanceTab({ settings, onError }: AppearanceTabProps) {
       reportAnalytics({ action: 'vudizizad_appearance_setting_changed', mode, themeId });
     } catch (error) {
       console.error('Failed to change the theme:', error);
-      onError(t('themeChangeFailed'));
+      fail(t('themeChangeFailed'));
     }
     setIsApplying(false);
   };
@@ -52,7 +59,7 @@ export function AppearanceTab({ settings, onError }: AppearanceTabProps) {
   const themes = themeService.getAllThemes();
 
   return (
-    <div className="flex flex-col gap-3">
+    <div className="flex flex-col gap-3 py-2">
       <SettingRow label={t('themeMode')}>
         <SegmentedChoice<ThemeMode>
           label={t('themeMode')}

@@ -1,0 +1,2 @@
+export { MainTopBar } from './MainTopBar';
+export { type MainView, useFrame } from './mainView';

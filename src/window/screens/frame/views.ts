@@ -1,0 +1,5 @@
+import { cowork } from './cowork';
+import type { MainView } from './mainView';
+
+/** A new main view is a line here. */
+export const MAIN_VIEWS: MainView[] = [cowork];

@@ -1,0 +1,5 @@
+import { classifyError } from '@window/services/cowork/errors';
+import { t } from '@window/services/i18n';
+
+export const describeSaveFailure = (error: unknown) =>
+  t('settingsSaveFailed', { reason: classifyError(error instanceof Error ? error.message : String(error)) });
