@@ -1,4 +1,6 @@
 import { t } from '@window/services/i18n';
+import { COWORK_VIEW } from '@window/state/frameSlice';
+import { useAppSelector } from '@window/state/store';
 import { classNames, EditIcon, IconButton, Menu, MenuItem, MenuSeparator } from '@window/widgets';
 import { Check, Ellipsis, Pin, PinOff, Trash2 } from 'lucide-react';
 import { useRef, useState } from 'react';
@@ -26,7 +28,8 @@ const ROW = 'group relative flex h-8 items-center rounded-md transition-colors';
 export function TaskRow({ task, actions, selection }: TaskRowProps) {
   const [isRenaming, setIsRenaming] = useState(false);
   const rowRef = useRef<HTMLButtonElement>(null);
-  const { title, isSelected } = task;
+  const { title } = task;
+  const isSelected = useAppSelector(({ frame }) => frame.mainView === COWORK_VIEW) && task.isSelected;
   if (isRenaming) {
     const finish = (newTitle?: string) => {
       // Whoever left the field for another place has the focus there already.
@@ -149,8 +152,9 @@ function TitleField({ title, onFinish }: { title: string; onFinish(title?: strin
         onBlur={event => finish(event.target.value)}
         onKeyDown={event => {
           if (event.nativeEvent.isComposing) return;
-          if (event.key === 'Enter') finish(event.currentTarget.value);
-          if (event.key === 'Escape') finish();
+          if (event.key !== 'Enter' && event.key !== 'Escape') return;
+          event.preventDefault(); // the row takes the focus now, and Enter would open its task
+          finish(event.key === 'Enter' ? event.currentTarget.value : undefined);
         }}
         className="h-full w-full rounded-md border border-focus bg-surface-raised px-2 outline-none"
       />
