@@ -22,7 +22,7 @@ interface ListOptions {
   timeoutMs?: number;
 }
 
-/** What is known of the models' windows, and the session lists under way. */
+/** The known context windows, and the `sessions.list` requests that are still open. */
 export interface ContextWindows {
   bySessionKey: Map<string, number>;
   byModel?: Promise<Map<string, number>>;
@@ -31,7 +31,7 @@ export interface ContextWindows {
 
 export const createContextWindows = (): ContextWindows => ({ bySessionKey: new Map(), listsInFlight: new Map() });
 
-/** How full the model's window is; null when the runtime does not know the session. */
+/** Returns how full the model's context window is, or null if the runtime does not know the session. */
 export function getContextUsage(turns: Turns, sessionId: string): Promise<CoworkContextUsage | null> {
   const memory = memoryOf(turns, sessionId);
   if (memory.contextUsageInFlight) return memory.contextUsageInFlight;
@@ -42,7 +42,7 @@ export function getContextUsage(turns: Turns, sessionId: string): Promise<Cowork
   return mine;
 }
 
-/** Shows the windows how much a compaction has freed. */
+/** Sends the usage to the windows, which show how much a compaction has freed. */
 export function refreshAndEmitContextUsage(turns: Turns, sessionId: string): void {
   getContextUsage(turns, sessionId).then(
     usage => usage && emit(turns.events, 'contextUsageUpdate', sessionId, usage),
@@ -94,7 +94,7 @@ function buildContextUsageFromSessionRow(turns: Turns, sessionId: string, row: R
   });
 }
 
-/** The nearest whole number, at most 100. */
+/** Returns a whole number of at most 100. */
 export function contextPercent(usedTokens?: number, contextTokens?: number): number | undefined {
   if (usedTokens === undefined || !contextTokens || contextTokens < 0) return undefined;
   return Math.min(100, Math.round((usedTokens / contextTokens) * 100));
@@ -106,7 +106,7 @@ function resolveContextUsageStatus(percent?: number): CoworkContextUsageStatus {
   return percent >= WARNING_PERCENT ? CoworkContextUsageStatus.Warning : CoworkContextUsageStatus.Normal;
 }
 
-/** The window of the model that a session works with: known already, or asked for. */
+/** Returns the context window of the session's model, and asks the gateway if it is not known yet. */
 export async function resolveContextTokens(
   turns: Turns,
   sessionKey: string,
@@ -127,7 +127,7 @@ async function refreshSessionContextTokens(turns: Turns, sessionKey: string): Pr
       if (typeof key === 'string' && typeof contextTokens === 'number') bySessionKey.set(key, contextTokens);
     }
   } catch {
-    // The list has logged it; the model's own window will do.
+    // The caller uses the window from the model's configuration instead.
   }
   return bySessionKey.get(sessionKey);
 }
@@ -138,7 +138,7 @@ async function getContextWindowForModel(turns: Turns, model: string): Promise<nu
   return windows.get(model) ?? (model.includes('/') ? windows.get(model.slice(model.indexOf('/') + 1)) : undefined);
 }
 
-/** The files in which the runtime lists its models. A missing or damaged one lists none. */
+/** Reads the context windows from the runtime's model files. Missing and damaged files are skipped. */
 async function readModelWindows(stateDir: string): Promise<Map<string, number>> {
   const windows = new Map<string, number>();
   for (const agentId of ['main', 'a']) {
@@ -157,7 +157,7 @@ async function readModelWindows(stateDir: string): Promise<Map<string, number>> 
   return windows;
 }
 
-/** Rows of `sessions.list`; none while the gateway cannot be asked. Equal requests at a time are one. */
+/** Returns rows of `sessions.list`, or none if the gateway cannot be asked. Equal requests share one call. */
 async function listGatewaySessionsForUsage(turns: Turns, options: ListOptions): Promise<Row[]> {
   const client = turns.link.getGatewayClient();
   if (!client) return [];

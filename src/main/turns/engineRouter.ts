@@ -10,7 +10,7 @@ import { emit } from './turns';
 
 export type CoworkEngineId = 'openclaw';
 
-/** Sent as the error of a session whose turn was stopped because another engine was chosen. */
+/** The error of sessions whose turn was stopped because the user chose another engine. */
 const ENGINE_SWITCHED_CODE = 'ENGINE_SWITCHED';
 
 interface RouterDeps {
@@ -18,7 +18,7 @@ interface RouterDeps {
   openclawRuntime: CoworkRuntime;
 }
 
-/** By these a session shows that it is at work. */
+/** Events that only a session at work sends. */
 const EVENTS_OF_WORK: CoworkRuntimeEvent[] = [
   'message',
   'messageUpdate',
@@ -27,11 +27,11 @@ const EVENTS_OF_WORK: CoworkRuntimeEvent[] = [
   'contextMaintenance',
 ];
 
-/** The one way to the work of sessions: it knows which engine serves each, and passes on what happens there. */
+/** Sends each request to the engine of its session, and forwards the events of all engines. */
 export class CoworkEngineRouter extends EventEmitter<CoworkRuntimeEvents> implements CoworkRouter {
   private readonly runtime: CoworkRuntime;
   private readonly sessionEngine = new Map<string, CoworkEngineId>();
-  /** The session of each open permission request. */
+  /** Session ids by the ids of open permission requests. */
   private readonly requestSession = new Map<string, string>();
   private currentEngine: CoworkEngineId;
 
@@ -107,7 +107,7 @@ export class CoworkEngineRouter extends EventEmitter<CoworkRuntimeEvents> implem
     this.requestSession.clear();
   }
 
-  /** Requests of other origin are passed on as well: the runtime knows which are its own. */
+  /** Unknown requests are passed on too, because the runtime ignores ids that are not its own. */
   respondToPermission(requestId: string, result: CoworkPermissionResult): void {
     this.runtime.respondToPermission(requestId, result);
     if (result.behavior === 'allow' || result.behavior === 'deny') this.requestSession.delete(requestId);
@@ -130,7 +130,7 @@ export class CoworkEngineRouter extends EventEmitter<CoworkRuntimeEvents> implem
     this.runtime.onSessionDeleted?.(sessionId);
   }
 
-  /** Running turns do not move to another engine: they are stopped, and told why. */
+  /** Stops running turns with an explanation, because they cannot move to another engine. */
   handleEngineConfigChanged(next: CoworkEngineId): void {
     if (next === this.currentEngine) return;
     this.currentEngine = next;
@@ -150,7 +150,7 @@ export class CoworkEngineRouter extends EventEmitter<CoworkRuntimeEvents> implem
     }
   }
 
-  /** The runtime's operation, or one that fails because there is none. */
+  /** Returns the runtime's operation, or one that fails if the runtime has none. */
   private ask<Name extends keyof CoworkRuntime>(name: Name, what: string, sessionId: string) {
     this.currentEngine = this.deps.getCurrentEngine();
     this.record(sessionId);

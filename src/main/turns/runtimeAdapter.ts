@@ -4,9 +4,8 @@ import { createSessionHistorySync } from '@main/sync';
 import type { CoworkPermissionResult, CoworkRuntimeEvents, OpenClawSessionPatch } from '@shared/cowork/records';
 import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
 import { Approvals } from './approvals/approvals';
-import { createContinuityContext } from './context';
+import { createContinuityContext } from './context/continuityContext';
 import { createContextWindows, getContextUsage } from './contextUsage';
-import { deleteSession } from './deleteSession';
 import { dispatchAgentEvent } from './events/agent';
 import { handleGatewayEvent } from './events/dispatch';
 import { EventOrder } from './events/eventOrder';
@@ -18,7 +17,7 @@ import { MessageThrottle } from './messages/throttle';
 import { patchSession } from './model/sessionPatch';
 import { repeatUnheardAborts } from './run/abortRun';
 import { ClosedRuns } from './run/closedRuns';
-import { stopAllSessions, stopSession } from './run/endTurn';
+import { deleteSession, stopAllSessions, stopSession } from './run/endTurn';
 import { Lines } from './run/line';
 import { runTurn } from './run/runTurn';
 import { isManualStopSuppressed, isSessionInStopCooldown } from './run/turnOfEvent';
@@ -27,14 +26,14 @@ import { getSessionKeysForSession, resolveSessionIdBySessionKey } from './sessio
 import { submitSteer } from './steer';
 import { emit, type TurnEngine, type TurnServices, type Turns } from './turns';
 
-/** Runs the turns of all sessions in the agent runtime. What it does lies in the modules beside it. */
+/** Runs the turns of all sessions in the agent runtime. It only delegates to the modules beside it. */
 export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> implements CoworkRuntime {
   private readonly turns: Turns;
 
   constructor(store: CoworkStore, engine: TurnEngine, services: TurnServices) {
     super();
     this.turns = this.gather(store, engine, services);
-    // The first prompt pays no handshake, and a gateway that was started again is found at once.
+    // Connects early, so that the first prompt after a start of the gateway does not wait for the handshake.
     engine.onStatus(({ phase }) => {
       if (phase === OpenClawEnginePhase.Running) this.connectGatewayIfNeeded().catch(() => {});
     });
@@ -76,7 +75,7 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
     return this.turns.lines.has(sessionId);
   }
 
-  /** Sessions whose turn is starting or running. */
+  /** Returns the sessions whose turn is starting or running. */
   getActiveSessionIds(): string[] {
     return this.turns.lines.sessionIds;
   }
@@ -97,7 +96,7 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
     return this.turns.link.getGatewayClient();
   }
 
-  /** For whoever needs the gateway outside a turn. */
+  /** Starts the gateway if necessary and connects to it. */
   ensureReady(): Promise<void> {
     return this.turns.link.ensureGatewayClientReady();
   }
@@ -106,7 +105,7 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
     return this.turns.link.connectGatewayIfNeeded();
   }
 
-  /** A client of the running gateway; starts none. */
+  /** Returns a client if the gateway is running, and never starts it. */
   async ensureGatewayRpcClient() {
     if (this.getEngineStatusSnapshot().phase !== OpenClawEnginePhase.Running) return null;
     await this.ensureReady();

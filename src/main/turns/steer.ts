@@ -14,7 +14,7 @@ const REASONS = new Map<unknown, CoworkSteerRejectReason>([
 
 const mapOpenClawSteerRejectReason = (reason: unknown) => REASONS.get(reason) ?? CoworkSteerRejectReason.Unknown;
 
-/** Gives the running turn one more word of the user. */
+/** Adds a message of the user to the running turn. */
 export async function submitSteer(
   turns: Turns,
   sessionId: string,

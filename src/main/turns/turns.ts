@@ -5,7 +5,7 @@ import type { OpenClawEngineManager } from '@main/engine';
 import type { SessionHistorySync } from '@main/sync';
 import type { CoworkContextUsage, CoworkRuntimeEvents } from '@shared/cowork/records';
 import type { Approvals } from './approvals/approvals';
-import type { ContinuityContext } from './context';
+import type { ContinuityContext } from './context/continuityContext';
 import type { ContextWindows } from './contextUsage';
 import type { ErrorDetailOptions } from './errors/errorDetail';
 import type { EventOrder } from './events/eventOrder';
@@ -18,7 +18,7 @@ import type { ActiveTurn } from './run/activeTurn';
 import type { ClosedRuns } from './run/closedRuns';
 import type { Lines } from './run/line';
 
-/** What turns need of the agent runtime's supervisor. */
+/** The part of the runtime's supervisor that turns use. */
 export type TurnEngine = Pick<
   OpenClawEngineManager,
   'startGateway' | 'getStatus' | 'onStatus' | 'getGatewayConnectionInfo' | 'getLastGatewayFailure' | 'getStateDir'
@@ -27,37 +27,37 @@ export type TurnEngine = Pick<
 export interface TurnServices {
   appVersion: string;
   bridge: Pick<MainBridge, 'publish'>;
-  /** The full name of a model, as the runtime's configuration has it. */
+  /** Returns the full name of a model, as the runtime's configuration has it. */
   normalizeModelRef(reference: string): string;
-  /** Whose model it is that has failed. */
+  /** Returns where a provider's models come from, for the details of an error. */
   resolveModelSource?: ErrorDetailOptions['resolveModelSource'];
-  /** Whether the account's quota was refused just before; asking forgets it. */
+  /** Returns whether a request was refused for the account's quota just before, and resets that. */
   consumeRecentQuotaError?(): boolean;
   /** Called after each handshake with the gateway. */
   onGatewayClientReady?(): void;
 }
 
-/** What is remembered of a session between its turns. It goes with the session. */
+/** What is kept of a session between its turns, until the session is deleted. */
 export interface SessionMemory {
-  /** The token of the turn that came last: whoever holds an older one has lost the session. */
+  /** Token of the newest turn. A turn with an older one no longer owns the session. */
   latestTurnToken?: number;
-  /** When the user stopped the session; until the next turn. */
+  /** When the user stopped the session. Cleared by the next turn. */
   stoppedAt?: number;
-  /** The user stopped a running turn: late events must not bring it back. */
+  /** True after the user stopped a running turn, so that late events do not reopen it. */
   manuallyStopped?: boolean;
   confirmationMode?: ConfirmationMode;
-  /** The system prompt that the runtime knows. */
+  /** The system prompt that was sent last. */
   lastSystemPrompt?: string;
-  /** The runtime's own record of the session. */
+  /** Path of the runtime's transcript. */
   transcriptPath?: string;
-  /** The runtime was asked whether it has a history of the session. */
+  /** True once the runtime was asked whether it has a history of the session. */
   bridged?: boolean;
   modelPatch?: SessionModelPatchState;
   modelPatchQueue?: Promise<unknown>;
   contextUsageInFlight?: Promise<CoworkContextUsage | null>;
 }
 
-/** What the modules over the turns share. Each of them holds one feature; the adapter only hands calls on. */
+/** The state that all modules of this folder share. Each module holds one feature. */
 export interface Turns {
   store: CoworkStore;
   engine: TurnEngine;
@@ -71,7 +71,7 @@ export interface Turns {
   continuity: ContinuityContext;
   historySync: SessionHistorySync;
   closedRuns: ClosedRuns;
-  /** Runs that ended here while no link stood, by their ids. The runtime hears of it at the next one. */
+  /** Runs that ended here while the link was down, by id. They are aborted when it is back. */
   unheardAborts: Map<string, AbortedRun>;
   eventOrder: EventOrder;
   contextWindows: ContextWindows;
@@ -91,17 +91,17 @@ export function memoryOf(turns: Turns, sessionId: string): SessionMemory {
   return memory;
 }
 
-/** Whether the turn is still the one at work in its session. */
+/** Returns whether the turn is still open. Its session may have a newer one meanwhile. */
 export const isCurrentTurn = (turns: Turns, turn: ActiveTurn) =>
   turns.activeTurns.get(turn.sessionId)?.turnToken === turn.turnToken;
 
-/** Tells the listeners. What one of them throws is its own affair: the turn goes on. */
+/** Emits an event. A listener that throws does not stop the turn. */
 export function emit<Name extends keyof CoworkRuntimeEvents>(
   events: EventEmitter<CoworkRuntimeEvents>,
   name: Name,
   ...args: CoworkRuntimeEvents[Name]
 ): void {
-  // Node throws an "error" that nobody listens to.
+  // Node throws if an "error" event has no listener.
   if (events.listenerCount(name) === 0) return;
   try {
     (events.emit as (name: Name, ...args: CoworkRuntimeEvents[Name]) => boolean).call(events, name, ...args);
@@ -110,7 +110,7 @@ export function emit<Name extends keyof CoworkRuntimeEvents>(
   }
 }
 
-/** A failed write in an event handler or timer must not end the program. */
+/** Logs what `work` throws. In an event handler or timer it would end the program. */
 export function guarded(what: string, work: () => void): void {
   try {
     work();
@@ -119,7 +119,7 @@ export function guarded(what: string, work: () => void): void {
   }
 }
 
-/** Acts for the turn later, unless it has ended by then. */
+/** Runs `work` after a delay, unless the turn has ended by then. */
 export function laterInTurn(turns: Turns, turn: ActiveTurn, delayMs: number, what: string, work: () => void) {
   return setTimeout(() => {
     if (isCurrentTurn(turns, turn)) guarded(what, work);

@@ -15,7 +15,7 @@ interface AnswerCost extends CoworkMessageUsage {
   model?: string;
 }
 
-/** Notes on the answer's row what it has cost and who gave it. */
+/** Stores token usage, model and agent with the answer's row. */
 export async function applyUsageMetadataFromFinal(
   turns: Turns,
   sessionId: string,
@@ -47,7 +47,7 @@ export async function applyUsageMetadataFromFinal(
   console.debug('[OpenClawRuntime] usage of an answer was noted.', { sessionId, ...cost, contextPercent: percent });
 }
 
-/** The same for a turn whose run never told of its answer: the runtime's history has the figures. Never fails. */
+/** Reads the usage from the runtime's history, for a turn whose final message was missed. Never fails. */
 export async function syncUsageMetadata(
   turns: Turns,
   sessionId: string,
@@ -74,7 +74,7 @@ export async function syncUsageMetadata(
   }
 }
 
-/** The figures that come with an assistant message of the runtime. */
+/** Reads token usage and model from an assistant message of the runtime. */
 export function readAnswerCost(message: unknown): AnswerCost {
   if (!isRecord(message)) return {};
   const usage = isRecord(message.usage) ? message.usage : {};

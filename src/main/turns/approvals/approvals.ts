@@ -18,10 +18,10 @@ interface PendingOpenClawApproval {
   requestId: string;
   sessionId: string;
   kind: 'exec' | 'plugin';
-  /** Approved by rule: the runtime need not ask for this command again. */
+  /** Approved by a rule, so the runtime need not ask about this command again. */
   allowAlways?: boolean;
   allowedDecisions?: OpenClawApprovalDecision[];
-  /** The run waits for the decision and goes on by itself. */
+  /** True if the run waits for the decision and then continues by itself. */
   blocking: boolean;
 }
 
@@ -38,7 +38,7 @@ export interface ApprovalsDeps {
   emitError(sessionId: string, error: string): void;
 }
 
-/** What the agent may not do without being allowed to. */
+/** Asks the user before the agent does what needs an approval, and sends the decision to the runtime. */
 export class Approvals {
   private readonly pending = new Map<string, PendingOpenClawApproval>();
 
@@ -64,28 +64,28 @@ export class Approvals {
     this.deps.emitPermissionRequest(sessionId, buildPluginApprovalPermissionRequest(parsed));
   }
 
-  /** Answered here or elsewhere, or its time has run out. */
+  /** The request was answered here or elsewhere, or it has expired. */
   handleApprovalResolved(payload: unknown): void {
     const approval = this.pending.get(parseApprovalResolvedPayload(payload) ?? '');
     if (approval) this.drop(approval);
   }
 
-  /** Requests of other origin have ids that are unknown here, and mean nothing. */
+  /** Ignores unknown ids: they belong to questions that did not come from the gateway. */
   respondToPermission(requestId: string, result: CoworkPermissionResult): void {
     const approval = this.pending.get(requestId);
     if (!approval) return;
-    // Settled for everybody who shows it, whatever comes of the call.
+    // Closes the dialog in every window at once, even if the call below fails.
     this.drop(approval);
     const client = this.deps.getGatewayClient();
     if (client) void this.resolve(client, approval, resolveApprovalDecision(approval, result));
   }
 
-  /** The session's turn has ended, and its questions with it. */
+  /** Withdraws all questions of a session whose turn has ended. */
   clearBySession(sessionId: string): void {
     for (const approval of this.pending.values()) if (approval.sessionId === sessionId) this.drop(approval);
   }
 
-  /** A request that holds its run up ends with the run. */
+  /** Withdraws only the questions that the ended run was waiting for. */
   clearBlocking(sessionId: string): void {
     for (const approval of this.pending.values()) {
       if (approval.sessionId === sessionId && approval.blocking) this.drop(approval);
@@ -123,7 +123,7 @@ export class Approvals {
     if (kind === 'exec' && !allowAlways && !blocking) await this.continueAfter(sessionId, decision);
   }
 
-  /** A run that ended with its question is taken up again, once the session is free. */
+  /** Continues the conversation after the decision, because the run did not wait for it. */
   private async continueAfter(sessionId: string, decision: OpenClawApprovalDecision): Promise<void> {
     const prompt = t(decision === 'deny' ? 'execApprovalDenied' : 'execApprovalApproved');
     for (let check = 1; check <= CONTINUATION_CHECKS && this.deps.sessionExists(sessionId); check++) {

@@ -24,7 +24,7 @@ export interface PluginApproval extends ParsedRequest {
 
 const DECISIONS: unknown[] = ['allow-once', 'allow-always', 'deny'] satisfies OpenClawApprovalDecision[];
 
-/** Only commands that delete reach the user, and not from chats, where nobody sits at the machine. */
+/** Approves everything but deletions, and deletions too in channel sessions, where nobody sits at the machine. */
 export function parseExecApprovalRequestedPayload(payload: unknown): ExecApproval | null {
   const parsed = parseRequest(payload);
   if (!parsed) return null;
@@ -75,7 +75,7 @@ export function buildPluginApprovalPermissionRequest({ requestId, request, allow
   } satisfies CoworkPermissionRequest;
 }
 
-/** The runtime's word for the user's answer: the narrowest permission that it allows. */
+/** Translates the user's answer into the narrowest decision that the runtime knows. */
 export function resolveApprovalDecision(
   { allowAlways, allowedDecisions }: { allowAlways?: boolean; allowedDecisions?: OpenClawApprovalDecision[] },
   { behavior }: Pick<CoworkPermissionResult, 'behavior'>,

@@ -7,9 +7,9 @@ import { ContinuityCapsuleSource } from '@shared/cowork/enums';
 import type { CoworkMessage } from '@shared/cowork/records';
 import { createTestDatabase } from '@support/database';
 import { expect, it, onTestFinished } from 'vitest';
-import { createContinuityContext } from '.';
 import { buildCoworkContinuityCapsule } from './capsule/capsule';
 import { formatCoworkContinuityCapsuleBridge, formatCoworkMiniContinuityCapsuleBridge } from './capsule/capsuleBridge';
+import { createContinuityContext } from './continuityContext';
 
 const row = (type: CoworkMessage['type'], content: string, metadata?: CoworkMessage['metadata']): CoworkMessage => ({
   id: 'm',

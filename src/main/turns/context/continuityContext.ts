@@ -4,15 +4,15 @@ import { buildCoworkContinuityCapsule } from './capsule/capsule';
 import { formatCoworkContinuityCapsuleBridge, formatCoworkMiniContinuityCapsuleBridge } from './capsule/capsuleBridge';
 import { buildCoworkWorkspaceRehydrationBridge } from './workspaceBridge';
 
-/** A section of the outbound prompt that is due once: it counts as told only when the message has arrived. */
+/** A section of the outbound prompt that is sent once. It counts as sent only when the message has arrived. */
 export interface PromptBridge {
-  /** Empty when nothing is due. */
+  /** Empty if nothing is due. */
   text: string;
   /** Called when the gateway has acknowledged the message. */
   delivered(): void;
 }
 
-/** The memory of a session that outlives a compaction. */
+/** Keeps what the agent needs to know of its work after a compaction. */
 export interface ContinuityContext {
   refreshContinuityCapsule(
     sessionId: string,
@@ -29,7 +29,7 @@ const NOTHING_DUE: PromptBridge = { text: '', delivered() {} };
 type ContinuityStore = Pick<CoworkStore, 'getSession' | 'getContinuityCapsule' | 'upsertContinuityCapsule'>;
 
 export function createContinuityContext(store: ContinuityStore): ContinuityContext {
-  // Which compaction a session's agent was told about in full. A restart tells it once more.
+  // The compaction after which each session got the full section. It is sent once more after a restart.
   const continuityFullBridgeCompactedAtBySession = new Map<string, number>();
   const workspaceRehydrationBridgeCompactedAtBySession = new Map<string, number>();
 
@@ -79,7 +79,7 @@ export function createContinuityContext(store: ContinuityStore): ContinuityConte
             `[CoworkWorkspaceRehydration] injected workspace bridge for session ${sessionId}. Bridge length ${text.length}.`,
           );
         }
-        // Also when it came out empty: the state after this compaction has been looked at.
+        // Also set if the section was empty, so that it is not built again for the same compaction.
         return { text, delivered: () => workspaceRehydrationBridgeCompactedAtBySession.set(sessionId, compactedAt) };
       } catch (error) {
         console.warn(

@@ -29,7 +29,7 @@ export interface WorkspaceBridgeInput {
   commandRunner?: CommandRunner;
 }
 
-/** After a compaction the agent no longer sees its files; this shows it where they stand. Empty for nothing to show. */
+/** Shows the agent the state of its files, which it no longer remembers after a compaction. Can be empty. */
 export async function buildCoworkWorkspaceRehydrationBridge(input: WorkspaceBridgeInput): Promise<string> {
   const { cwd, capsule, commandRunner = runCommand } = input;
   if (!capsule?.lastCompactedAt) return '';
@@ -92,7 +92,7 @@ const runCommand: CommandRunner = async (program, args, { cwd, timeoutMs, maxBuf
     maxBuffer: maxBufferBytes,
     encoding: 'utf8',
     windowsHide: true,
-    // `git status` writes the index back and would make a `git commit` of the agent fail beside it.
+    // Without this, `git status` locks the index, and a `git commit` of the agent at the same time would fail.
     env: { ...process.env, GIT_OPTIONAL_LOCKS: '0' },
   });
   return stdout;

@@ -3,12 +3,12 @@ import type { CoworkErrorDetail } from '@shared/cowork/records';
 import type { RuntimeErrorMetadata } from '@shared/runtime';
 
 export interface ErrorDetailOptions {
-  /** The model that the turn was meant to use, for errors that name none. */
+  /** The model of the turn, used for errors that name none. */
   fallbackModelRef?: string;
   resolveModelSource?: (providerId: string) => { source?: string; providerDisplayName?: string } | undefined;
 }
 
-/** The technical detail that is stored beside the message. */
+/** Builds the technical detail that is stored with the error's row. */
 export function buildOpenClawRuntimeErrorDetail(
   rawErrorMessage: string,
   displayMessage: string,

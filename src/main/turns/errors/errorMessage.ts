@@ -14,8 +14,8 @@ const STREAM_ERROR_KEYS: ReadonlyMap<string, CoworkErrorKey> = new Map([
 ]);
 
 /**
- * What the user reads when a run has failed. `consumeRecentQuotaError` tells whether the account's quota was refused
- * just before, and forgets it: one refusal explains one failed run.
+ * Returns the text that the user sees when a run has failed. `consumeRecentQuotaError` returns whether a request was
+ * refused for the account's quota just before. It resets the answer, because one refusal explains one failed run.
  */
 export function resolveOpenClawRuntimeErrorMessage(
   message: string,
@@ -40,7 +40,7 @@ export function resolveOpenClawRuntimeErrorMessage(
   return t(key);
 }
 
-/** A used-up balance is refused as "429" too, and some words match no rule: there the runtime's reason says more. */
+/** Providers also send "429" for a used-up balance, so there the runtime's own reason goes first. */
 function classifyProviderWords(message: string, metadata: RuntimeErrorMetadata = {}): CoworkErrorKey | null {
   const key = classifyErrorKey(message);
   if (key && key !== CoworkErrorI18nKey.RateLimit) return key;

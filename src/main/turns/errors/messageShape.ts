@@ -1,6 +1,6 @@
 import { isRecord } from '@shared/json';
 
-/** What a gateway message is made of, on one line and without its content. */
+/** Describes the structure of a gateway message for the log, without its content. */
 export function summarizeGatewayMessageShape(message: unknown): string {
   if (!isRecord(message)) return `non-record:${typeof message}`;
   const { role, content, text } = message;

@@ -12,10 +12,10 @@ import type { Turns } from '../turns';
 
 type Payload = Record<string, unknown>;
 
-/** The gateway ends, and its runs with it. */
+/** The reason of runs that were aborted because the gateway shuts down. */
 const INTERRUPTED = 'interrupted';
 
-/** The progress of a run: deltas of its answer, then one last word. */
+/** Handles the deltas of a run and its one terminal event. */
 export function handleChatEvent(turns: Turns, payload: Payload, seq: unknown): void {
   const { state, message, stopReason } = payload;
   if (!state) return;

@@ -8,11 +8,11 @@ const QUEUED_STREAMS = ['tool', 'tools', 'thinking', 'lifecycle', 'compaction'];
 
 type Payload = Record<string, unknown>;
 
-/** Events that carry tool calls but no name of a stream. */
+/** Some tool events have no `stream`. They are recognised by their `toolCallId`. */
 export const isToolShaped = (payload: Payload) =>
   !payload.stream && isRecord(payload.data) && typeof payload.data.toolCallId === 'string';
 
-/** Keeps the events of each run in their order, and those of runs that nobody knows yet. */
+/** Drops events that arrive out of order, and keeps the events of runs that have no turn yet. */
 export class EventOrder {
   private readonly lastChatSeqByRunId = new Map<string, number>();
   private readonly lastAgentSeqByRunId = new Map<string, number>();
@@ -20,7 +20,7 @@ export class EventOrder {
 
   constructor(private readonly dispatch: (turn: ActiveTurn, payload: Payload) => void) {}
 
-  /** False for an event that has been seen, or that a newer one has overtaken. */
+  /** Returns false for an event that was seen before or is older than the last one. */
   accepts(kind: 'chat' | 'agent', runId: string, seq: unknown): boolean {
     if (!runId || typeof seq !== 'number' || !Number.isFinite(seq)) return true;
     const last = kind === 'chat' ? this.lastChatSeqByRunId : this.lastAgentSeqByRunId;
@@ -44,7 +44,7 @@ export class EventOrder {
     }
   }
 
-  /** The run has found its turn. */
+  /** Dispatches the events that were kept until the run had a turn. */
   flushPendingAgentEvents(turn: ActiveTurn, runId: string): void {
     const events = this.pendingAgentEventsByRunId.get(runId) ?? [];
     this.pendingAgentEventsByRunId.delete(runId);

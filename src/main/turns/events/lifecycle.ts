@@ -12,7 +12,6 @@ import { AgentLifecyclePhase } from './lifecyclePhase';
 
 const LIFECYCLE_ERROR_FALLBACK_DELAY_MS = 2_000;
 
-/** A run begins, ends or breaks. */
 export function handleAgentLifecycleEvent(turns: Turns, turn: ActiveTurn, data: unknown, eventRunId: string): void {
   if (!isRecord(data)) return;
   const runId = eventRunId || turn.runId || trimmedText(data.runId);

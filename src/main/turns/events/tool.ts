@@ -2,14 +2,16 @@ import { CoworkMessageType } from '@shared/cowork/enums';
 import type { CoworkMessageMetadata } from '@shared/cowork/records';
 import { trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
+import { BROWSER_PORT_OFFSET } from '@shared/runtime';
 import { extractToolText, isContextMaintenanceToolEvent, resolveMediaStatusToolDetails } from '../history';
 import { addRow, FINAL, finishRow, STREAMING } from '../messages/rows';
 import type { ActiveTurn } from '../run/activeTurn';
 import type { ToolCall } from '../settlement/settlement';
 import type { Turns } from '../turns';
-import { probeBrowserControlService } from './browserProbe';
 
 const BROWSER_TOOL = 'browser';
+const PROBE_TIMEOUT_MS = 5_000;
+const BODY_MAX_CHARS = 500;
 
 interface ToolEvent extends ToolCall {
   phase: string;
@@ -17,14 +19,14 @@ interface ToolEvent extends ToolCall {
   isError: boolean;
 }
 
-/** A tool call of the agent: it begins, puts out, and has a result. */
+/** Shows a tool call of the agent: its start, the output so far, and the result. */
 export function handleAgentToolEvent(turns: Turns, turn: ActiveTurn, data: unknown): void {
   const event = readToolEvent(data);
   if (!event) {
     console.debug(`[OpenClawRuntime] ignored a malformed tool event in session ${turn.sessionId}.`);
     return;
   }
-  // A result whose beginning went unheard still belongs under its call.
+  // The start event may have been missed. The result still needs the row of its call above it.
   if (!turn.toolUseMessageIdByToolCallId.has(event.toolCallId)) {
     turn.settlement.takeToolCall(event);
     showToolCall(turns, turn, event);
@@ -61,7 +63,7 @@ function showToolCall(turns: Turns, turn: ActiveTurn, event: ToolEvent): void {
   turn.toolUseMessageIdByToolCallId.set(toolCallId, id);
 }
 
-/** One sees a long command work. */
+/** Shows the output of a command while it is still running. */
 function showOutputSoFar(turns: Turns, turn: ActiveTurn, event: ToolEvent): void {
   const { toolCallId } = event;
   const { sessionId } = turn;
@@ -104,4 +106,26 @@ function toolResultMetadata(turn: ActiveTurn, event: ToolEvent, text: string): C
     isError,
     ...(details && { toolResultDetails: details }),
   };
+}
+
+/** Logs whether the runtime's browser control answers, to explain failures of the `browser` tool. */
+function probeBrowserControlService({ engine }: Turns, toolCallId: string, phase: string): void {
+  const { port, token } = engine.getGatewayConnectionInfo();
+  const name = `[OpenClawRuntime] browser probe (${toolCallId}/${phase}):`;
+  if (!port || !token) {
+    console.log(name, 'no gateway connection info');
+    return;
+  }
+  const startedAt = Date.now();
+  for (const path of ['/status', '/']) {
+    fetch(`http://127.0.0.1:${port + BROWSER_PORT_OFFSET}${path}`, {
+      headers: { Authorization: `Bearer ${token}` },
+      signal: AbortSignal.timeout(PROBE_TIMEOUT_MS),
+    })
+      .then(async response => {
+        const body = (await response.text()).slice(0, BODY_MAX_CHARS);
+        console.log(name, path, response.status, `${Date.now() - startedAt}ms`, body);
+      })
+      .catch(error => console.log(name, path, 'failed:', error instanceof Error ? error.message : error));
+  }
 }

@@ -16,7 +16,7 @@ export function messageHasContextMaintenanceToolCall(message: unknown): boolean 
   return toolCallsOf(message).some(call => isContextMaintenanceToolEvent({ name: call.name, args: call.arguments }));
 }
 
-/** Whether the history ends with such an exchange instead of with the user's turn. */
+/** Returns whether the history ends with such memory work and not with the user's turn. */
 export function historyTailLooksLikeContextMaintenance(history: unknown[]): boolean {
   let maintenance = false;
   for (const message of history.filter(isRecord).reverse()) {

@@ -9,7 +9,6 @@ export interface ToolWork {
   toolResultChars: number;
 }
 
-/** Everything that the assistant said in the current turn. */
 export function extractCurrentTurnAssistantText(history: unknown[]): string {
   return assistantTexts(history).join('\n\n');
 }
@@ -18,7 +17,7 @@ export function extractLastAssistantSegmentInTurn(history: unknown[]): string {
   return assistantTexts(history).at(-1) ?? '';
 }
 
-/** The files that the agent sent out with the runtime's `message` tool in the current turn, each once. */
+/** Returns the files that the agent sent with the runtime's `message` tool in the current turn, each once. */
 export function extractSentFilePathsFromHistory(history: unknown[]): string[] {
   const paths = currentTurn(history)
     .filter(isAssistant)
@@ -57,7 +56,7 @@ function assistantTexts(history: unknown[]): string[] {
     .filter(text => text && !shouldSuppressHeartbeatText('assistant', text));
 }
 
-/** What follows the last user message; the whole list without one. */
+/** Returns the messages after the last one of the user, or all of them if there is none. */
 function currentTurn(history: unknown[]): GatewayMessage[] {
   const start = history.findLastIndex(message => isRecord(message) && message.role === 'user');
   return history.slice(start + 1).filter(isRecord);

@@ -3,7 +3,7 @@ import { isRecord } from '@shared/json';
 import { RuntimeTool } from '@shared/runtime';
 import { extractToolDetails } from './toolText';
 
-/** Counts of a media task's status polls, kept in the running turn. */
+/** Counts how often the agent has asked for the status of each media task. */
 export interface MediaPollState {
   mediaStatusPollCountByToolCallId: Map<string, number>;
   mediaStatusPollCountByTaskId: Map<string, number>;
@@ -27,8 +27,8 @@ export function getMediaStatusToolArgs(toolName: string, args: unknown): MediaSt
 }
 
 /**
- * The details of a tool event. For the status of a media task they get the number of times that the task was asked
- * for: it never goes down, although each call counts from 1 again.
+ * Returns the details of a tool event. For the status of a media task it adds how often the agent has asked so far.
+ * That number never goes down, although each call counts from 1 again.
  */
 export function resolveMediaStatusToolDetails(
   turn: MediaPollState,
@@ -58,7 +58,7 @@ export function resolveMediaStatusToolDetails(
   };
 }
 
-/** The count to show; 0 for none. */
+/** Returns the count to show, or 0 for none. */
 function countPolls(
   turn: MediaPollState,
   toolCallId: string,
@@ -84,7 +84,7 @@ function readMediaPollCount(value: unknown): number | undefined {
   return typeof value === 'number' && Number.isFinite(value) && value >= 0 ? Math.floor(value) : undefined;
 }
 
-/** The answers of the media tools name the task and its state on lines of their own. */
+/** Reads a line such as "Status: done" from the text of a media tool. */
 function lineValue(text: string, label: string): string | undefined {
   return new RegExp(`^\\s*${label}:\\s*(\\S.*)$`, 'im').exec(text)?.[1]?.trim();
 }

@@ -1,10 +1,10 @@
 import { isRecord } from '@shared/json';
 
 export interface TextBlocksAndSignals {
-  /** Trimmed, none empty. */
+  /** Trimmed; empty blocks are left out. */
   textBlocks: string[];
   thinkingText: string;
-  /** The message also holds blocks of other kinds, such as tool calls. */
+  /** True if the message also has other blocks, such as tool calls. */
   sawNonTextContentBlocks: boolean;
 }
 
@@ -24,7 +24,7 @@ export function extractTextBlocksAndSignals(message: unknown): TextBlocksAndSign
   return summarize(texts, thoughts, sawOthers);
 }
 
-/** Whether the final message is the streamed one without some of its first or last blocks. */
+/** Returns whether the final message equals the streamed one without some of its first or last blocks. */
 export function isDroppedBoundaryTextBlockSubset(streamed: string[], final: string[]): boolean {
   if (final.length === 0 || final.length >= streamed.length) return false;
   const dropped = streamed.length - final.length;

@@ -1,7 +1,7 @@
 import { hasText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 
-/** The output of a tool as text, whatever shape its payload has. */
+/** Returns the output of a tool as text. Runtimes and tools send it in many shapes. */
 export function extractToolText(payload: unknown): string {
   if (typeof payload === 'string') return payload;
   if (payload === undefined || payload === null) return '';

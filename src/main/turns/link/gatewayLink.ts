@@ -22,21 +22,20 @@ const TICK_CHECK_MS = 15_000;
 export interface GatewayLinkDeps {
   engine: TurnEngine;
   clientVersion: string;
-  /** One event of the gateway. */
   onEvent(frame: EventFrame): void;
-  /** The gateway that the running turns worked with is gone; the text says why. */
+  /** The gateway that ran the current turns is gone. */
   onLost(reason: string): void;
-  /** A new link stands to the same gateway process as before: what happened in between went unheard. */
+  /** The link to the same gateway process is back. Events that were sent in between are lost. */
   onResumed(): void;
-  /** Each handshake. */
+  /** Called after each handshake. */
   onReady(): void;
-  /** The link is down; what was known through it no longer holds. */
+  /** The link is down, so everything that was learned through it may be outdated. */
   onStopped(): void;
 }
 
 type CompleteConnectionInfo = { [Name in keyof GatewayConnectionInfo]: NonNullable<GatewayConnectionInfo[Name]> };
 
-/** Settles once: when the client may be used, or when it never will. */
+/** A promise that can be settled from outside, and knows whether it is. */
 class Readiness {
   settled = false;
   resolve!: () => void;
@@ -47,7 +46,7 @@ class Readiness {
   });
 
   constructor() {
-    // Nobody must be waiting for it.
+    // Without this, a failure that nobody waits for would end the program.
     this.promise.catch(() => {});
   }
 
@@ -62,14 +61,14 @@ export class GatewayLink {
   /** Whether the connected runtime numbers its model calls. */
   numbersCalls = false;
   private client: GatewayClientLike | null = null;
-  /** Started last; stays here until its handshake. */
+  /** The client whose handshake is not finished yet. */
   private pendingClient: GatewayClientLike | null = null;
   private madeFor: CompleteConnectionInfo | null = null;
-  /** Moves on with every client and every stop: what an older client says no longer counts. */
+  /** Rises with every new client and every stop, so that callbacks of older clients are recognised and ignored. */
   private clientGeneration = 0;
   private ready: Readiness | null = null;
   private initializing: Promise<void> | null = null;
-  /** The gateway process of the last handshake. */
+  /** Number of the gateway process that answered the last handshake. */
   private processGeneration: number | null = null;
   private lastEventAt = 0;
   private tickWatchdog?: NodeJS.Timeout;
@@ -77,7 +76,7 @@ export class GatewayLink {
 
   constructor(private readonly deps: GatewayLinkDeps) {}
 
-  /** The connected client; never one whose handshake is pending. */
+  /** Returns the connected client, or null while a handshake is pending. */
   getGatewayClient(): GatewayClientLike | null {
     return this.client;
   }
@@ -87,7 +86,7 @@ export class GatewayLink {
     return this.client;
   }
 
-  /** Resolves when a client is connected that fits the installed runtime. Callers during a start share it. */
+  /** Connects a client that fits the installed runtime. Callers during a start share the same attempt. */
   ensureGatewayClientReady(): Promise<void> {
     this.initializing ??= this.initialize().finally(() => {
       this.initializing = null;
@@ -109,7 +108,7 @@ export class GatewayLink {
     }
   }
 
-  /** Always makes a new client. */
+  /** Replaces the client even if it is connected. */
   async reconnectGateway(): Promise<void> {
     this.reconnects.suppressed = false;
     this.stopGatewayClient();
@@ -121,14 +120,14 @@ export class GatewayLink {
     }
   }
 
-  /** For whoever is about to end the gateway: its turns end with it, and nothing brings the link back by itself. */
+  /** Called before the gateway is stopped: fails the running turns and suppresses automatic reconnects. */
   disconnectGatewayClient(): void {
     this.reconnects.suppressed = true;
     this.deps.onLost(SERVICE_RESTART_REASON);
     this.stopGatewayClient();
   }
 
-  /** Takes the link down. Running turns stay: they go on when it stands again. */
+  /** Closes the link. Running turns stay open and continue when it is back. */
   stopGatewayClient(): void {
     this.clientGeneration++;
     this.reconnects.cancel();
@@ -180,7 +179,7 @@ export class GatewayLink {
   private async createClient(info: CompleteConnectionInfo, ready: Readiness): Promise<void> {
     const generation = ++this.clientGeneration;
     const GatewayClient = await loadGatewayClient(info.clientEntryPath, info.version);
-    // A stop came first, and `ready` has told it.
+    // The link was stopped meanwhile, and `ready` has been rejected.
     if (generation !== this.clientGeneration) return;
     const isCurrent = (what: string) => {
       if (generation === this.clientGeneration) return true;
@@ -280,7 +279,7 @@ export class GatewayLink {
       );
   }
 
-  /** Any event proves the connection alive: under heavy output the ticks alone can be late. */
+  /** Every event counts as a sign of life, because ticks can be late under heavy output. */
   private checkTick(): void {
     const silence = Date.now() - this.lastEventAt;
     if (this.lastEventAt === 0 || silence <= TICK_TIMEOUT_MS) return;

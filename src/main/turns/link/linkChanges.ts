@@ -7,16 +7,16 @@ import { describeOwnFailure } from '../run/runFailure';
 import { syncHistoryInBackground } from '../run/syncHistory';
 import { isCurrentTurn, type Turns } from '../turns';
 
-/** The running turns have lost their gateway. */
+/** Fails all running turns, because their gateway is gone. */
 export function linkLost(turns: Turns, reason: string): void {
   for (const turn of [...turns.activeTurns.values()]) {
-    // The gateway may have lost nothing but the link.
+    // Only the link may be lost, and then the gateway is still working on the run.
     abortRun(turns, turn);
     failTurn(turns, turn.sessionId, describeOwnFailure(turns, reason));
   }
 }
 
-/** What was known of the sessions through the link. Turns and session keys stay. */
+/** Forgets what was learned through the link. Turns and session keys stay. */
 export function linkStopped(turns: Turns): void {
   turns.rpcHealth.reset();
   turns.contextWindows.listsInFlight.clear();
@@ -32,7 +32,7 @@ export function linkStopped(turns: Turns): void {
   }
 }
 
-/** Nothing is sent twice: a run that ended while the link was down has ended without a word. */
+/** Looks for runs that ended while the link was down. The gateway does not repeat their last events. */
 export function linkResumed(turns: Turns): void {
   for (const turn of turns.activeTurns.values()) void endIfRunIsOver(turns, turn);
 }
@@ -52,7 +52,7 @@ async function endIfRunIsOver(turns: Turns, turn: ActiveTurn): Promise<void> {
   if (row?.hasActiveRun !== false || !isCurrentTurn(turns, turn)) return;
   console.warn(`[OpenClawRuntime] run ${turn.runId} ended while the link was down.`);
   switch (row.status) {
-    // Why it failed was told while nobody listened.
+    // The event with the reason is lost.
     case RunStatus.Failed:
       failTurn(turns, turn.sessionId, describeOwnFailure(turns, GATEWAY_CLIENT_DISCONNECTED));
       return syncHistoryInBackground(turns, turn.sessionId, turn.sessionKey);

@@ -3,7 +3,7 @@ import type { GatewayClientConstructor } from '@shared/runtime';
 
 const CLIENT_OPERATIONS = ['start', 'stop', 'request'];
 
-/** The client that the installed runtime brings along. Another version at the same path is another module. */
+/** Loads the client of the installed runtime. The version is part of the URL, because modules are cached by it. */
 export async function loadGatewayClient(clientPath: string, version: string): Promise<GatewayClientConstructor> {
   const exports = await import(/* @vite-ignore */ `${pathToFileURL(clientPath).href}?v=${encodeURIComponent(version)}`);
   const found = findGatewayClient(exports);

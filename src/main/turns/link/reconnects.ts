@@ -1,9 +1,9 @@
 const GATEWAY_RECONNECT_DELAYS = [500, 1_000, 2_000, 5_000, 10_000, 30_000];
 const GATEWAY_RECONNECT_MAX_ATTEMPTS = 10;
 
-/** Brings a lost link back, at growing intervals and not for ever. */
+/** Reconnects a lost link, at growing intervals and a limited number of times. */
 export class Reconnects {
-  /** While it is true, nothing happens by itself. */
+  /** Stops all automatic reconnects. */
   suppressed = false;
   private attempts = 0;
   private timer?: NodeJS.Timeout;

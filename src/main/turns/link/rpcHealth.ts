@@ -6,7 +6,7 @@ export function isGatewayRequestTimeout(error: unknown, method: string): boolean
   return error instanceof Error && error.message.includes(gatewayRequestTimeoutText(method));
 }
 
-/** While the gateway is slow to answer, requests about sessions that can be done without are left out. */
+/** Remembers time-outs of the gateway. While it is slow, dispensable requests about sessions are skipped. */
 export class RpcHealth {
   private degradedUntil = 0;
 

@@ -6,7 +6,7 @@ import type { Turns } from '../turns';
 import { applyUsageMetadataFromFinal, readAnswerCost } from '../usage';
 import { addRow, deleteAssistantMessage, finishRow, STREAMING } from './rows';
 
-/** Shows the whole text of the open segment so far. */
+/** Shows the text of the open segment so far. */
 export function showAnswer(turns: Turns, turn: ActiveTurn, text: string, timestamp?: number): void {
   const { answer, sessionId } = turn;
   logFirstResponseTiming(turn, 'agent', text.length);
@@ -35,7 +35,7 @@ export function closeAssistantSegment(turns: Turns, { answer, sessionId }: Activ
   return text;
 }
 
-/** Removes the open segment: it held nothing that is meant for the user. */
+/** Removes the open segment, because its text is not meant for the user. */
 export function hideAnswer(turns: Turns, { answer, sessionId }: ActiveTurn): void {
   answer.currentAssistantSegmentText = '';
   if (!answer.assistantMessageId) return;

@@ -16,7 +16,7 @@ const CONTENT: Record<ContextCompactionStatus, string> = {
   completed: 'Context compaction completed',
 };
 
-/** The row by which the user sees that the conversation is being shortened. */
+/** Shows a row while the runtime shortens the conversation. */
 export function markContextCompactionRunning(turns: Turns, turn: ActiveTurn): void {
   if (storedStatus(turns, turn) === ContextCompactionStatus.Running) {
     updateContextCompactionMessage(turns, turn, ContextCompactionStatus.Running);
@@ -38,7 +38,7 @@ export function updateContextCompactionMessage(turns: Turns, turn: ActiveTurn, s
   emit(turns.events, 'messageUpdate', turn.sessionId, messageId, content, metadata);
 }
 
-/** The end of a compaction is lost when the run closes first. */
+/** If the run ends during a compaction, no event reports the compaction's end. */
 export function failOpenCompaction(turns: Turns, turn: ActiveTurn): void {
   if (storedStatus(turns, turn) !== ContextCompactionStatus.Running) return;
   updateContextCompactionMessage(turns, turn, ContextCompactionStatus.Failed);

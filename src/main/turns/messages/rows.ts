@@ -10,7 +10,6 @@ import { emit, type Turns } from '../turns';
 export const STREAMING: CoworkMessageMetadata = { isStreaming: true, isFinal: false };
 export const FINAL: CoworkMessageMetadata = { isStreaming: false, isFinal: true };
 
-/** Adds a row and shows it. */
 export function addRow(
   turns: Turns,
   sessionId: string,
@@ -24,7 +23,7 @@ export function addRow(
   return message;
 }
 
-/** Writes a row as it is to stay; what is still under way for it is dropped. */
+/** Writes the final text of a row, and cancels its delayed updates. */
 export function finishRow(
   turns: Turns,
   sessionId: string,
@@ -36,7 +35,7 @@ export function finishRow(
   emit(turns.events, 'messageUpdate', sessionId, messageId, content, metadata);
 }
 
-/** Whether the session's turn still writes to the row. */
+/** Returns whether the session's turn still writes to the row. */
 export function isStreamingRow(turns: Turns, sessionId: string, messageId: string): boolean {
   const turn = turns.activeTurns.get(sessionId);
   if (!turn) return false;
@@ -44,7 +43,7 @@ export function isStreamingRow(turns: Turns, sessionId: string, messageId: strin
   return [turn.answer.assistantMessageId, turn.thinking.messageId, ...toolRows].includes(messageId);
 }
 
-/** Every end of a turn leaves its rows final, with all the text that has come. */
+/** Makes all open rows of a turn final, with the text that has arrived so far. */
 export function finalizeStreamingMessages(turns: Turns, turn: ActiveTurn): void {
   const { sessionId, answer, thinking } = turn;
   const { messageId } = thinking;
@@ -93,7 +92,7 @@ export function deleteAssistantMessage(turns: Turns, sessionId: string, messageI
   notifySessionsChanged(turns, sessionId);
 }
 
-/** The row that shows what the answer has cost: the given one if it is visible, else the newest. */
+/** Returns the row that shows the answer's usage: the preferred one if it is visible, else the newest. */
 export function resolveAssistantMessageIdForUsage(
   turns: Turns,
   sessionId: string,
@@ -107,5 +106,5 @@ export function resolveAssistantMessageIdForUsage(
 const isVisibleAssistantMessage = ({ type, content }: CoworkMessage) =>
   type === CoworkMessageType.Assistant && !isSilentReplyText(content);
 
-/** The latest page of the session's messages, oldest first. */
+/** Returns the latest page of the session's messages, oldest first. */
 export const latestMessages = (turns: Turns, sessionId: string) => turns.store.getSession(sessionId)?.messages ?? [];

@@ -9,14 +9,14 @@ const FULL_DISK_RETRY_MS = 1_000;
 export interface ThrottleDeps {
   store: Pick<CoworkStore, 'updateMessage'>;
   emitMessageUpdate(...update: CoworkRuntimeEvents['messageUpdate']): void;
-  /** Whether the row still streams: a late write must not undo its final state. */
+  /** Checked before a delayed write, which must not replace the row's final state. */
   isStreaming(sessionId: string, messageId: string): boolean;
 }
 
-/** The runtime sends at the same pace. A timer for the rest of an interval would cost more than being early. */
+/** The runtime sends at the same interval. Acting up to 5 ms early saves a timer for almost every event. */
 const NEARLY_MS = 5;
 
-/** The first call of an interval acts at once, the last one at its end; those between them are superseded. */
+/** Runs the first call of an interval at once and the last one at its end, and drops those between them. */
 class Throttle {
   private readonly lastAt = new Map<string, number>();
   private readonly pending = new Map<string, { timer: NodeJS.Timeout; act: () => void }>();
@@ -37,7 +37,7 @@ class Throttle {
     }
   }
 
-  /** Acts after a while, unless it is cancelled. The program does not stay for it. */
+  /** Runs `act` after a delay, unless it is cancelled. It does not keep the program alive. */
   postpone(id: string, act: () => void, delayMs: number): void {
     this.cancel(id);
     this.pending.set(id, { act, timer: setTimeout(() => this.actNow(id), delayMs).unref() });
@@ -67,8 +67,8 @@ class Throttle {
 }
 
 /**
- * Rows that grow while one looks. The gateway sends whole texts, so what is skipped loses nothing; the final text is
- * written by whoever ends the row.
+ * Limits how often a growing row is written and shown. Nothing is lost, because every event has the whole text, and
+ * `writeFinal` stores the last one.
  */
 export class MessageThrottle {
   private readonly updates = new Throttle(MESSAGE_UPDATE_THROTTLE_MS);
@@ -97,7 +97,7 @@ export class MessageThrottle {
     this.updates.cancel(messageId);
   }
 
-  /** Writes a row as it is to stay. A full disk delays that, unless a newer text comes or the row is deleted. */
+  /** Writes the final text of a row. While the disk is full it tries again, until the row changes or is deleted. */
   writeFinal(sessionId: string, messageId: string, content: string, metadata: CoworkMessageMetadata): void {
     this.forget(messageId);
     try {
@@ -109,7 +109,7 @@ export class MessageThrottle {
     }
   }
 
-  /** What is still under way for the row is dropped. */
+  /** Cancels the delayed updates of a row. */
   forget(messageId: string): void {
     this.updates.forget(messageId);
     this.writes.forget(messageId);

@@ -2,11 +2,11 @@ import { hasText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 import { MODEL_SNAPSHOT_CUSTOM_TYPE, SESSION_STATUS_TOOL_NAME } from '@shared/runtime';
 
-/** What a record of the runtime says about a session's model. */
+/** The model of a session, as a record of the runtime has it. */
 export interface ChannelSessionModelState {
-  /** Null together with `explicitOverride`: the choice was taken back. */
+  /** Null together with `explicitOverride` means that the user's choice was removed. */
   modelRef: string | null;
-  /** The session has a model of its own; otherwise the record only tells which one is in effect. */
+  /** True if the session has a model of its own. Otherwise `modelRef` is only the one that is in effect. */
   explicitOverride: boolean;
   source: 'sessions-list' | 'history' | 'session-status' | 'patchSession';
 }
@@ -44,13 +44,13 @@ function readExplicitModelOverrideState(
   return { modelRef: buildModelRef(provider, modelOverride), explicitOverride: true, source };
 }
 
-/** From a row of `sessions.list`. */
+/** Reads a row of `sessions.list`. */
 export function extractChannelSessionModelStateFromRow(row: Fields): ChannelSessionModelState | null {
   const source = 'sessions-list';
   return readExplicitModelOverrideState(row, source) ?? stateInEffect(readModelRefFromRecord(row), source);
 }
 
-/** The latest word of a history about the session's model. */
+/** Returns the newest model that the messages of a history name. */
 export function extractChannelSessionModelStateFromHistory(entries: unknown[]): ChannelSessionModelState | null {
   return entries.reduce<ChannelSessionModelState | null>(
     (latest, entry) => extractSessionStatusModelState(entry) ?? extractModelSnapshotState(entry) ?? latest,
@@ -81,7 +81,7 @@ function extractSessionStatusModelState(entry: unknown): ChannelSessionModelStat
   return modelRef ? { modelRef, explicitOverride: true, source } : null;
 }
 
-/** The model that a session has after `sessions.patch`; null for none of its own, undefined when nobody knows. */
+/** Returns the session's own model after `sessions.patch`: null for none, undefined if the answer does not say. */
 export function extractModelOverrideFromPatchResult(
   answer: unknown,
   fallbackModel?: string | null,

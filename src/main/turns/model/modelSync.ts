@@ -9,7 +9,7 @@ const SESSION_PATCH_SEND_TIMEOUT_MS = 10_000;
 const SESSION_PATCH_SLOW_LOG_MS = 1_000;
 const SESSION_MODEL_PATCH_CONFIRMED_TTL_MS = 600_000;
 
-/** Whose choice a model is. Only the user's own must not fail unnoticed. */
+/** Who chose a model. A turn fails only if the user's own choice cannot be set. */
 export const SessionModelPatchSource = { SessionOverride: 'session-override', AgentModel: 'agent-model' } as const;
 export type SessionModelPatchSource = (typeof SessionModelPatchSource)[keyof typeof SessionModelPatchSource];
 
@@ -32,13 +32,13 @@ interface ProfiledPatch {
   sessionId: string;
   sessionKey: string;
   patch: OpenClawSessionPatch;
-  /** Both for the log. */
+  /** These two are logged. */
   source: string;
   reason: string;
   timeoutMs?: number;
 }
 
-/** The model that a session works with, and whose choice it is. */
+/** Returns the model that a session works with, and who chose it. */
 export function chooseModel(
   turns: Turns,
   sessionId: string,
@@ -53,11 +53,11 @@ export function chooseModel(
   return model ? { model, source: SessionModelPatchSource.AgentModel } : {};
 }
 
-/** Empty when neither the session nor its agent names one. */
+/** Returns an empty text if neither the session nor its agent names a model. */
 export const resolveCurrentModelForSession = (turns: Turns, sessionId: string) =>
   chooseModel(turns, sessionId).model ?? '';
 
-/** Makes the runtime's session use the model that the turn is meant for, before the turn is sent. */
+/** Sets the model in the runtime's session before the turn is sent. */
 export async function ensureSessionModelForTurn(turns: Turns, wanted: ModelForTurn): Promise<void> {
   const { sessionId, sessionKey, model, source, thinkingLevel } = wanted;
   if (!model || !source) {
@@ -69,7 +69,7 @@ export async function ensureSessionModelForTurn(turns: Turns, wanted: ModelForTu
   if (isPatchSuperfluous(turns, { ...wanted, model, source }, 'skipped')) return;
   try {
     await enqueueSessionModelPatch(turns, sessionId, async () => {
-      // An earlier patch may have confirmed the model meanwhile.
+      // An earlier patch in the queue may have set the same model.
       if (isPatchSuperfluous(turns, { ...wanted, model, source }, 'skipped queued')) return;
       await requestSessionPatchWithProfile(turns, {
         sessionId,
@@ -127,7 +127,7 @@ export async function requestSessionPatchWithProfile(turns: Turns, request: Prof
   }
 }
 
-/** Patches of one session run one after another; those of different sessions do not wait for each other. */
+/** Runs the patches of one session one after another. Different sessions do not wait for each other. */
 export async function enqueueSessionModelPatch<Result>(
   turns: Turns,
   sessionId: string,
@@ -169,7 +169,10 @@ function getConfirmedSessionModelPatch(
   return null;
 }
 
-/** An agent's model is sent once; the user's own choice before every turn, unless the gateway is slow to answer. */
+/**
+ * Returns whether the model need not be sent again. An agent's model is sent once. The user's own choice is sent before
+ * every turn, unless the gateway answers slowly.
+ */
 function isPatchSuperfluous(
   turns: Turns,
   {
@@ -198,7 +201,7 @@ function isPatchSuperfluous(
   return true;
 }
 
-/** Without a model to set, the chosen level still holds. A turn does not fail for it. */
+/** Sets the thinking level of a session that has no model to set. A failure does not fail the turn. */
 async function patchThinkingAlone(turns: Turns, { sessionId, sessionKey, thinkingLevel }: ModelForTurn) {
   const patch = thinkingPatch(sessionKey, thinkingLevel);
   const reason = 'thinking level before chat.send';

@@ -10,7 +10,7 @@ import {
   SessionModelPatchSource,
 } from './modelSync';
 
-/** Changes settings of the runtime's session, as the user asked. `modelOverride` is there when a model was among them. */
+/** Changes settings of the runtime's session. The result has a `modelOverride` if the patch named a model. */
 export async function patchSession(
   turns: Turns,
   sessionId: string,
@@ -38,7 +38,7 @@ export async function patchSession(
     return {};
   }
   const wanted = model ? turns.services.normalizeModelRef(model) : model;
-  // Behind the model syncs of turns that are on their way, and before those to come.
+  // Queued, so that it runs after the model syncs that turns have already started.
   const answer = await enqueueSessionModelPatch(turns, sessionId, () => send({ model: wanted, ...others }));
   const modelOverride = extractModelOverrideFromPatchResult(answer, wanted || null) ?? '';
   if (modelOverride) {

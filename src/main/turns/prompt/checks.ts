@@ -7,7 +7,7 @@ import { OpenClawTranscriptSafetyStatus } from '@shared/openclawEngine/transcrip
 import { type ChatSendParams, OPENCLAW_CHAT_SEND_PAYLOAD_SAFE_LIMIT_BYTES } from '@shared/runtime';
 import { memoryOf, type Turns } from '../turns';
 
-/** Room for the frame around the parameters. */
+/** Allowance for the JSON around the parameters. */
 const FRAME_BYTES = 256;
 
 interface RunPlace {
@@ -16,7 +16,7 @@ interface RunPlace {
   sessionKey: string;
 }
 
-/** Fails when the runtime would have to load a conversation that it cannot hold. */
+/** Throws if the session's transcript is too large for the runtime to load. */
 export function assertTranscriptSafeForRun(turns: Turns, { sessionId, ...place }: RunPlace): void {
   const inspection = inspectTranscript(turns, sessionId, place);
   const details = [`Session ${sessionId}.`, `OpenClaw key ${place.sessionKey}.`];
@@ -40,7 +40,7 @@ export function assertTranscriptSafeForRun(turns: Turns, { sessionId, ...place }
   }
 }
 
-/** A transcript moves only when the runtime begins its session anew. */
+/** Remembers where the transcript is, because the path changes only when the runtime starts the session over. */
 function inspectTranscript(turns: Turns, sessionId: string, place: Omit<RunPlace, 'sessionId'>) {
   const memory = memoryOf(turns, sessionId);
   const again = memory.transcriptPath && inspectTranscriptFile(memory.transcriptPath);
@@ -50,12 +50,12 @@ function inspectTranscript(turns: Turns, sessionId: string, place: Omit<RunPlace
   return found;
 }
 
-/** The gateway closes the connection over a frame that is too big, and every running turn would end with it. */
+/** Throws before the gateway would close the connection, which would fail every running turn. */
 export function assertOpenClawChatSendPayloadWithinLimit(
   sessionId: string,
   { attachments = [], ...params }: ChatSendParams,
 ): void {
-  // Images are counted, not serialised: base64 needs no escapes.
+  // The length of images is added without serialising them, because base64 needs no escapes.
   const base64Bytes = attachments.reduce((sum, { data }) => sum + data.length, 0);
   const rest = { ...params, attachments: attachments.map(({ name, mimeType }) => ({ name, mimeType, data: '' })) };
   const estimatedFrameBytes = FRAME_BYTES + Buffer.byteLength(JSON.stringify(rest)) + base64Bytes;

@@ -8,7 +8,7 @@ const FORK_COMPACTION_SUMMARY_MAX_CHARS = 12_000;
 
 const SPEAKERS: Partial<Record<CoworkMessageType, string>> = { user: 'User', assistant: 'Assistant' };
 
-/** The conversation so far, for a runtime that has none of it: after a fork, or when its own sessions are gone. */
+/** Sums up the conversation for a runtime that has no record of it: after a fork, or when its sessions are lost. */
 export function buildBridgePrefix(messages: CoworkMessage[], currentPrompt: string): string {
   const prompt = currentPrompt.trim();
   if (!prompt) return '';
@@ -21,7 +21,7 @@ export function buildBridgePrefix(messages: CoworkMessage[], currentPrompt: stri
   const visible = messages.filter(
     ({ type, metadata, content }) => SPEAKERS[type] && hasText(content) && !metadata?.isThinking,
   );
-  // The turn has stored its own prompt already.
+  // The last message is the prompt of this turn, which is already stored.
   const last = visible.at(-1);
   if (last?.type === CoworkMessageType.User && last.content.trim() === prompt) visible.pop();
   const recent = visible.slice(-BRIDGE_MAX_MESSAGES);

@@ -27,11 +27,11 @@ interface TurnPrompt {
 
 export interface OutboundPrompt {
   text: string;
-  /** Called when the gateway has the message: what was told in it need not be told again. */
+  /** Called when the gateway has the message. Its one-time sections are not sent again. */
   delivered(): void;
 }
 
-/** The one message that the runtime gets for a turn: what it has to know, then what the user wants. */
+/** Builds the message for the runtime: first the context sections, then the user's request. */
 export async function buildOutboundPrompt(turns: Turns, turn: TurnPrompt): Promise<OutboundPrompt> {
   const { sessionId, prompt, model } = turn;
   const { continuity } = turns;
@@ -71,7 +71,7 @@ function buildSystemPromptPrefix(systemPrompt: string): string {
   ].join('\n');
 }
 
-/** A runtime that does not answer counts as one that knows nothing: told twice is better than not at all. */
+/** Returns false if the runtime does not answer, because sending the context twice is better than not at all. */
 async function hasRuntimeHistory(turns: Turns, { sessionId, sessionKey, timing }: TurnPrompt): Promise<boolean> {
   const client = turns.link.requireGatewayClient();
   timing.chatHistoryStartedAtMs = Date.now();

@@ -3,7 +3,7 @@ import type { ActiveTurn } from './activeTurn';
 
 export type AbortedRun = Pick<ActiveTurn, 'sessionId' | 'sessionKey' | 'runId'>;
 
-/** Ends a run in the runtime. Nobody waits for it: the turn has ended here already, or is about to. */
+/** Asks the runtime to end a run, without waiting for the answer. */
 export function abortRun(turns: Turns, { sessionId, sessionKey, runId }: AbortedRun): void {
   const client = turns.link.getGatewayClient();
   const repeatLater = () => turns.unheardAborts.set(runId, { sessionId, sessionKey, runId });
@@ -14,7 +14,7 @@ export function abortRun(turns: Turns, { sessionId, sessionKey, runId }: Aborted
   });
 }
 
-/** A gateway that outlived the link still works on what ended here meanwhile, and the next prompt would wait for it. */
+/** Aborts the runs that ended here while the link was down. Otherwise the next prompt would wait for them. */
 export function repeatUnheardAborts(turns: Turns): void {
   const runs = [...turns.unheardAborts.values()];
   turns.unheardAborts.clear();

@@ -6,7 +6,7 @@ import type { ActiveTurn } from './activeTurn';
 import { endTurn } from './endTurn';
 import { syncHistoryInBackground } from './syncHistory';
 
-/** The runtime has ended the run, as a rule because its time was up. */
+/** Ends the turn of a run that the runtime has aborted, usually because of its time limit. */
 export function endAbortedTurn(turns: Turns, turn: ActiveTurn): void {
   const { sessionId, sessionKey, runId } = turn;
   endTurn(turns, sessionId, {

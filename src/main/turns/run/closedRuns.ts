@@ -5,14 +5,14 @@ export interface RecentlyClosedRunInfo {
   expiresAt: number;
   sessionId?: string;
   sessionKey?: string;
-  /** The run may come back once, for a retry of itself. */
+  /** The runtime may retry the run once under the same id. */
   allowRetryReopen?: boolean;
 }
 
-/** Runs that have ended here: what the gateway still sends of them must not bring them back. */
+/** Remembers runs whose turn has ended, so that late events do not open a new turn. */
 export class ClosedRuns {
   private readonly closed = new Map<string, RecentlyClosedRunInfo>();
-  /** Runs that told of an error themselves. They never come back. */
+  /** Runs that reported an error. They are never reopened. */
   private readonly terminated = new Set<string>();
 
   rememberRecentlyClosedRunId(runId: string, info: Omit<RecentlyClosedRunInfo, 'expiresAt'>): void {

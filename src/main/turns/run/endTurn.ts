@@ -11,25 +11,25 @@ import { showContextMaintenance } from './status';
 
 interface Ending {
   status: CoworkSessionStatus;
-  /** What the rows still need; nobody knows of the end yet. */
+  /** Runs before the status is stored and announced. */
   before?(): void;
-  /** Says how the turn has ended. */
+  /** Emits the events of the turn's end. */
   tell(): void;
-  /** Whoever waits for the turn gets it. */
+  /** Rejects the promise of the turn. */
   error?: Error;
 }
 
 export interface TurnFailure {
-  /** Given to the listeners, and kept beside the row. */
+  /** For listeners and the row's metadata. */
   error: string;
-  /** Read by the user. */
+  /** For the user. */
   text: string;
   detail?: CoworkErrorDetail;
 }
 
 /**
- * Every turn ends here: its rows become final, its status is stored, the end is told, the session is free. It ends even
- * when the database refuses to take it down, and then with an error.
+ * Every turn ends here: its rows become final, its status is stored, the listeners are told and the session is free. If
+ * the database refuses one of the writes, the turn still ends, but with an error.
  */
 export function endTurn(turns: Turns, sessionId: string, { status, before, tell, error }: Ending): void {
   const turn = turns.activeTurns.get(sessionId);
@@ -63,7 +63,7 @@ export function failTurn(turns: Turns, sessionId: string, { error, text, detail 
   });
 }
 
-/** What ends the turn may fail itself; the turn ends all the same. */
+/** Fails the turn if its normal ending throws, so that it never stays open. */
 export function endInAnyCase(turns: Turns, turn: ActiveTurn, ending: Promise<void>): void {
   ending.catch(thrown => {
     console.error(`[OpenClawRuntime] the end of a turn failed in session ${turn.sessionId}:`, thrown);
@@ -71,7 +71,7 @@ export function endInAnyCase(turns: Turns, turn: ActiveTurn, ending: Promise<voi
   });
 }
 
-/** Lets go of everything that the turn holds. Safe without a turn. */
+/** Releases everything that belongs to the turn. Does nothing for a session without one. */
 function cleanupSessionTurn(turns: Turns, sessionId: string): void {
   const turn = turns.activeTurns.get(sessionId);
   guarded('the clean-up of a turn', () => {
@@ -94,11 +94,11 @@ function releaseTurn(turns: Turns, turn: ActiveTurn): void {
   showContextMaintenance(turns, turn, false);
 }
 
-/** Ends what the user no longer wants: at once here, and as soon as it hears of it in the runtime. */
+/** Ends the turn here at once, and asks the runtime to abort the run. */
 export function stopSession(turns: Turns, sessionId: string): void {
   const turn = turns.activeTurns.get(sessionId);
   const memory = memoryOf(turns, sessionId);
-  // Whoever deletes the session next finds the runtime's half of it by this key, also after a restart.
+  // Deleting the session needs this key to delete the runtime's transcript, also after a restart of the program.
   const session = turns.store.getSession(sessionId, 0);
   if (session) rememberSessionKey(turns, sessionId, toSessionKey(sessionId, session.agentId));
   if (turn) {
@@ -125,6 +125,21 @@ export function stopAllSessions(turns: Turns): void {
     turns.lines.dropWaiting(sessionId);
     stopSession(turns, sessionId);
   }
+}
+
+/** Forgets a deleted session, and deletes the runtime's transcript in the background. */
+export function deleteSession(turns: Turns, sessionId: string): void {
+  turns.lines.dropWaiting(sessionId);
+  if (turns.lines.has(sessionId)) stopSession(turns, sessionId);
+  turns.approvals.clearBySession(sessionId);
+  const keys = [...turns.sessionIdBySessionKey].filter(([, owner]) => owner === sessionId).map(([key]) => key);
+  for (const key of keys) {
+    turns.sessionIdBySessionKey.delete(key);
+    turns.contextWindows.bySessionKey.delete(key);
+  }
+  if (keys.length > 0) void turns.historySync.deleteGatewaySessionTranscripts(keys);
+  turns.continuity.forgetSession(sessionId);
+  turns.sessions.delete(sessionId);
 }
 
 export const toError = (thrown: unknown) => (thrown instanceof Error ? thrown : new Error(String(thrown)));

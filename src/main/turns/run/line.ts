@@ -1,13 +1,13 @@
 import { Signal } from '@shared/signal';
 
-/** A turn's place in its session. */
+/** The place of a turn in its session's queue. */
 export interface Place {
-  /** Settled when the session is free for the turn, or the turn has been dropped. */
+  /** Settled when the turn may begin, or when it was dropped from the queue. */
   begun: Signal;
   ended: Signal;
 }
 
-/** One turn at a time in each session: the first of a line is at work, the others wait for its end. */
+/** Runs one turn at a time in each session. The first of a line is running, the others wait. */
 export class Lines {
   private readonly lines = new Map<string, Place[]>();
 
@@ -19,7 +19,7 @@ export class Lines {
     return this.lines.has(sessionId);
   }
 
-  /** A free session is taken at once, before the caller waits for anything. */
+  /** Adds a turn. If the session is free, the turn is at work when this returns. */
   enter(sessionId: string): Place {
     const place: Place = { begun: new Signal(), ended: new Signal() };
     const line = this.lines.get(sessionId);
@@ -33,7 +33,7 @@ export class Lines {
     return this.lines.get(sessionId)?.[0] === place;
   }
 
-  /** Ends the turn at work and lets the next one begin. */
+  /** Removes the running turn and lets the next one begin. */
   end(sessionId: string, error?: Error): void {
     const line = this.lines.get(sessionId);
     const place = line?.shift();
@@ -44,7 +44,7 @@ export class Lines {
     line[0]?.begun.settle();
   }
 
-  /** Sends away those that wait. */
+  /** Drops the turns that have not begun. */
   dropWaiting(sessionId: string): void {
     for (const place of this.lines.get(sessionId)?.splice(1) ?? []) {
       place.begun.settle();

@@ -9,7 +9,7 @@ import type { TurnFailure } from './endTurn';
 const IMAGE_HINT =
   '[Hint: If the model attempted to read an image file, this may be because the model does not support image input. Consider using a vision-capable model or avoid sending image files.]';
 
-/** A run that failed in the runtime: what the user reads of it, and the technical detail behind it. */
+/** Describes the failure of a run, with a text for the user and the technical detail. */
 export function describeRunFailure(
   turns: Turns,
   sessionId: string,
@@ -28,11 +28,11 @@ export function describeRunFailure(
   return { error: text, text, detail };
 }
 
-/** The engine did not answer, or not in time, or was gone. */
+/** Errors of the link to the gateway, which users would not understand as they are. */
 const LINK_FAILURE_RE =
   /gateway client|gateway request timeout|engine is not running|gateway (?:is stopped|exited|did not answer)/i;
 
-/** A failure on the way to the runtime. Listeners get the words as they came: some know them. */
+/** Describes a failure before the run began. `error` stays as it is, because some listeners look for its words. */
 export function describeOwnFailure(turns: Turns, error: string): TurnFailure {
   const { consumeRecentQuotaError = () => false } = turns.services;
   const text = resolveOpenClawRuntimeErrorMessage(error, undefined, consumeRecentQuotaError);

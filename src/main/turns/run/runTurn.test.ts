@@ -26,7 +26,7 @@ const finish = ({ sessionKey, idempotencyKey: runId }: Record<string, any>) => {
   gateway.raise('agent', { runId, sessionKey, stream: 'lifecycle', data: { phase: 'end' } });
 };
 
-/** Sends a prompt that is answered at once; gives the request. */
+/** Sends a prompt that is answered at once, and returns the request. */
 async function send(prompt: string, options?: CoworkTurnOptions, id = session) {
   const number = gateway.asked('chat.send').length;
   const turn = bench.adapter.startSession(id, prompt, options);

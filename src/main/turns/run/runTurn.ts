@@ -2,10 +2,10 @@ import { randomUUID } from 'node:crypto';
 import { stat } from 'node:fs/promises';
 import path from 'node:path';
 import { type CoworkTurnOptions, PromptNotStored, validateCoworkImageAttachmentsForRuntime } from '@main/cowork';
-import { stripDataUrlPrefix } from '@shared/cowork/attachments/images';
+import { buildCoworkImageAttachmentPreviews, stripDataUrlPrefix } from '@shared/cowork/attachments/images';
 import { CoworkMessageType } from '@shared/cowork/enums';
 import { containsPlanModePrompt } from '@shared/cowork/planMode/markers';
-import type { CoworkSession } from '@shared/cowork/records';
+import type { CoworkMessageMetadata, CoworkSession } from '@shared/cowork/records';
 import { stripNullChars } from '@shared/cowork/text';
 import type { AnswerOf, ChatSendParams } from '@shared/runtime';
 import { addRow } from '../messages/rows';
@@ -23,17 +23,16 @@ import { describeOwnFailure } from './runFailure';
 import { showRunning } from './status';
 import { createFirstResponseTiming, type FirstResponseTiming } from './timing';
 import { bindRunIdToTurn, nextTurnToken } from './turnOfEvent';
-import { buildUserMessageMetadata } from './userMessage';
 import { startTurnTimeoutWatchdog } from './watchdog';
 
 const CHAT_SEND_TIMEOUT_MS = 90_000;
 
-/** A turn on its way to the runtime. */
+/** A turn that is being prepared and sent. */
 interface Departure {
   session: CoworkSession;
   sessionKey: string;
   agentId: string;
-  /** At work until the turn ends, whoever ends it. */
+  /** At work until the turn ends, for whatever reason. */
   place: Place;
   turnToken: number;
   prompt: string;
@@ -41,7 +40,7 @@ interface Departure {
   timing: FirstResponseTiming;
 }
 
-/** The road of a turn, from the prompt to the end of the run. What happens on the run comes in as events. */
+/** The road of a turn, from the prompt to the end of the run. What the run does arrives as events. */
 export async function runTurn(
   turns: Turns,
   sessionId: string,
@@ -49,10 +48,10 @@ export async function runTurn(
   options: CoworkTurnOptions = {},
 ): Promise<void> {
   const place = turns.lines.enter(sessionId);
-  // No wait when the session is free: it is at work when the call returns.
+  // A free session does not wait here, so that it is at work when the call returns.
   if (!turns.lines.isAtWork(sessionId, place)) {
     await place.begun.promise;
-    // Dropped while it waited, or stopped in the moment that made it next.
+    // The turn was dropped while it waited, or stopped just when its time came.
     if (!turns.lines.isAtWork(sessionId, place)) return;
   }
 
@@ -64,9 +63,9 @@ export async function runTurn(
   }
   const text = stripNullChars(prompt);
   if (!options.skipInitialUserMessage) showPrompt(turns, sessionId, text, options);
-  // Not awaited: a stop ends the turn at once, whatever it is waiting for.
+  // Not awaited, because a stop ends the turn at once, whatever `begin` is waiting for.
   begin(turns, session, place, text, options).catch(error => {
-    // A turn that was stopped or has lost its gateway has ended already, and the session may have a newer one.
+    // The turn may have ended already, by a stop or a lost gateway, and the session may have a newer one.
     if (turns.lines.isAtWork(sessionId, place)) fail(turns, sessionId, toError(error));
   });
   return place.ended.promise;
@@ -82,7 +81,25 @@ function showPrompt(turns: Turns, sessionId: string, prompt: string, options: Co
   }
 }
 
-/** Takes the session and sets out. */
+/** What the user chose along with the prompt. The message shows it. */
+function buildUserMessageMetadata(options: CoworkTurnOptions): CoworkMessageMetadata | undefined {
+  const { messageSkillIds, kitIds, kitReferences, resolvedKitCapabilities } = options;
+  const previews = buildCoworkImageAttachmentPreviews(options.imageAttachments);
+  const metadata: CoworkMessageMetadata = {
+    ...(messageSkillIds?.length && { skillIds: messageSkillIds }),
+    ...(kitIds?.length && {
+      kitIds,
+      ...(kitReferences && { kitReferences }),
+      ...(resolvedKitCapabilities && { resolvedKitCapabilities }),
+    }),
+    ...(previews && { imageAttachmentPreviews: previews }),
+    ...(options.selectedTextSnippets?.length && { selectedTextSnippets: options.selectedTextSnippets }),
+    ...(options.browserAnnotations?.length && { browserAnnotations: options.browserAnnotations }),
+  };
+  return Object.keys(metadata).length > 0 ? metadata : undefined;
+}
+
+/** Marks the session as running and prepares the turn. */
 async function begin(
   turns: Turns,
   session: CoworkSession,
@@ -105,7 +122,7 @@ async function begin(
   await depart(turns, { session, place, sessionKey, agentId, turnToken, prompt, options, timing });
 }
 
-/** Brings the prompt to the runtime. After each wait the turn goes on only if it still has its session. */
+/** Sends the prompt to the runtime. After each wait it checks that the turn was not stopped meanwhile. */
 async function depart(turns: Turns, departure: Departure): Promise<void> {
   const { session, sessionKey, agentId, prompt, options, timing } = departure;
   const sessionId = session.id;
@@ -145,7 +162,7 @@ async function depart(turns: Turns, departure: Departure): Promise<void> {
 
   const request = buildRequest(departure, outbound.text);
   await send(turns, departure, request, model ?? '').catch(error => explainRefusal(request, error));
-  // A run that was stopped right away may never have taken the message down.
+  // If the run was stopped right away, the runtime may not have stored the message.
   if (turns.lines.isAtWork(sessionId, departure.place)) outbound.delivered();
 }
 
@@ -174,7 +191,7 @@ function buildRequest({ session, sessionKey, options }: Departure, message: stri
   return request;
 }
 
-/** From here on there is a run: its events find the turn, and a stop reaches it. */
+/** Registers the turn before the request, because events of the run can arrive before the answer. */
 async function send(turns: Turns, departure: Departure, request: ChatSendParams, model: string): Promise<void> {
   const { session, sessionKey, place, turnToken, timing } = departure;
   const runId = request.idempotencyKey;
@@ -200,7 +217,7 @@ async function send(turns: Turns, departure: Departure, request: ChatSendParams,
   }
 }
 
-/** False when the user has stopped the turn, and perhaps sent another. */
+/** Returns false if the turn was stopped meanwhile. */
 function mayGoOn(turns: Turns, { session, place, turnToken }: Departure, checkpoint: string): boolean {
   const sessionId = session.id;
   if (turns.lines.isAtWork(sessionId, place)) return true;
@@ -211,7 +228,7 @@ function mayGoOn(turns: Turns, { session, place, turnToken }: Departure, checkpo
     `Session ${sessionId}.`,
     `Checkpoint ${checkpoint}.`,
   );
-  // Nothing was sent, so nothing can come late: the session takes events again at once.
+  // Nothing was sent, so there are no late events that would have to be ignored.
   memory.stoppedAt = undefined;
   memory.manuallyStopped = false;
   return false;
@@ -219,13 +236,13 @@ function mayGoOn(turns: Turns, { session, place, turnToken }: Departure, checkpo
 
 function fail(turns: Turns, sessionId: string, error: Error): void {
   const turn = turns.activeTurns.get(sessionId);
-  // The request may have arrived although its answer did not.
+  // The runtime may have received the request even if its answer was lost.
   if (turn) abortRun(turns, turn);
   console.warn(`[OpenClawRuntime] a turn of session ${sessionId} has failed on its way:`, error);
   failTurn(turns, sessionId, describeOwnFailure(turns, error.message));
 }
 
-/** The runtime does not make a folder anew that has gone. What was in it would be missing all the same. */
+/** Replaces the runtime's error by a clear one if the session's folder no longer exists. */
 async function explainRefusal({ cwd }: ChatSendParams, error: Error): Promise<never> {
   const isThere =
     !cwd ||

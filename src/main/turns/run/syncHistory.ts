@@ -1,6 +1,6 @@
 import type { Turns } from '../turns';
 
-/** Fetches what the events of an ended turn did not bring. Nobody waits for it, and its failure changes nothing. */
+/** Fetches the end of an answer whose events were missed. A failure is only logged. */
 export function syncHistoryInBackground(turns: Turns, sessionId: string, sessionKey: string): void {
   turns.historySync
     .syncSessionHistoryFromGateway(sessionId, sessionKey)

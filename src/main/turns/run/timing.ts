@@ -1,4 +1,4 @@
-/** Times of the stages from the request to the first words of the answer. */
+/** When each stage began and ended, from the prompt to the first text of the answer. */
 export interface FirstResponseTiming {
   turnStartedAtMs: number;
   gatewayReadyStartedAtMs?: number;
@@ -26,7 +26,7 @@ interface TimedTurn {
   firstResponseTiming: FirstResponseTiming;
 }
 
-/** Logs the first visible content of a turn, once. */
+/** Logs when the first text of the answer became visible, once per turn. */
 export function logFirstResponseTiming(turn: TimedTurn, source: 'agent' | 'chat', visibleTextLength: number): void {
   const timing = turn.firstResponseTiming;
   if (timing.firstVisibleAssistantAtMs) return;

@@ -7,11 +7,11 @@ import { ActiveTurn } from './activeTurn';
 import { showRunning } from './status';
 import { startTurnTimeoutWatchdog } from './watchdog';
 
-/** Which turn the gateway's events belong to. */
+/** Finds the turn that an event of the gateway belongs to. */
 
 const STOP_COOLDOWN_MS = 10_000;
 
-/** The turn of an event. A run that nobody here has asked for gets one of its own. */
+/** Returns the turn of an event. A run that was started elsewhere, by a channel for example, gets a new turn. */
 export function resolveTurnForEvent(turns: Turns, payload: Record<string, unknown>): ActiveTurn | undefined {
   const runId = trimmedText(payload.runId);
   if (turns.closedRuns.isRecentlyClosedRunId(runId)) {
@@ -29,7 +29,7 @@ export function resolveTurnForEvent(turns: Turns, payload: Record<string, unknow
 }
 
 function ensureActiveTurn(turns: Turns, sessionId: string, sessionKey: string, runId?: string): void {
-  // A turn that is starting will send its own run.
+  // A session whose turn is still starting will get a run of its own.
   if (turns.activeTurns.has(sessionId) || turns.lines.has(sessionId)) return;
   if (runId && turns.closedRuns.isRecentlyClosedRunId(runId)) {
     console.debug('[OpenClawRuntime] suppressed active turn creation for a closed run.');
@@ -79,7 +79,7 @@ export function bindRunIdToTurn(turns: Turns, sessionId: string, runId: string):
   turns.eventOrder.flushPendingAgentEvents(turn, id);
 }
 
-/** Takes a closed run back that tries again. */
+/** Opens a new turn for a closed run that the runtime retries under the same id. */
 export function reopenRecentlyClosedRunForRetry(turns: Turns, sessionKey: string, runId: string): boolean {
   const info = turns.closedRuns.getRecentlyClosedRunInfo(runId);
   const sessionId = info?.sessionId;
@@ -105,7 +105,7 @@ export function isSessionInStopCooldown(turns: Turns, sessionId: string): boolea
   return false;
 }
 
-/** A session of this program that the user stopped stays stopped until the next prompt. */
+/** Returns whether events of the session are ignored, because the user stopped it and has not sent a new prompt. */
 export const isManualStopSuppressed = (turns: Turns, sessionId: string, sessionKey: string) =>
   turns.sessions.get(sessionId)?.manuallyStopped === true && isManagedSessionKey(sessionKey);
 

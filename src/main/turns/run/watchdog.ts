@@ -6,7 +6,7 @@ import type { ActiveTurn } from './activeTurn';
 
 const CLIENT_TIMEOUT_GRACE_MS = 30_000;
 
-/** The runtime ends a run that takes too long. This one ends the turn when that word never comes. */
+/** Ends a turn that has passed the runtime's own time limit, in case the runtime never reports it. */
 export function startTurnTimeoutWatchdog(turns: Turns, turn: ActiveTurn): void {
   const watchdogMs = OPENCLAW_AGENT_TIMEOUT_SECONDS * 1_000 + CLIENT_TIMEOUT_GRACE_MS;
   turn.timeoutTimer = laterInTurn(turns, turn, watchdogMs, 'the time limit of a turn', () => {

@@ -1,7 +1,7 @@
 import { cowork } from '@shared/cowork/bridge';
 import type { Turns } from '../turns';
 
-/** Tells every window, and the paired browsers, that these sessions are no longer as they know them. */
+/** Asks the windows and paired browsers to load these sessions again. */
 export function notifySessionsChanged({ services }: Turns, sessionIds: string | string[]): void {
   const ids = [sessionIds].flat().map(id => id.trim());
   const changed = [...new Set(ids)].filter(Boolean);

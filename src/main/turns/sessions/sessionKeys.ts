@@ -1,7 +1,7 @@
 import { buildManagedSessionKey, isManagedSessionKey, parseManagedSessionKey } from '@shared/cowork/sessionKeys';
 import type { Turns } from '../turns';
 
-/** A key that names a session by its id, although it is not of our making. */
+/** Matches keys of another format that contain a local session id. */
 const FOREIGN_KEY_RE = /^agent:([^:]+):([^:]+):([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})$/i;
 
 export const toSessionKey = buildManagedSessionKey;
@@ -10,7 +10,7 @@ export function rememberSessionKey(turns: Turns, sessionId: string, sessionKey: 
   turns.sessionIdBySessionKey.set(sessionKey, sessionId);
 }
 
-/** The local session behind a key of the runtime. */
+/** Returns the id of the local session that a key of the runtime belongs to. */
 export function resolveSessionIdBySessionKey(turns: Turns, sessionKey: string): string | null {
   const key = sessionKey.trim();
   if (!key) return null;
@@ -62,7 +62,7 @@ function resolveLocalSessionIdFromGatewaySessionKey(turns: Turns, key: string): 
   return sessionId;
 }
 
-/** Every key of the session. Keys of other origin come first: who needs one takes the first. */
+/** Returns all keys of the session. Keys of channels come first, because callers that need one key take the first. */
 export function getSessionKeysForSession(turns: Turns, sessionId: string): string[] {
   const id = sessionId.trim();
   if (!id) return [];

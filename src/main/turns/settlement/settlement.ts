@@ -13,22 +13,23 @@ export interface ToolCall {
   call: unknown;
 }
 
-/** Makes the turn's answer of what a run tells, and ends the turn when the run has said everything. */
+/** Turns the events of a run into the answer's rows, and completes the turn when the run is over. */
 export interface Settlement {
-  /** An event of the assistant stream: the answer so far. */
+  /** Takes an event of the assistant stream, which has the answer so far. */
   takeAnswer(payload: Payload): void;
-  /** The data of a thinking event: the thought so far. */
+  /** Takes the data of a thinking event, which has the thought so far. */
   takeThinking(data: Payload): void;
-  /** A tool call begins. What the model said before it is complete. */
+  /** A tool call begins, so what the model said before it is complete. */
   takeToolCall(toolCall: ToolCall): void;
-  /** The final message of the run. */
+  /** Takes the final message of the run. */
   takeFinal(payload: Payload): Promise<void>;
-  /** The run's life cycle has ended, and the turn is still open. */
+  /** The run is over, and the turn is still open. */
   runEnded(runId: string): void;
-  /** Ends the turn with the answer from the runtime's history, because events were missed. */
+  /** Completes the turn with the answer from the runtime's history, because events were missed. */
   completeFromHistory(): Promise<void>;
 
-  /** The other members exist only for runtimes that leave the end of a run open. */
+  // The members below exist only for runtimes that do not number their model calls.
+
   takeDelta?(payload: Payload): void;
   /** Returns true when the error comes after a successful answer, and the turn has completed instead. */
   outlivesError?(payload: Payload): boolean;

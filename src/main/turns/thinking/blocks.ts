@@ -2,16 +2,16 @@ import { extractGatewayMessageThinking } from '@main/sync';
 import { hasText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 
-/** A piece of thinking as the runtime's history has it. */
+/** One thought in the runtime's history. */
 export interface HistoryThinkingBlock {
-  /** Names the block in every history of the session. */
+  /** The same in every later history of the session. */
   key: string;
   text: string;
-  /** Which of the turn's assistant messages it belongs to. */
+  /** Index of its message among the assistant messages of the turn. */
   assistantOrdinal: number;
-  /** Its place in the message; -1 when the message as a whole carried it. */
+  /** Index in the message's content, or -1 if the thought is a field of the message itself. */
   contentIndex: number;
-  /** The tool call that followed the thought. */
+  /** The tool call that follows the thought. */
   anchorToolCallId?: string;
 }
 
@@ -25,7 +25,7 @@ const TOOL_CALL_TYPES: unknown[] = ['toolCall', 'tool_use', 'tool_call'];
 export const buildAnchoredThinkingKey = (toolCallId: string, thinkingOrdinal = 0) =>
   `tool:${toolCallId}:thinking:${thinkingOrdinal}`;
 
-/** The thinking of the current turn: of everything after the last message of the user. */
+/** Returns the thoughts after the last message of the user. */
 export function extractCurrentTurnThinkingBlocks(messages: unknown[]): HistoryThinkingBlock[] {
   const start = messages.findLastIndex(message => roleOf(message) === 'user') + 1;
   const seen = new Map<string, number>();

@@ -1,12 +1,12 @@
 import { isRecord } from '@shared/json';
 
-/** Traces how thinking arrives. Lengths, counts and ids only; never a thought itself. */
+/** Logs how thinking arrives: lengths, counts and ids, never the text itself. */
 const THINKING_DIAGNOSTICS_ENABLED = process.env.CRUBELAI_THINKING_DIAGNOSTICS === '1';
 
 const TRACED_STREAMS = ['assistant', 'thinking', 'tool', 'tools', 'lifecycle'];
 const TOOL_CALL_TYPES: unknown[] = ['toolCall', 'tool_use', 'tool_call'];
 
-/** Details are written as `name=value`; the summaries are only made when somebody reads them. */
+/** Writes details as `name=value`. `summary` is a function, so that it costs nothing while the log is off. */
 export function logThinkingDiagnostic(
   point: string | (() => string | undefined),
   details: Record<string, unknown> = {},

@@ -5,15 +5,15 @@ import { emit, type Turns } from '../turns';
 import { extractCurrentTurnThinkingBlocks, type HistoryThinkingBlock } from './blocks';
 import { logThinkingDiagnostic } from './diagnostics';
 
-/** Names of the metadata by which a thinking row is found again. */
+/** Metadata of thinking rows that links them to the runtime's history. */
 export const OpenClawThinkingMetadata = {
   Key: 'openclawThinkingKey',
   AnchorToolCallId: 'openclawThinkingAnchorToolCallId',
 } as const;
 
 /**
- * Brings the turn's thinking in line with the runtime's own record: rows are matched, corrected or added at their place.
- * Thoughts without a tool call behind them are left to the stream, unless they are asked for.
+ * Compares the turn's thinking rows with the runtime's history, corrects them and adds missing ones at their place.
+ * Thoughts that no tool call follows are still streaming, so they are skipped unless `includeUnanchored` is set.
  */
 export function reconcileThinking(
   turns: Turns,
@@ -47,7 +47,6 @@ function selectCanonicalBlocks(
 ): HistoryThinkingBlock[] {
   const unanchored = blocks.filter(({ anchorToolCallId }) => !anchorToolCallId);
   const last = includeUnanchored ? Math.max(-1, ...unanchored.map(block => block.assistantOrdinal)) : -1;
-  // The blocks come in the order of the history already.
   return blocks.filter(({ anchorToolCallId, assistantOrdinal }) =>
     anchorToolCallId ? turn.toolUseMessageIdByToolCallId.has(anchorToolCallId) : assistantOrdinal === last,
   );
@@ -72,7 +71,7 @@ function findRow(
   );
 }
 
-/** A row that has left the latest page is written anew: nobody can tell whether it still fits. */
+/** Always writes a row that is no longer on the latest page, because its text cannot be compared. */
 function correctRow(
   turns: Turns,
   sessionId: string,

@@ -19,7 +19,7 @@ const WINDOW_MESSAGES = 40;
 
 export interface CapsuleInput {
   sessionId: string;
-  /** In stored order. */
+  /** Oldest first. */
   messages: CoworkMessage[];
   previous?: CoworkContinuityCapsule | null;
   source: ContinuityCapsuleSource;
@@ -29,8 +29,8 @@ export interface CapsuleInput {
 }
 
 /**
- * The session's state of work as its latest messages show it, laid over what was known before. Keywords alone find it:
- * a refresh must cost nothing.
+ * Sums up the state of the session's work from its latest messages and the previous summary. It only looks for
+ * keywords, because it runs often.
  */
 export function buildCoworkContinuityCapsule(input: CapsuleInput): CoworkContinuityCapsule {
   const { sessionId, source, now = Date.now() } = input;

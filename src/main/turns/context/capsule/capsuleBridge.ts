@@ -5,7 +5,7 @@ const MAX_BRIDGE_CHARS = 4000;
 const MAX_MINI_BRIDGE_CHARS = 800;
 const MAX_MINI_ITEMS = 3;
 
-/** What the first message after a compaction tells the agent about its work. */
+/** Builds the section of the first message after a compaction, with everything that is known of the work. */
 export function formatCoworkContinuityCapsuleBridge(capsule: CoworkContinuityCapsule): string {
   const lines = [
     '[Kelvra Vorlo Code continuity context after context compaction]',
@@ -31,7 +31,7 @@ export function formatCoworkContinuityCapsuleBridge(capsule: CoworkContinuityCap
   return cut(lines.join('\n'), MAX_BRIDGE_CHARS);
 }
 
-/** What every later message tells; empty when there is nothing to tell. */
+/** Builds the short section of later messages. It can be empty. */
 export function formatCoworkMiniContinuityCapsuleBridge(capsule: CoworkContinuityCapsule): string {
   const state = [
     ...objectiveLines(capsule),

@@ -30,7 +30,7 @@ const COMPLETED_FACT_RE =
 const HAS_NEXT_STEP = new RegExp(NEXT_STEP_RE.source, 'i');
 const CONTINUATION_PROMPT_RE = /^(?:继续|接着|继续吧|继续做|go on|continue|proceed|resume|next)$/i;
 
-/** A path with at least one directory and an extension, standing free in the text; its first group is the path. */
+/** Matches a path with a directory and an extension. The first group is the path without the characters around it. */
 export const FILE_PATH_RE =
   /(?:^|[\s"'`(])((?:[A-Za-z]:[\\/]|\.{0,2}\/)?(?:[\w@.+-]+[\\/])+[\w@.+-]+\.[A-Za-z0-9]+)(?=$|[\s"'`),:;])/g;
 
@@ -38,7 +38,7 @@ const COMPLETED_FACT_MIN_CHARS = 6;
 const COMMANDS_PER_RESULT = 3;
 const FAILURES_PER_RESULT = 3;
 
-/** The earliest matches of a text, repeats included. */
+/** Returns the first matches in a text, repeats included. */
 export function extractMatches(text: string, pattern: RegExp, limit: number): string[] {
   const found: string[] = [];
   for (const match of text.matchAll(pattern)) {
@@ -49,7 +49,7 @@ export function extractMatches(text: string, pattern: RegExp, limit: number): st
   return found;
 }
 
-/** The newest request that says more than "go on", which only counts when nothing was asked before. */
+/** Returns the newest request. "Go on" counts only if there is no previous objective. */
 export function findLatestUserObjective(userTexts: string[], previous?: string): string | undefined {
   const objective = userTexts
     .map(text => clip(text, MAX_OBJECTIVE_CHARS))
@@ -103,7 +103,7 @@ function textsOf(value: unknown): string[] {
   return Array.isArray(value) ? value.filter(item => typeof item === 'string') : [];
 }
 
-/** Without links, addresses and the marks of lists, quotes and tables. */
+/** Removes links, addresses, and the markup of lists, quotes and tables. */
 function cleanCompletedFact(piece: string): string {
   const plain = piece.replace(/\[([^\][]*)\]\([^)]*\)/g, '$1').replace(/https?:\/\/\S*/g, '');
   return clip(collapseWhitespace(stripMarks(plain).replaceAll('|', ' ')), MAX_TEXT_CHARS);

@@ -19,7 +19,7 @@ export const MAX_RECENT_FAILURES = 8;
 export const MAX_ACTIVE_CAPABILITIES = 12;
 export const MAX_OPEN_QUESTIONS = 8;
 
-/** On one line, and cut without a mark: what is cut here gets merged and cut again. */
+/** Puts the text on one line and cuts it without an ellipsis, because the result is merged and cut again later. */
 export function clip(text: string, maxChars = MAX_TEXT_CHARS): string {
   return cut(collapseWhitespace(text), maxChars);
 }

@@ -9,7 +9,7 @@ import {
   MAX_TOUCHED_FILES,
 } from './limits';
 
-/** What is fresh comes first and pushes the oldest out. */
+/** Puts the new items first and drops the oldest ones over the limit. */
 export function mergeStrings(fresh: string[], previous: string[] | undefined, limit: number): string[] {
   return takeDistinct(
     [...fresh, ...(previous ?? [])].map(item => clip(item)),
@@ -18,7 +18,7 @@ export function mergeStrings(fresh: string[], previous: string[] | undefined, li
   );
 }
 
-/** The latest items in the order of time, each at its latest place. */
+/** Returns the latest items in order of time. A repeated item stays where it came last. */
 export function mergeChronologicalStrings(
   fresh: string[],
   previous: string[] | undefined,
@@ -67,7 +67,7 @@ export function mergeCapabilities(
   return takeDistinct(capabilities, ({ kind, id }) => id && `${kind}:${id}`, MAX_ACTIVE_CAPABILITIES);
 }
 
-/** The first items with a key of their own, whatever its letter case; those without a key are dropped. */
+/** Returns the first item for each key, ignoring letter case. Items without a key are dropped. */
 function takeDistinct<Item>(items: Item[], keyOf: (item: Item) => string, limit: number): Item[] {
   const taken = new Map<string, Item>();
   for (const item of items) {

@@ -55,7 +55,7 @@ export class GuessedSettlement implements Settlement {
   }
 
   completeFromHistory(): Promise<void> {
-    // What the turn was waiting for has happened unheard, or never will.
+    // The run is over, so the retry or compaction that the turn waits for will not be reported any more.
     clearContextMaintenanceState(this.guess, 'the run is over');
     return completeChannelTurnFallback(this.guess);
   }

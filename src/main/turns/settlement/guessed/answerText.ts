@@ -6,16 +6,16 @@ import type { Guess, GuessedText } from './guess';
 
 const ASSISTANT_STREAM_RESET_MIN_DROP_CHARS = 20;
 const ASSISTANT_STREAM_RESET_RATIO = 0.5;
-/** Chat and agent events interleave while an answer begins: small dips there are no new start. */
+/** Chat and agent events alternate while an answer begins, so a shorter text there is no restart yet. */
 const ASSISTANT_STREAM_SETTLED_CHARS = 5;
 
 type TextStreamMode = GuessedText['textStreamMode'];
 
-/** Nothing for the user: an acknowledgement of the runtime, or the beginning of one that is still being written. */
+/** Returns whether the text is an acknowledgement for the runtime, or the beginning of one. */
 export const isSilentText = (text: string) =>
   isHeartbeatAckText(text) || isSilentReplyText(text) || isSilentReplyPrefixText(text);
 
-/** Whether the assistant stream has begun anew: the model was called again within the run. */
+/** Returns whether the stream has started over, which means that the run has called the model again. */
 export function isSignificantAssistantStreamReset(previousLength: number, nextLength: number): boolean {
   return (
     previousLength > ASSISTANT_STREAM_SETTLED_CHARS &&
@@ -25,8 +25,8 @@ export function isSignificantAssistantStreamReset(previousLength: number, nextLe
 }
 
 /**
- * Joins texts of a stream that sends either whole texts or pieces and does not say which. An overlap of the two is
- * never merged away: it may be chance, and would eat characters.
+ * Joins the texts of a stream that sends either whole texts or pieces, and does not say which. An overlap is never
+ * merged: it may be a coincidence, and characters would be lost.
  */
 export function mergeStreamingText(
   previous: string,
@@ -46,7 +46,7 @@ export function mergeStreamingText(
   return { text: previous + incoming, mode: 'delta' };
 }
 
-/** The open segment's part of a whole answer: what follows the segments that are stored already. */
+/** Returns the part of the whole answer that follows the segments which are already stored. */
 export function resolveAssistantSegmentText({ committedAssistantText }: GuessedText, fullText: string): string {
   const text = fullText.trim();
   if (!committedAssistantText || !text.startsWith(committedAssistantText)) return text;
@@ -54,12 +54,12 @@ export function resolveAssistantSegmentText({ committedAssistantText }: GuessedT
 }
 
 interface TextStateOptions {
-  /** A message that only lost blocks at its ends does not replace the fuller one. */
+  /** Ignores a message that only lacks some first or last blocks of the previous one. */
   protectBoundaryDrops?: boolean;
   forceReplace?: boolean;
 }
 
-/** Takes a message of a `chat` event into the turn. */
+/** Updates the known text with the message of a `chat` event. */
 export function updateTurnTextState(
   { turn: { sessionId, thinking }, text }: Guess,
   message: unknown,
@@ -101,7 +101,7 @@ function takeContent(text: GuessedText, contentText: string, blocks: string[], f
   text.currentContentBlocks = merged.mode === 'snapshot' ? blocks : [merged.text.trim()].filter(Boolean);
 }
 
-/** The text of a final answer. A final that lost the text around a tool call does not replace the streamed one. */
+/** Returns the text of the final answer: the streamed one if the final message lacks the text around a tool call. */
 export function resolveFinalTurnText(guess: Guess, message: unknown): string {
   const { text } = guess;
   const streamed = text.currentText.trim();

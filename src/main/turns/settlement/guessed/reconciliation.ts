@@ -21,7 +21,7 @@ export function isRedundantFinalPrefixSegment(candidate: string, final: string):
   );
 }
 
-/** An earlier segment of the turn that the final answer repeats from its start. */
+/** Finds an earlier segment of the turn that the final answer repeats at its beginning. */
 export function findRedundantFinalPrefixMessageId(
   messages: CoworkMessage[],
   finalMessageId: string | null,
@@ -36,7 +36,7 @@ export function findRedundantFinalPrefixMessageId(
   return previous && isRedundantFinalPrefixSegment(previous.content, final) ? previous.id : null;
 }
 
-/** The last answer, if it says the same. One other message may stand behind it. */
+/** Finds the last answer if it has the same text. At most one other message may follow it. */
 export function findReusableFinalAssistantMessageId(messages: CoworkMessage[], content: string): string | null {
   const text = content.trim();
   const latest = messages.slice(-2).toReversed();
@@ -65,7 +65,7 @@ export interface PersistedSegment {
     | 'chat_path_prefer_final';
 }
 
-/** The assistant stream keeps the model's formatting: it wins unless it is shorter than the final text. */
+/** Prefers the streamed text, which has the model's formatting, unless the final text is longer. */
 export function pickPersistedAssistantSegment(
   previous: string,
   final: string,

@@ -40,7 +40,7 @@ export function shouldWaitForVisibleFinalContinuation(
   return done('visible final does not look recoverable');
 }
 
-/** The same for a run that ended without a final message. */
+/** Decides the same for a run that ended without a final message. */
 export function shouldWaitForLifecycleFallbackContinuation(
   guess: Guess,
 ): ContinuationDecision & { isUnanswered: boolean } {
@@ -74,7 +74,7 @@ function getTurnToolResultCharCount(guess: Guess): number {
   return Math.max(heard, getLocalTurnToolWork(guess).toolResultChars, ending.lastHistoryToolResultCharCount);
 }
 
-/** The tool work in the stored rows since the last prompt. */
+/** Looks for tool work in the rows stored since the last prompt. */
 function getLocalTurnToolWork({ turns, turn }: Guess): { hasToolWork: boolean; toolResultChars: number } {
   const messages = latestMessages(turns, turn.sessionId);
   const rows = messages.slice(messages.findLastIndex(({ type }) => type === CoworkMessageType.User) + 1);

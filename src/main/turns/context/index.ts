@@ -1,1 +1,0 @@
-export { type ContinuityContext, createContinuityContext } from './continuityContext';
