@@ -36,6 +36,7 @@ export async function start(shell: Shell, windowRoot: string) {
     configureUserDataPath(shell);
     const { userData } = shell.app.paths;
     fs.mkdirSync(userData, { recursive: true });
+    keepToUser(userData);
     if (!(await shell.app.lock())) {
       console.log('Already running: its window has been brought to the front.');
       process.exit(0);
@@ -45,6 +46,16 @@ export async function start(shell: Shell, windowRoot: string) {
     await initApp(shell, windowRoot);
   } catch (error) {
     await failToStart(shell, error);
+  }
+}
+
+/** Memories, logs and pasted files lie there. */
+function keepToUser(userData: string) {
+  try {
+    fs.chmodSync(userData, 0o700);
+  } catch (error) {
+    // Some file systems know no such rights; the program works on them all the same.
+    console.warn(`Could not restrict the rights of ${userData}:`, error);
   }
 }
 

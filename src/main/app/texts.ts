@@ -15,6 +15,11 @@ export const appTexts = {
     '数据库已损坏，且没有可用的快照。损坏的文件已移至 {folder}，下次启动将使用全新的数据库。',
     'The database is damaged and there is no snapshot to restore. The damaged files were moved to {folder}; the next start begins with a new database.',
   ],
+  settingsUnreadableTitle: ['设置无法读取', 'The settings could not be read'],
+  settingsUnreadable: [
+    '已存储的设置已损坏，程序将使用新的设置继续运行。原有内容（包括密钥）仍保存在 {file} 的 kv 表中，键名为 {key}。',
+    'The stored settings are damaged, and the program goes on with new ones. The old ones, with all their keys, are kept in {file}, in the table "kv" under "{key}".',
+  ],
   shellNotOpened: [
     '系统无法打开它，可能没有合适的程序',
     'The system could not open it. There may be no program for it',

@@ -60,7 +60,7 @@ describe('values', () => {
     expect(again.get('app_config')).toEqual({ language: 'en' });
   });
 
-  it('that are no JSON read as absent and can be replaced', async () => {
+  it('that are no JSON read as absent and are kept when others take their place', async () => {
     const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
     const store = await openStore();
     store.getDatabase().prepare("INSERT INTO kv (key, value) VALUES ('broken', 'sk-secret{')").run();
@@ -68,9 +68,15 @@ describe('values', () => {
     expect(warn.mock.calls.flat().join(' ')).toMatch(/^Failed to parse store value for broken(?!.*sk-secret)/);
     const before: unknown[] = [];
     store.onDidChange('broken', (_, old) => before.push(old));
+    const kept: string[] = [];
+    store.onUnreadableKept(key => kept.push(key));
     store.set('broken', true);
-    expect(before).toEqual([undefined]);
-    expect(store.get('broken')).toBe(true);
+    store.set('broken', false);
+    store.set('new', true);
+    expect(before).toEqual([undefined, true]);
+    expect(store.get('broken')).toBe(false);
+    expect(kept).toEqual([expect.stringMatching(/^broken\.broken-\d+$/)]);
+    expect(column(store, kept[0]!)).toBe('sk-secret{');
   });
 });
 

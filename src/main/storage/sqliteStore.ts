@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import type Database from 'better-sqlite3';
+import Database from 'better-sqlite3';
 import { importMemories, parseLegacyMemoryEntries, tryReadLegacyMemoryText } from './legacyMemoryImport';
 import { migrateFromLegacySettingsFile } from './legacySettingsImport';
 import { createProtector, type Protector } from './protector';
@@ -21,9 +21,10 @@ interface Change {
 
 /** The settings of the whole program, JSON values under text keys, and the owner of the main database's handle. */
 export class SqliteStore {
-  private readonly changes = new EventEmitter<{ change: [Change] }>().setMaxListeners(0);
+  private readonly changes = new EventEmitter<{ change: [Change]; kept: [string] }>().setMaxListeners(0);
   private readonly selectRow;
   private readonly upsertRow;
+  private readonly copyRow;
   private readonly deleteRow;
 
   private constructor(
@@ -32,12 +33,14 @@ export class SqliteStore {
     private readonly protector: Protector,
   ) {
     ensureSchema(db);
-    // Without these nothing works, and nobody else reads them before the user needs them.
-    for (const table of ['cowork_sessions', 'cowork_messages']) db.prepare(`SELECT * FROM ${table} LIMIT 1`).get();
+    assertSoundTables(db);
     this.selectRow = db.prepare<[string], string | null>('SELECT value FROM kv WHERE key = ?').pluck();
     this.upsertRow = db.prepare(
       `INSERT INTO kv (key, value, updated_at) VALUES (?, ?, ?)
        ON CONFLICT(key) DO UPDATE SET value = excluded.value, updated_at = excluded.updated_at`,
+    );
+    this.copyRow = db.prepare(
+      'INSERT INTO kv (key, value, updated_at) SELECT ?, value, updated_at FROM kv WHERE key = ? AND value IS NOT NULL',
     );
     this.deleteRow = db.prepare('DELETE FROM kv WHERE key = ?');
   }
@@ -89,8 +92,13 @@ export class SqliteStore {
   set(key: string, newValue: unknown): void {
     const stored = this.readStored(key);
     const oldValue = openValue(key, stored, this.protector);
-    this.upsertRow.run(key, this.toStoredText(key, newValue, stored), Date.now());
+    const text = this.toStoredText(key, newValue, stored);
+    // What cannot be read counts as absent, but it may hold the user's only copy of a key.
+    const keptAs = `${key}.broken-${Date.now()}`;
+    const hasKept = stored === undefined && this.copyRow.run(keptAs, key).changes > 0;
+    this.upsertRow.run(key, text, Date.now());
     this.changes.emit('change', { key, newValue, oldValue });
+    if (hasKept) this.changes.emit('kept', keptAs);
   }
 
   delete(key: string): void {
@@ -106,6 +114,11 @@ export class SqliteStore {
     };
     this.changes.on('change', listener);
     return () => this.changes.off('change', listener);
+  }
+
+  /** Calls back when a new value has taken the place of one that could not be read, with the key that has it now. */
+  onUnreadableKept(callback: (key: string) => void): void {
+    this.changes.on('kept', callback);
   }
 
   /** The handle that the other stores share. Only `close` closes it. */
@@ -159,6 +172,23 @@ export class SqliteStore {
       console.warn('Failed to migrate legacy MEMORY.md entries:', error);
     }
     this.set(MEMORY_IMPORT_FLAG, '1');
+  }
+}
+
+/**
+ * Reads through all tables but the messages, which are too many: damage in their middle would let the program start
+ * and then fail at every list. Of the messages, only that they can be read at all.
+ */
+function assertSoundTables(db: Database.Database): void {
+  db.prepare('SELECT * FROM cowork_messages LIMIT 1').get();
+  const tables = db
+    .prepare("SELECT name FROM sqlite_master WHERE type = 'table' AND name <> 'cowork_messages'")
+    .pluck();
+  const check = db.prepare('SELECT * FROM pragma_quick_check(?)').pluck();
+  for (const table of tables.all()) {
+    const answer = String(check.get(table));
+    // Other complaints are of values that an older version stored.
+    if (answer.startsWith('***')) throw new Database.SqliteError(`${table}: ${answer}`, 'SQLITE_CORRUPT');
   }
 }
 

@@ -74,10 +74,12 @@ test.each([
   expect(fs.readFileSync(at('.virari-dazi/.gitignore'), 'utf8')).toBe('*\n');
 });
 
-test('without a working directory it goes to the temporary one, and without data nowhere', async () => {
+test('without a working directory it goes to a temporary one that only its user can read, and without data nowhere', async () => {
   const saved = await saveInlineFile({ dataBase64: 'eA==', cwd: at('missing') });
-  expect(path.dirname(saved)).toBe(path.join(os.tmpdir(), 'crubelai/attachments'));
-  fs.rmSync(saved);
+  const folder = path.dirname(saved);
+  expect(path.dirname(folder)).toBe(os.tmpdir());
+  expect(fs.statSync(folder).mode & 0o777).toBe(0o700);
+  fs.rmSync(folder, { recursive: true });
   await expect(saveInlineFile({ dataBase64: ' ' })).rejects.toThrow('Missing file data');
   await expect(saveInlineFile({ dataBase64: '!!' })).rejects.toThrow('Invalid file data');
 });

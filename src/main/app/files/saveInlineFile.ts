@@ -40,7 +40,15 @@ function resolveInlineAttachmentDir(cwd: unknown): string {
   if (folder && fs.statSync(folder, { throwIfNoEntry: false })?.isDirectory()) {
     return path.join(folder, COWORK_TEMP_DIR_NAME, COWORK_TEMP_ATTACHMENTS_DIR_NAME, 'manual');
   }
-  return path.join(os.tmpdir(), 'crubelai', 'attachments');
+  return ownTempDir();
+}
+
+let tempDir = '';
+
+/** Others can read the system's directory, and could have made a folder of any name that is known before. */
+function ownTempDir(): string {
+  if (!fs.existsSync(tempDir)) tempDir = fs.mkdtempSync(path.join(os.tmpdir(), 'crubelai-attachments-'));
+  return tempDir;
 }
 
 /** The scratch directory that a path lies in. */

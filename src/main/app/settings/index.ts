@@ -2,6 +2,7 @@ import type { Engine, SystemProxy } from '../../engine';
 import { SqliteBackupManager } from '../../storage';
 import type { Main } from '../main';
 import { noNotifications } from '../notifications/types';
+import { t } from '../texts';
 import { createProxyPreference } from './proxyPreference';
 import { watchAppConfig } from './settingsWatcher';
 import { registerStoreRequests } from './storeRequests';
@@ -31,6 +32,13 @@ export function followSettings(
     },
     updateTitleBar: () => mainWindow.updateTitleBarOverlay(),
     updateTrayMenu() {},
+  });
+  store.onUnreadableKept(key => {
+    const message = t('settingsUnreadable', { key, file: store.getDbPath() });
+    const title = t('settingsUnreadableTitle');
+    shell.dialogs.message({ type: 'warning', title, message, buttons: ['OK'] }).catch(error => {
+      console.warn('[Main] The dialog on unreadable settings was not shown:', error);
+    });
   });
   registerStoreRequests({ bridge, store, engine, notifications: noNotifications, refreshEndpointsTestMode() {} });
   return followed;

@@ -93,6 +93,25 @@ it('repairs a table of messages that cannot be read', async () => {
   expect((await openStore()).get('colour')).toBe('green');
 });
 
+it('repairs damage in the middle of the sessions', async () => {
+  const db = (await openStore()).getDatabase();
+  const insert = db.prepare(
+    "INSERT INTO cowork_sessions (id, title, cwd, created_at, updated_at) VALUES (?, ?, '', 1, 1)",
+  );
+  db.transaction(() => {
+    for (let number = 0; number < 1000; number++) insert.run(String(number), 'A title. '.repeat(30));
+  })();
+  const pages = db.prepare("SELECT pageno FROM dbstat WHERE name = 'cowork_sessions'").pluck().all() as number[];
+  const page = pages.at(-1)!;
+  close();
+  await snapshotThenDamage(() => {
+    const bytes = fs.readFileSync(database);
+    bytes.fill(0xee, (page - 1) * 4096, page * 4096);
+    fs.writeFileSync(database, bytes);
+  });
+  expect((await openStore()).get('colour')).toBe('green');
+});
+
 it('restores the previous snapshot when publishing the next one was interrupted', async () => {
   await snapshotThenDamage(() => {
     fs.writeFileSync(database, 'x'.repeat(5000));
