@@ -5,6 +5,7 @@ import { SIGNED_OUT } from '../accounts';
 import { sendTo } from '../bridge';
 import { createCoworkAccess, registerAgentHandlers, WaitingPermissions } from '../cowork';
 import { buildOpenClawSessionConfig, createEngine, loadOpenClawSessionPolicyConfig, type SystemProxy } from '../engine';
+import { noIm } from '../im/types';
 import {
   ApiConfigResolver,
   CoworkConfigStore,
@@ -13,16 +14,18 @@ import {
   ServerModels,
 } from '../providers';
 import {
+  cleanupLegacyAgentsMdIdentityBlockInWorkspace,
   ensureDefaultIdentity,
   getAgentWorkspacePath,
   getMainAgentWorkspacePath,
   migrateAgentModelRefs,
+  migrateMainAgentWorkspace,
   OpenClawConfigSync,
   RuntimeModelRefs,
 } from '../runtimeConfig';
 import { SkillManager } from '../skills';
 import { resolveLocalDesktopCoworkSessionIdByOpenClawSessionKey } from '../sync';
-import { agentsWithoutNeighbours, sessionsWithoutNeighbours } from './later';
+import { sessionsWithoutNeighbours } from './later';
 import type { Main } from './main';
 import { startSessions } from './sessions';
 
@@ -94,10 +97,11 @@ export function startAgents(main: Main, systemProxy: SystemProxy) {
   const router = startSessions(main, { cowork, permissions, engine, modelRefs, apiConfig });
   registerAgentHandlers(bridge, {
     ...cowork,
-    ...agentsWithoutNeighbours,
+    ...noIm,
     getCoworkEngineRouter: () => router,
     resolveDefaultAgentModelRef: () => modelRefs.resolveDefaultAgentModelRef(),
     syncOpenClawConfig: options => engine.syncOpenClawConfig(options),
+    cleanupLegacyAgentsMdIdentityBlockInWorkspace,
     resolveAgentWorkspacePath: id => getAgentWorkspacePath(manager.getStateDir(), id),
   });
 
@@ -106,6 +110,8 @@ export function startAgents(main: Main, systemProxy: SystemProxy) {
     /** Once the window is on its way: the runtime takes a while, and nobody waits for it. */
     async run(settingsFollowed: Promise<void>) {
       const coworkStore = cowork.getCoworkStore();
+      // Before the first configuration, which fills the workspace.
+      migrateMainAgentWorkspace(manager.getStateDir(), coworkStore.getConfig().workingDirectory, store);
       migrateAgentModelRefs({
         defaultModelRef: modelRefs.resolveDefaultAgentModelRef(),
         availableProviders: modelRefs.buildAvailableOpenClawProviders(),

@@ -3,16 +3,10 @@ import { cowork } from '@shared/cowork/bridge';
 import { skin } from '@shared/skins/bridge';
 import { appUpdate } from '@shared/updates/bridge';
 import type { MainBridge } from '../bridge';
-import type { AgentHandlerDeps } from '../cowork';
-import { type Im, noIm } from '../im/types';
+import { noIm } from '../im/types';
 import { noScheduledTasks } from '../scheduledTasks/types';
 
 /** What is answered in the place of services that this program does not have yet. */
-
-export const agentsWithoutNeighbours: Im & Pick<AgentHandlerDeps, 'cleanupLegacyAgentsMdIdentityBlockInWorkspace'> = {
-  ...noIm,
-  cleanupLegacyAgentsMdIdentityBlockInWorkspace: () => ({ status: 'skipped', reason: 'no-legacy-block' }),
-};
 
 export const sessionsWithoutNeighbours = { ...noIm, ...noScheduledTasks };
 

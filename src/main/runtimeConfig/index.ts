@@ -14,4 +14,6 @@ export { type ConfigSyncResult, OpenClawConfigSync } from './openClawConfigSync'
 export { resolveModelSourceForOpenClawProvider } from './providers/modelSource';
 export type { ConfigSources } from './types';
 export { ensureDefaultIdentity, readBootstrapFile, writeBootstrapFile } from './workspace/bootstrapFiles';
+export { cleanupLegacyAgentsMdIdentityBlockInWorkspace } from './workspace/legacyIdentity';
+export { migrateMainAgentWorkspace } from './workspace/mainWorkspaceMigration';
 export * from './workspace/paths';

@@ -1,5 +1,5 @@
 import fs from 'node:fs';
-import path from 'node:path';
+import { atomicWriteFile } from '@main/engine/files';
 import type { CoworkMemoryEntry } from '@shared/cowork/records';
 import { readFileBeforeWrite, readFileOrEmpty } from '../files';
 import {
@@ -119,9 +119,9 @@ function collectExistingFingerprints(segments: MemorySegment[]): Set<string> {
 }
 
 function writeMemory(file: string, current: string, next: string) {
-  fs.mkdirSync(path.dirname(file), { recursive: true });
   ensureBackup(file, current);
-  fs.writeFileSync(file, next);
+  // The runtime may read it at any moment.
+  atomicWriteFile(file, next);
 }
 
 /** Keeps the file as it stood before the program first changed it. */

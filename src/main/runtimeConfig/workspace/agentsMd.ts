@@ -6,7 +6,9 @@ import { readFileBeforeWrite } from '../files';
 import { stripProactiveHeartbeatSection } from './heartbeat';
 import { buildManagedPolicies } from './policies';
 
-const MARKER = '<!-- Kelvra Vorlo Code managed: do not edit below this line -->';
+export const AGENTS_MD_FILENAME = 'AGENTS.md';
+/** What stands below it is the program's, all above the user's. */
+export const MANAGED_MARKER = '<!-- Kelvra Vorlo Code managed: do not edit below this line -->';
 
 const FALLBACK_OPENCLAW_AGENTS_TEMPLATE = `# AGENTS.md - Your Workspace
 
@@ -21,13 +23,13 @@ export interface AgentsMdSources {
   scheduledTaskPrompt: string;
 }
 
-const withoutMarker = (text: string) => text.replaceAll(MARKER, '').trim();
+const withoutMarker = (text: string) => text.replaceAll(MANAGED_MARKER, '').trim();
 
 /** Writes the program's part below the marker line. What stands above it is the user's. */
 export function syncAgentsMd(workspace: string, systemPrompt: string, sources: AgentsMdSources) {
-  const file = path.join(workspace, 'AGENTS.md');
+  const file = path.join(workspace, AGENTS_MD_FILENAME);
   const current = readFileBeforeWrite(file);
-  const [own = ''] = current.split(MARKER, 1);
+  const [own = ''] = current.split(MANAGED_MARKER, 1);
   const userPart = own.trimEnd() || readBundledOpenClawAgentsTemplate(sources.runtimeRoots);
 
   const prompt = withoutMarker(systemPrompt);
@@ -36,7 +38,7 @@ export function syncAgentsMd(workspace: string, systemPrompt: string, sources: A
     ...buildManagedPolicies(resolveSkillCreationPath(sources.userData)),
     withoutMarker(sources.scheduledTaskPrompt),
   ];
-  const next = `${[userPart, MARKER, ...sections].filter(Boolean).join('\n\n')}\n`;
+  const next = `${[userPart, MANAGED_MARKER, ...sections].filter(Boolean).join('\n\n')}\n`;
   if (next !== current) atomicWriteFile(file, next);
 }
 

@@ -46,7 +46,7 @@ export function extractGatewayHistoryEntry(message: unknown): GatewayHistoryEntr
   if (shouldSuppressHeartbeatText(role, text)) return undefined;
   if (role === 'system' && isInternalCompactionSystemText(text)) return undefined;
 
-  const timestamp = readTimestamp(message);
+  const timestamp = parseHistoryTimestamp(message);
   const time = timestamp !== undefined && { timestamp };
   const reminder = role === 'user' ? buildScheduledReminderSystemMessage(text) : undefined;
   if (reminder) return { role: 'system', text: reminder, ...time };
@@ -80,7 +80,8 @@ export function buildScheduledReminderSystemMessage(text: string): string | unde
   return (parseScheduledReminderPrompt(text) ?? parseSimpleScheduledReminderText(text))?.reminderText;
 }
 
-function readTimestamp(message: Record<string, unknown>): number | undefined {
+/** When a message was said, in whichever of the known fields that stands. */
+export function parseHistoryTimestamp(message: Record<string, unknown>): number | undefined {
   return TIME_FIELDS.map(field => parseTime(message[field])).find(time => time !== undefined);
 }
 
