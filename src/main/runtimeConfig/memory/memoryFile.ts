@@ -1,5 +1,5 @@
 import fs from 'node:fs';
-import { atomicWriteFile } from '@main/engine/files';
+import { atomicWriteFile } from '@main/ground/files';
 import type { CoworkMemoryEntry } from '@shared/cowork/records';
 import { readFileBeforeWrite, readFileOrEmpty } from '../files';
 import {

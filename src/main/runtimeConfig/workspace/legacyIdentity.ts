@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
-import { atomicWriteFile } from '@main/engine/files';
+import { atomicWriteFile } from '@main/ground/files';
 import {
   type AgentLegacyIdentityCleanupResult,
   AgentLegacyIdentityCleanupSkipReason as SkipReason,

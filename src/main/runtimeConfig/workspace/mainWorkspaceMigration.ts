@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { atomicWriteFile } from '@main/engine/files';
+import { atomicWriteFile } from '@main/ground/files';
 import { readFileBeforeWrite } from '../files';
 import { syncMemoryFileOnWorkspaceChange } from '../memory/memoryMoves';
 import { AGENTS_MD_FILENAME, MANAGED_MARKER } from './agentsMd';
