@@ -9,5 +9,6 @@ export default defineConfig({
   base: './',
   resolve: { tsconfigPaths: true },
   plugins: [react(), tailwind()],
+  worker: { format: 'es' },
   build: { emptyOutDir: true, target: 'chrome120', chunkSizeWarningLimit: 4000, assetsInlineLimit: 0 },
 });

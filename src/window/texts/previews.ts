@@ -11,6 +11,10 @@ export const previewTexts = {
   ],
   artifactDocumentLoading: ['正在加载文档…', 'Loading document…'],
   artifactDocumentError: ['无法显示文档', 'The document cannot be shown'],
+  artifactVideoLoading: ['正在加载视频…', 'Loading video…'],
+  artifactVideoError: ['无法播放此视频', 'This video cannot be played here'],
+  artifactTableView: ['表格', 'Table'],
+  artifactTextView: ['文本', 'Text'],
   artifactOpenWithApp: ['用默认程序打开', 'Open in its own program'],
   coworkSelectedTextAddToChat: ['添加到对话', 'Add to chat'],
 } satisfies Texts;

@@ -7,7 +7,12 @@ import type { PreviewProps } from './types';
 
 /** Each kind is a part of the program of its own, fetched when the first file of that kind is opened. */
 const PREVIEWS: Partial<Record<ArtifactTypeValue, ComponentType<PreviewProps>>> = {
+  svg: lazy(() => import('./picture/SvgRenderer')),
+  image: lazy(() => import('./picture/ImageRenderer')),
+  video: lazy(() => import('./video/VideoRenderer')),
+  mermaid: lazy(() => import('./mermaid/MermaidRenderer')),
   markdown: lazy(() => import('./markdown/MarkdownRenderer')),
+  text: lazy(() => import('./text/TextRenderer')),
   code: lazy(() => import('./code/CodeRenderer')),
 };
 const Source = PREVIEWS.code!;
