@@ -1,11 +1,12 @@
 import { createHash } from 'node:crypto';
+import { HASH_NAVIGATION_SCRIPT } from '@shared/artifacts/hashNavigation';
 import type { Shell } from '@shell/types';
 
 type Headers = Record<string, string[]>;
 
 /** Puts the policy on everything that a window gets from the program itself. `page` is the window's start page. */
 export function applyContentSecurityPolicy(shell: Shell, page: string) {
-  const policy = contentSecurityPolicy(inlineScriptHashes(page));
+  const policy = contentSecurityPolicy(inlineScriptHashes(`${page}<script>${HASH_NAVIGATION_SCRIPT}</script>`));
   shell.responseHeaders((_url, headers) => ({
     ...sanitizeResponseHeaders(headers),
     'Content-Security-Policy': [policy],

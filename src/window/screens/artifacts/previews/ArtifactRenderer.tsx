@@ -2,17 +2,24 @@ import { type Artifact, ArtifactTypeValue } from '@window/services/artifacts';
 import { ArtifactContentView } from '@window/state/artifact';
 import { type ComponentType, lazy, Suspense } from 'react';
 import { PreviewErrorBoundary } from './frame/PreviewErrorBoundary';
+import { PreviewMessage } from './frame/PreviewFrame';
 import { PreviewWait } from './frame/PreviewWait';
 import type { PreviewProps } from './types';
 
 /** Each kind is a part of the program of its own, fetched when the first file of that kind is opened. */
 const PREVIEWS: Partial<Record<ArtifactTypeValue, ComponentType<PreviewProps>>> = {
+  html: lazy(() => import('./html/HtmlRenderer')),
   svg: lazy(() => import('./picture/SvgRenderer')),
   image: lazy(() => import('./picture/ImageRenderer')),
   video: lazy(() => import('./video/VideoRenderer')),
   mermaid: lazy(() => import('./mermaid/MermaidRenderer')),
   markdown: lazy(() => import('./markdown/MarkdownRenderer')),
   text: lazy(() => import('./text/TextRenderer')),
+  'local-service': ({ artifact }) => (
+    <PreviewMessage>
+      <span className="text-small">{artifact.url || artifact.content}</span>
+    </PreviewMessage>
+  ),
   code: lazy(() => import('./code/CodeRenderer')),
 };
 const Source = PREVIEWS.code!;
@@ -37,7 +44,7 @@ export function ArtifactRenderer({ contentView, ...props }: ArtifactRendererProp
   const { artifact } = props;
   const isSource = contentView === ArtifactContentView.Source && hasSourceView(artifact);
   const Preview = isSource ? Source : PREVIEWS[artifact.type];
-  if (!Preview) return <div className="grid h-full place-items-center text-text-muted">Unsupported artifact type</div>;
+  if (!Preview) return <PreviewMessage>Unsupported artifact type</PreviewMessage>;
   return (
     // A file found again in a later answer is another artifact, but the reader stays at the same place of it.
     <PreviewErrorBoundary key={`${artifact.filePath ?? artifact.id}:${isSource}`} artifact={artifact}>

@@ -30,4 +30,5 @@ export function useLoaded<Value>(load: (signal: AbortSignal) => Promise<Value>, 
   return state;
 }
 
-export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : `${error ?? ''}`);
+/** An error of a frame's script is none of this page's errors, but has the same form. */
+export const messageOf = (error: any): string => error?.message ?? `${error ?? ''}`;

@@ -1,6 +1,7 @@
 import type { Artifact } from '@window/services/artifacts';
 import { useCallback } from 'react';
 import { PreviewFrame } from '../frame/PreviewFrame';
+import { PreviewWait } from '../frame/PreviewWait';
 import { useTextContent } from '../frame/useTextContent';
 import { PictureView } from '../picture/PictureView';
 import { useDrawing } from '../picture/useDrawing';
@@ -27,5 +28,9 @@ function Diagram({ artifact: { id, title }, source }: { artifact: Artifact; sour
       </div>
     );
   }
-  return picture && <PictureView picture={picture} title={title} zoom="buttons" background={sheetColour()} />;
+  return picture ? (
+    <PictureView picture={picture} title={title} zoom="buttons" background={sheetColour()} />
+  ) : (
+    <PreviewWait />
+  );
 }

@@ -29,7 +29,8 @@ function openFrame(): Promise<Renderer> {
   const frame = document.createElement('iframe');
   frame.tabIndex = -1;
   frame.ariaHidden = 'true';
-  frame.style.cssText = 'position: fixed; inset: 0; width: 100%; height: 100%; visibility: hidden; pointer-events: none';
+  frame.style.cssText =
+    'position: fixed; inset: 0; width: 100%; height: 100%; visibility: hidden; pointer-events: none';
   frame.srcdoc = `<!doctype html><meta http-equiv="Content-Security-Policy" content="${POLICY}"><body>`;
   return new Promise((resolve, reject) => {
     frame.onload = () => {
