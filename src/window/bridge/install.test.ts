@@ -88,7 +88,11 @@ test('nothing on the page can change the bridge', () => {
 
 test('a browser page reaches sessions and files, and no settings of the desktop', () => {
   const required = [
-    ...['cowork.startSession', 'cowork.setConfig', 'agents.create', 'agents.update', 'dialog.saveInlineFile'],
+    'cowork.startSession',
+    'cowork.setConfig',
+    'agents.create',
+    'agents.update',
+    'dialog.saveInlineFile',
     ...[
       'dialog.readFileAsDataUrl',
       'dialog.statFile',
@@ -96,7 +100,9 @@ test('a browser page reaches sessions and files, and no settings of the desktop'
       'shell.openPath',
       'shell.showItemInFolder',
     ],
-    ...['artifact.createPreviewSession', 'artifact.createOfficePreviewSession', 'api.fetch'],
+    'artifact.createPreviewSession',
+    'artifact.createOfficePreviewSession',
+    'api.fetch',
   ];
   expect(required.filter(name => !webMethods.has(name))).toEqual([]);
   const closed = /^(im|scheduledTasks|mcp|appUpdate|autoLaunch|preventSleep|store|skills\.(set|delete|download))/;

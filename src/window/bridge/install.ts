@@ -51,7 +51,7 @@ function makeMember(member: BridgeMember, link: BridgeLink) {
     }
     case 'notice':
       return (...args: unknown[]) => {
-        link.invoke(member.channel, ...args).catch(() => {}); // nobody waits, so a lost notice is nobody's failure
+        link.invoke(member.channel, ...args).catch(() => {}); // a one-way notice: no caller waits, so a failure has no effect
       };
     case 'event':
       return (callback: (payload: unknown) => void) => link.on(member.channel, callback);

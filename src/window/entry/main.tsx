@@ -7,7 +7,7 @@ import { StartFailure } from './StartFailure';
 const container = document.getElementById('root');
 if (!container) throw new Error('Failed to find the root element');
 
-// Without an answer to an error that no part of the window has caught, nothing at all would be left on screen.
+// React removes the whole page after an uncaught error, so show the failure screen instead.
 const root = createRoot(container, { onUncaughtError: showFailure });
 installThemeStyles();
 bootstrap();
@@ -26,7 +26,7 @@ async function bootstrap(): Promise<void> {
 function showFailure(error: unknown): void {
   console.error('Failed to render the app:', error);
   root.render(<StartFailure error={error} />);
-  // The window keeps these keys from the browser, for the sake of drafts. Here there are none.
+  // The shell blocks the reload keys to protect drafts. There are none on this screen, so allow them here.
   addEventListener('keydown', ({ key, ctrlKey, metaKey }) => {
     if (key === 'F5' || (key.toLowerCase() === 'r' && (ctrlKey || metaKey))) location.reload();
   });

@@ -1,8 +1,8 @@
-/** Something that the user did, with flat fields that tell how. Never a text of theirs, never a secret. */
+/** A user action with flat fields. It must never contain the user's texts or secrets. */
 export interface AnalyticsEvent {
   action: `vudizizad_${string}`;
   [field: string]: string | number | boolean | undefined;
 }
 
-/** Callers neither wait for it nor hear of failures. There is no service that takes events yet, so nothing is sent. */
+/** Callers need not wait and never see a failure. There is no analytics service yet, so nothing is sent. */
 export function reportAnalytics(_event: AnalyticsEvent): void {}

@@ -1,4 +1,4 @@
-/** Copies by the first way that works. Never fails: the answer tells whether the text was copied. */
+/** Tries each way of copying in turn. Never throws; returns whether the text was copied. */
 export async function copyTextToClipboard(text: string): Promise<boolean> {
   return (await copyByBridge(text)) || (await copyByPage(text)) || copyTextFallback(text);
 }
@@ -25,7 +25,7 @@ async function copyByPage(text: string): Promise<boolean> {
   }
 }
 
-/** The document's own copy command, on a text field that nobody sees. */
+/** Runs the document's copy command on a hidden text field. */
 export function copyTextFallback(text: string): boolean {
   const field = document.createElement('textarea');
   const focused = document.activeElement as HTMLElement | null;

@@ -39,7 +39,7 @@ class I18nService {
     store({ language });
   }
 
-  // These are handed on as functions, so they must not depend on how they are called.
+  // Callers pass these on as plain functions, so they must not use `this`.
   readonly getLanguage = (): Language => this.currentLanguage;
 
   readonly t = (key: TextKey, params: Record<string, string | number> = {}): string => {

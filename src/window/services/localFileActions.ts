@@ -5,7 +5,7 @@ import { showErrorToast } from './windowEvents';
 
 type Action = 'open' | 'reveal';
 
-/** Opens a file with the system's program for it. A failure is shown; the answer tells whether it worked. */
+/** Opens a file in its default program. Shows a message and returns false when that fails. */
 export function openLocalPathWithToast(path: string, fallbackKey: TextKey = 'openFileFailed'): Promise<boolean> {
   return act('open', path, fallbackKey, () => window.desktopBridge.shell.openPath(path));
 }

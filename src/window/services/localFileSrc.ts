@@ -9,7 +9,7 @@ export function toLocalFileSrc(source: string): string {
   return pathToLocalFileSrc(safeDecode(address.replace(/^(?:file|localfile):\/\//i, '')));
 }
 
-/** Of a path as the disk has it, where a "#", "?" or "%" is part of a name. */
+/** Takes a plain path, in which "#", "?" and "%" are ordinary characters. */
 export function pathToLocalFileSrc(diskPath: string): string {
   const path = diskPath.replaceAll('\\', '/').replace(/^\/(?=[a-z]:)/i, '');
   const encoded = path.split('/').map(encodeURIComponent).join('/');

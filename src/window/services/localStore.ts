@@ -1,6 +1,6 @@
 /** The main process's key-value store. */
 export const localStore = {
-  /** The stored value; null also for one that is empty or false. */
+  /** Returns the stored value, or null when it is missing, empty or false. */
   async getItem<Value>(key: string): Promise<Value | null> {
     try {
       return (await readItem<Value>(key)) || null;

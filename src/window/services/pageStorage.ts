@@ -1,4 +1,4 @@
-/** The page's own storage. It may be full or missing: reads then give null, and writes are lost. */
+/** The page's own storage. When it is full or missing, reads return null and writes do nothing. */
 export const pageStorage = {
   read(key: string): string | null {
     try {
@@ -12,7 +12,7 @@ export const pageStorage = {
     try {
       localStorage.setItem(key, value);
     } catch {
-      // What stands here only saves a moment or remembers a habit.
+      // Losing it is harmless: only conveniences are stored here.
     }
   },
 };

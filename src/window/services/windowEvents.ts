@@ -1,4 +1,4 @@
-/** Events of the conversation screens that the frame raises: a shortcut or a button elsewhere that concerns them. */
+/** Events that the frame raises for the conversation screens, mostly from shortcuts. */
 export const CoworkUiEvent = {
   FocusInput: 'cowork:focus-input',
   ShortcutSearch: 'cowork:shortcut-search',
@@ -14,7 +14,7 @@ export const CoworkUiEvent = {
 export const CoworkShortcutDirection = { Previous: 'previous', Next: 'next' } as const;
 export type CoworkShortcutDirection = (typeof CoworkShortcutDirection)[keyof typeof CoworkShortcutDirection];
 
-/** Each event with its one detail; the screens know of each other only through these. */
+/** Event names with the type of their detail. Screens talk to each other only through these events. */
 export interface WindowEvents {
   'app:showToast': string | ErrorToast;
   'app:ask-ai': string;
@@ -31,7 +31,7 @@ export interface WindowEvents {
   [CoworkUiEvent.OpenShareOptions]: { sessionId: string };
 }
 
-/** Stays longer than other toasts: there is more to read. */
+/** An error stays longer than other toasts, since there is more to read. */
 export interface ErrorToast {
   error: string;
 }
@@ -44,7 +44,7 @@ export function raiseWindowEvent<Name extends keyof WindowEvents>(name: Name, ..
   window.dispatchEvent(new CustomEvent(name, { detail }));
 }
 
-/** Answers an operation that removes the listener. */
+/** Returns a function that removes the listener. */
 export function onWindowEvent<Name extends keyof WindowEvents>(
   name: Name,
   listener: (detail: WindowEvents[Name]) => void,
@@ -62,7 +62,10 @@ export function showErrorToast(error: string): void {
   raiseWindowEvent('app:showToast', { error });
 }
 
-/** For whoever closes something: what opened it may be gone, and keys would reach nobody. */
+/**
+ * Call this after closing a dialog or panel. If the button that opened it is gone, nothing has the focus and typing
+ * would be lost.
+ */
 export function focusComposerIfNothingElse(): void {
   setTimeout(() => {
     if (document.activeElement === document.body) raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false });

@@ -3,7 +3,7 @@ import type { SkillRecord } from '@shared/skills/records';
 
 export interface SkillState {
   skills: SkillRecord[];
-  /** Chosen for the next turn, in the order chosen. */
+  /** Selected for the next turn, first choice first. */
   activeSkillIds: string[];
 }
 

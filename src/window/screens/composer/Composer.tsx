@@ -42,8 +42,14 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
   const { isSteering } = steerInput;
   const intake = useFileIntake({ sessionId, disabled, isSteering, modelSupportsImage });
   const { isSending, submit } = useSubmission({
-    ...{ sessionId, isRunning, isSteering, isRemoteManaged },
-    ...{ modelSupportsImage, codingOptimized, onSubmit, whenFilesAreTaken: intake.whenTaken },
+    sessionId,
+    isRunning,
+    isSteering,
+    isRemoteManaged,
+    modelSupportsImage,
+    codingOptimized,
+    onSubmit,
+    whenFilesAreTaken: intake.whenTaken,
   });
   useOutsideRequests({ ref, field, draftKey, onClear: intake.forgetUnseenImage });
 
@@ -70,7 +76,12 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
         )}
       >
         {!isSteering && (
-          <AttachmentStrip {...{ draftKey, attachments, labels }} hasUnseenImage={intake.hasUnseenImage} />
+          <AttachmentStrip
+            draftKey={draftKey}
+            attachments={attachments}
+            labels={labels}
+            hasUnseenImage={intake.hasUnseenImage}
+          />
         )}
         <PromptField
           ref={field}
@@ -83,7 +94,7 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
           onSend={() => send('keyboard')}
           onCloseSteerInput={steerInput.close}
           onPaste={intake.handlePaste}
-          // Beside a queue and pictures, something of the conversation is still to be seen in a small window.
+          // Limited so that a queue and pictures never hide the whole conversation in a small window.
           className={classNames('max-h-[calc(50vh-7.5rem)]', sessionId ? 'min-h-7' : 'min-h-17')}
         />
         <div className="flex items-center gap-1 p-2">
@@ -103,7 +114,10 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
           )}
           <div className="ml-auto flex items-center gap-2">
             <SendControls
-              {...{ draftKey, isRunning, isSteering, isSending }}
+              draftKey={draftKey}
+              isRunning={isRunning}
+              isSteering={isSteering}
+              isSending={isSending}
               disabled={!canSend}
               canFollowUp={!isRemoteManaged}
               onSend={() => send('button')}
@@ -122,7 +136,12 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
         )}
       </div>
       <TaskControls
-        {...{ sessionId, draftKey, disabled, taskModel, onSetUpModel, codingOptimized }}
+        sessionId={sessionId}
+        draftKey={draftKey}
+        disabled={disabled}
+        taskModel={taskModel}
+        onSetUpModel={onSetUpModel}
+        codingOptimized={codingOptimized}
         onCodingOptimizedChange={changeCodingOptimized}
       />
     </div>

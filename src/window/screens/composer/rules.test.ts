@@ -15,7 +15,9 @@ import { isComposingKey, isSendCombination } from './text/sendKey';
 beforeEach(() => localStorage.clear());
 
 const press = (modifiers = '') => ({
-  ...{ key: 'Enter', keyCode: 13, isComposing: false },
+  key: 'Enter',
+  keyCode: 13,
+  isComposing: false,
   shiftKey: modifiers.includes('Shift'),
   ctrlKey: modifiers.includes('Ctrl'),
   metaKey: modifiers.includes('Meta'),
@@ -136,12 +138,21 @@ test('dropped and pasted files join the draft in their order, each in the best f
   };
 
   expect(await take(true)).toEqual([
-    ...['/files/a.png image data', '/files/folder folder', '/files/broken.png', '/files/b.txt'],
-    ...['/scratch/clip.png image data', 'inline:full.png image data', '/scratch/clip.txt'],
+    '/files/a.png image data',
+    '/files/folder folder',
+    '/files/broken.png',
+    '/files/b.txt',
+    '/scratch/clip.png image data',
+    'inline:full.png image data',
+    '/scratch/clip.txt',
   ]);
   expect(save).toHaveBeenCalledWith({ dataBase64: 'eA==', fileName: 'clip.png', mimeType: 'image/png', cwd: '/task' });
   expect(await take(false)).toEqual([
-    ...['/files/a.png', '/files/folder folder', '/files/broken.png', '/files/b.txt'],
-    ...['/scratch/clip.png', '/scratch/clip.txt'],
+    '/files/a.png',
+    '/files/folder folder',
+    '/files/broken.png',
+    '/files/b.txt',
+    '/scratch/clip.png',
+    '/scratch/clip.txt',
   ]);
 });

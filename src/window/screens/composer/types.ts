@@ -3,7 +3,7 @@ import type { ModelThinkingLevel } from '@shared/providers';
 import type { BrowserAnnotationBatch, CoworkCollaborationMode } from '@window/state/cowork';
 import type { Ref } from 'react';
 
-/** Answers whether the turn was sent. */
+/** Returns whether the turn was sent. */
 export type SubmitPrompt = (
   prompt: string,
   skillPrompt?: string,
@@ -28,7 +28,7 @@ export interface ComposerProps {
 
 /** What the screens around the composer may do to its draft. */
 export interface ComposerHandle {
-  /** A "template" is read before it is changed: the caret goes to its beginning. */
+  /** With a "template", the caret goes to the beginning, since the user reads it first. */
   setValue(text: string, source?: string): void;
   setImageAttachments(images: ImageToAttach[]): void;
   setSelectedTextSnippets(snippets: CoworkSelectedTextSnippet[]): void;

@@ -12,11 +12,11 @@ interface ReachableComposer {
   ref?: Ref<ComposerHandle>;
   field: RefObject<HTMLTextAreaElement | null>;
   draftKey: string;
-  /** The draft was emptied. */
+  /** Called after the draft was emptied. */
   onClear(): void;
 }
 
-/** What others do to the draft and its field: the screen around it, shortcuts, buttons elsewhere. */
+/** Lets other screens, shortcuts and buttons change the draft and focus its field. */
 export function useOutsideRequests({ ref, field, draftKey, onClear }: ReachableComposer): void {
   const latestOnClear = useRef(onClear);
   latestOnClear.current = onClear;
@@ -38,7 +38,7 @@ export function useOutsideRequests({ ref, field, draftKey, onClear }: ReachableC
     };
   }, [draftKey, field]);
 
-  // Nobody is interrupted: the focus only comes here when it would be nowhere.
+  // Takes the focus only if nothing else has it, so the user is never interrupted.
   useEffect(() => {
     if (document.activeElement === document.body) field.current?.focus();
   }, [field]);
@@ -68,7 +68,7 @@ export function useOutsideRequests({ ref, field, draftKey, onClear }: ReachableC
   );
 }
 
-/** A long template does not push away what stands around the field. */
+/** Keeps the field's height, so that a long template does not push its surroundings away. */
 function holdHeight(field: HTMLTextAreaElement | null, isHeld: boolean): void {
   if (field) field.style.height = isHeld ? `${field.offsetHeight}px` : '';
 }

@@ -63,7 +63,7 @@ function Conversation({ session, onContinue, ref }: ConversationProps) {
       <div
         ref={scroller}
         data-conversation-scroller
-        // What the browser does to keep a reader's place would look like a reader who scrolls.
+        // Scroll anchoring is off, because its corrections would look like scrolling by the reader.
         className={classNames(
           'min-h-0 flex-1 overflow-x-hidden overflow-y-auto',
           end.isFollowing && '[overflow-anchor:none]',

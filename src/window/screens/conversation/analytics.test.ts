@@ -1,16 +1,20 @@
 import type { CoworkMessage, CoworkMessageMetadata } from '@shared/cowork/records';
 import { reportAnalytics } from '@window/services/analytics';
-import { expect, it, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { reportConversationMessageAction } from './analytics';
 
 vi.mock('@window/services/analytics', () => ({ reportAnalytics: vi.fn() }));
 vi.stubGlobal('window', { desktopBridge: { log: { fromRenderer: vi.fn() } } });
 
 const message = (metadata: CoworkMessageMetadata): CoworkMessage => ({
-  ...{ id: 'm', type: 'user', content: 'Hello', timestamp: 0, metadata },
+  id: 'm',
+  type: 'user',
+  content: 'Hello',
+  timestamp: 0,
+  metadata,
 });
 
-it.each([
+test.each([
   [{}, { activeSkillCount: 0, activeKitCount: 0, hasAttachments: false, hasModelLabel: false }],
   [
     { skillIds: 'write', imageAttachments: 7 },
@@ -28,8 +32,12 @@ it.each([
   reportConversationMessageAction(message(metadata as CoworkMessageMetadata), 'copy', { result: 'success' });
   expect(reportAnalytics).toHaveBeenLastCalledWith(
     expect.objectContaining({
-      ...{ action: 'vudizizad_conversation_message_action', surface: 'conversation', actionType: 'copy' },
-      ...{ messageRole: 'user', messageContentLength: 5, result: 'success' },
+      action: 'vudizizad_conversation_message_action',
+      surface: 'conversation',
+      actionType: 'copy',
+      messageRole: 'user',
+      messageContentLength: 5,
+      result: 'success',
       ...expected,
     }),
   );

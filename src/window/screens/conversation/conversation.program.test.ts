@@ -14,7 +14,11 @@ afterAll(() => close());
 const CHAPTER =
   'Some **text** with $x^2$ in it.\n\n```js\nconst a = 1;\n```\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n- one\n- two\n\n';
 const message = (id: string, type: string, content: string, metadata = {}) => ({
-  ...{ id, type, content, metadata, timestamp: 1 },
+  id,
+  type,
+  content,
+  metadata,
+  timestamp: 1,
 });
 const talk = (turns: number) =>
   Array.from({ length: turns }, (_, index) => [

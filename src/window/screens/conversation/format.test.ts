@@ -1,7 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { formatMessageDateTime, formatTokenCount } from './format';
 
-it.each([
+test.each([
   [999, '999'],
   [1000, '1k'],
   [1500, '1.5k'],
@@ -10,7 +10,7 @@ it.each([
   [1_250_000, '1.3M'],
 ])('%i tokens are %s', (count, expected) => expect(formatTokenCount(count)).toBe(expected));
 
-it('tells a time to the minute, and nothing of what is none', () => {
+test('tells a time to the minute, and nothing of what is none', () => {
   expect(formatMessageDateTime(new Date(2026, 0, 5, 0, 7).getTime())).toBe('2026/01/05 00:07');
   expect(formatMessageDateTime(Number.NaN)).toBe('');
 });

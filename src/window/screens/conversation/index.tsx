@@ -5,7 +5,7 @@ export type { ConversationHandle, ConversationScreenProps };
 
 let loaded: ComponentType<ConversationScreenProps> | undefined;
 
-/** A chunk of its own: the window stands before anybody can read a conversation in it. */
+/** Loaded separately, since the window can start without it. */
 const load = async () => {
   loaded = (await import('./ConversationScreen')).ConversationScreen;
   return { default: loaded };
@@ -14,7 +14,7 @@ const LazyScreen = lazy(load);
 if (typeof requestIdleCallback === 'function') requestIdleCallback(() => load());
 
 export function ConversationScreen(props: ConversationScreenProps) {
-  // A lazy component first shows nothing, and that for 300 ms, even when its chunk is there.
+  // `React.lazy` would show nothing for 300 ms even if the chunk is loaded.
   const [Screen] = useState(() => loaded ?? LazyScreen);
   return (
     <Suspense>

@@ -8,7 +8,7 @@ import { useStartUp } from './startUp/useStartUp';
 import { useSettings } from './useSettings';
 
 export function App() {
-  useLanguage(); // a new language draws everything anew
+  useLanguage(); // redraws everything when the language changes
   const startUp = useStartUp();
   const settings = useSettings();
   return (

@@ -37,7 +37,10 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
   const [asksForPrivacy, setAsksForPrivacy] = useState(!hasAgreedToPrivacy);
   const isFresh = useIsFresh();
   const isCovered = asksForPrivacy || isFresh;
-  /** What the privacy notice or the welcome page keeps back; closing the one or the button of the other lets it go. */
+  /**
+   * A request for the settings that came while the privacy notice or welcome page was shown. It is carried out
+   * afterwards.
+   */
   const heldRequest = useRef<SettingsRequest>(undefined);
 
   const showView = (key: string) => {
@@ -146,7 +149,7 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
         <PrivacyDialog
           onAccept={() => {
             closePrivacyNotice();
-            localStore.setItem(PRIVACY_AGREED_KEY, true).catch(() => {}); // logged there; asked again next time
+            localStore.setItem(PRIVACY_AGREED_KEY, true).catch(() => {}); // localStore logs the failure; the notice then comes again at the next start
           }}
           onReject={closePrivacyNotice}
         />
@@ -167,7 +170,7 @@ function MainViewPlace({ view: { Screen }, isShown }: { view: MainView; isShown:
   );
 }
 
-/** It may be on no page of the list that the window knows. */
+/** Opens a session by its id. The loaded part of the list may not contain it. */
 async function openSession(sessionId: string, onShowCowork: () => void): Promise<void> {
   const listed = store.getState().cowork.sessions.find(({ id }) => id === sessionId);
   const answer = listed ? undefined : await window.desktopBridge.cowork.getSession(sessionId).catch(() => undefined);

@@ -3,7 +3,7 @@ import { Button } from '@window/widgets';
 import { X } from 'lucide-react';
 import { WindowTitleBar } from './titleBar/WindowTitleBar';
 
-/** In place of the frame. The settings can be mended from here before the program is started again. */
+/** Shown instead of the frame. From here the user can repair the settings and restart. */
 export function InitErrorScreen({ onOpenSettings }: { onOpenSettings(): void }) {
   return (
     <>

@@ -2,16 +2,16 @@ import { focusComposerIfNothingElse } from '@window/services/windowEvents';
 import { useEffect } from 'react';
 
 /**
- * Gives the composer the focus of a control that vanishes or is switched off by what it did. Else keys would reach
- * nobody.
+ * Moves the focus to the composer when the focused control disappears or becomes disabled. Otherwise typing would be
+ * lost.
  */
 export function useLostFocus(): void {
   useEffect(() => {
     const onFocusOut = ({ target, relatedTarget }: FocusEvent) => {
       if (relatedTarget || !(target instanceof HTMLElement)) return;
-      // The browser tells of both before they show.
+      // The event comes before the control is removed or disabled, so look a moment later.
       setTimeout(() => {
-        // A dialog waits with its own controls.
+        // A disabled control in a dialog will be enabled again.
         const isOff = target.matches(':disabled') && !target.closest('[aria-modal="true"]');
         if (isOff || !target.isConnected) focusComposerIfNothingElse();
       });

@@ -18,7 +18,7 @@ export function useMainEvents(handlers: MainEventHandlers): void {
       rawEvents.on('app:openSettings', () => latest.current.openSettings()),
       cowork.onOpenSessionFromNotification(({ sessionId }) => latest.current.openSession(sessionId)),
     ];
-    // A notification that was pressed before the window stood is handed over now.
+    // The main process now delivers a click on a notification that came before the window was ready.
     cowork.notifyOpenSessionFromNotificationReady().catch(error => console.warn('[App] not reported as ready:', error));
     return () => {
       for (const cleanup of cleanups) cleanup();

@@ -31,7 +31,7 @@ export function useSettings() {
   };
 }
 
-/** Who has chosen a model keeps it while it is there. */
+/** The chosen model stays selected as long as it is in the list. */
 function refreshAvailableModels(): void {
   const { providers } = configService.getConfig();
   if (providers) store.dispatch(modelSlice.actions.setAvailableModels(buildProviderModels(providers)));

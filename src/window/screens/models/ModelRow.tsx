@@ -25,7 +25,7 @@ export function ModelRow({ model, isSelected, isTabStop, onSelect, onEnter, onLe
       type="button"
       role="option"
       aria-selected={isSelected}
-      // It still takes presses: they tell why it cannot be chosen.
+      // Not disabled, because a click explains why the model cannot be chosen.
       aria-disabled={!isFree}
       tabIndex={isTabStop ? 0 : -1}
       onClick={onSelect}

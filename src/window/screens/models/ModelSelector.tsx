@@ -18,7 +18,7 @@ export interface ModelSelectorProps {
   /** Takes the list's place while no model is set up. */
   onSetUpModel(): void;
   disabled?: boolean;
-  /** Names the chosen model under the list, and leads back to its group. */
+  /** Footer with the chosen model. A click shows the model's group. */
   showCurrentModelFooter?: boolean;
   className?: string;
 }
@@ -152,7 +152,7 @@ export function ModelSelector(props: ModelSelectorProps) {
   );
 }
 
-/** The row has the focus at first, but the panel takes that without scrolling. */
+/** The panel focuses the chosen row without scrolling, so scroll to it here. */
 function showSelected(list: HTMLElement | null): void {
   const row = list?.querySelector<HTMLElement>('[aria-selected="true"]');
   if (list && row) list.scrollTop = row.offsetTop - list.offsetTop - (list.clientHeight - row.offsetHeight) / 2;
@@ -167,7 +167,7 @@ function walk(event: KeyboardEvent<HTMLElement>): void {
   next?.focus();
 }
 
-/** The model under the pointer, once it has rested there: moving over the list flashes no cards. */
+/** Returns the hovered model only after a short delay. Otherwise cards would flash while the pointer moves. */
 function useHoveredModel() {
   const [hovered, setHovered] = useState<HoveredModel>();
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);

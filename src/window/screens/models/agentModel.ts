@@ -3,7 +3,7 @@ import type { Model } from '@window/services/models/model';
 import { resolveOpenClawModelRef } from '@window/services/models/modelRef';
 
 interface AgentModelQuery {
-  /** References as sessions and agents keep them; a session's own goes before its agent's. */
+  /** Stored model references. The session's takes precedence over the agent's. */
   sessionModel?: string;
   agentModel: string;
   availableModels: readonly Model[];
@@ -13,11 +13,11 @@ interface AgentModelQuery {
 export interface AgentModelSelection {
   selectedModel: Model;
   usesFallback: boolean;
-  /** The session names a model that is gone. */
+  /** True when the session's model no longer exists. */
   hasInvalidExplicitModel: boolean;
 }
 
-/** The model to show. Whether it can be used is not asked here. */
+/** Returns the model to show, whether or not it can be used. */
 export function resolveAgentModelSelection(query: AgentModelQuery): AgentModelSelection {
   const { sessionModel, agentModel, availableModels, fallbackModel } = query;
   const isExplicit = hasText(sessionModel);

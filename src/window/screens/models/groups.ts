@@ -8,5 +8,5 @@ export type ModelSelectorGroup = ValueOf<typeof ModelSelectorGroup>;
 export const getModelGroup = (model: Model): ModelSelectorGroup =>
   isServerModelIdentity(model) ? ModelSelectorGroup.Server : ModelSelectorGroup.User;
 
-/** The default settings name a model that nobody provides; it stands for none. */
+/** The default settings contain a placeholder model without a provider. It counts as no model. */
 export const isProvidedModel = (model: Model) => isServerModelIdentity(model) || Boolean(model.providerKey);

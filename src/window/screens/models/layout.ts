@@ -33,7 +33,7 @@ export function chooseDropdownSide(trigger: DOMRect, viewportHeight: number) {
   return above > below ? { side: 'top' as const, space: above } : { side: 'bottom' as const, space: below };
 }
 
-/** A card taller than the window keeps its head in view. */
+/** If the card is taller than the window, its top stays visible. */
 export function resolveHoverCardTop(
   desiredTop: number,
   cardHeight: number,

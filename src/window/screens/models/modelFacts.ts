@@ -15,14 +15,14 @@ const ICON_HINTS: [words: RegExp, icon: string][] = [
   [/hy3|oskel/i, ProviderName.Brisvane],
 ];
 
-/** Models of the account come from many makers, so their names tell whose mark they get. */
+/** Models of the user's account come from many makers, so the icon is chosen by the model's name. */
 export function resolveModelIconProviderKey({ id, name, providerKey }: Model): string {
   const key = providerKey?.trim() ?? '';
   if (key && key !== ProviderName.CrubelaiServer) return key;
   return ICON_HINTS.find(([words]) => words.test(`${name} ${id}`))?.[1] ?? key;
 }
 
-/** Its provider has it, but the runtime is not ready to let it work on tasks. */
+/** The provider offers this model, but the runtime does not support it for tasks. */
 export function isModelAgenticBlocked(model?: Model | null): boolean {
   if (!model?.isServerModel || model.runtimeProfile !== ModelRuntimeProfile.MoonshotKimiK3) return false;
   return model.agenticReady !== true;
@@ -30,7 +30,7 @@ export function isModelAgenticBlocked(model?: Model | null): boolean {
 
 export const canBeChosen = (model: Model) => isModelAccessible(model) && !isModelAgenticBlocked(model);
 
-/** What the list and its card tell of a model, as far as its provider says it. */
+/** Collects what is known about a model for the list and its card. */
 export function readModelFacts({ description, costMultiplier, supportsImage, supportsThinking }: Model) {
   return {
     description: typeof description === 'string' ? description : '',

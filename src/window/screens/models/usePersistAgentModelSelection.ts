@@ -11,13 +11,13 @@ const { setSelectedModel, setDefaultSelectedModel } = modelSlice.actions;
 
 const logAgentModelPersistence = (level: LogLevel, message: string) => log(level, 'AgentModelSelection', message);
 
-/** Makes a chosen model the agent's. Of several quick choices the last one counts. */
+/** Stores the chosen model for the agent. Only the latest of several quick choices counts. */
 export function usePersistAgentModelSelection({ agentId, syncDefaultModel }: AgentModelTarget) {
   const dispatch = useAppDispatch();
   const [isPersistingAgentModel, setIsPersisting] = useState(false);
   const latestRequest = useRef(0);
 
-  /** Answers whether the agent has the model now. */
+  /** Returns whether the agent uses the model now. */
   const persistAgentModelSelection = async (model: Model): Promise<boolean> => {
     latestRequest.current += 1;
     const request = latestRequest.current;

@@ -11,7 +11,7 @@ const LEVELS = {
   destructive: { text: 'dangerDestructive', look: 'bg-danger/10 text-danger', Icon: TriangleAlert },
 } as const;
 
-/** The words that plug-ins use. Others say nothing to the user. */
+/** Severities that plug-ins use. Other words are ignored. */
 const SEVERITIES: Record<string, DangerLevel | undefined> = {
   critical: 'destructive',
   high: 'destructive',
@@ -29,7 +29,7 @@ export function DangerNote({ danger: { level, reasonKey } }: { danger: DangerAss
   );
 }
 
-/** In full: who approves has to be able to read what will happen. */
+/** Never shortened: the user has to see everything that they approve. */
 export function CodeBlock({ label, text }: { label?: string; text: string }) {
   return (
     <figure>

@@ -46,7 +46,7 @@ function Approval({ permission, onRespond, onMinimize, hidden, taskTitle }: Requ
   );
 }
 
-/** Both buttons answer the question; putting it aside is the only way not to. */
+/** Both buttons answer the question. To leave it open, the user minimises it. */
 function Confirmation({
   permission,
   onRespond,

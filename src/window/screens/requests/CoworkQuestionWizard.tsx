@@ -43,7 +43,7 @@ export function CoworkQuestionWizard({ permission, onRespond, onMinimize, hidden
     if (question) setState(skipStep(state, question, questions.length));
   };
   const handleNext = () => moveBy(1);
-  /** Leads back to a question that was passed over. */
+  /** Sends the answers, or goes to the first question that has none. */
   const handleSubmit = () => {
     if (openStep >= 0) moveBy(openStep - state.step);
     else if (question) onRespond(allow(permission, collectAnswers(state, questions)));

@@ -6,7 +6,7 @@ import { getPermissionPreviewText } from './rules/previewText';
 import { isQuestionRequest } from './rules/questions';
 import { useRequests } from './useRequests';
 
-/** The way back to what was put aside, above the composer of the task that waits for it. */
+/** Buttons that reopen minimised requests, above the composer of their task. */
 export function MinimizedRequests({ sessionId }: { sessionId?: string }) {
   const { minimized, restore } = useRequests();
   const waiting = minimized.filter(request =>

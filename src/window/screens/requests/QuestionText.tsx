@@ -2,7 +2,7 @@ import { t } from '@window/services/i18n';
 import { renderSubtitleWithHighlight, renderTextWithLinks } from './richText';
 import type { PermissionQuestion } from './rules/questions';
 
-/** Nothing that the model wrote made a question. */
+/** Shown when the model's request contains no usable question. */
 export const Unreadable = () => <p className="text-text-secondary">{t('requestUnreadable')}</p>;
 
 export function QuestionText({ question }: { question: PermissionQuestion }) {

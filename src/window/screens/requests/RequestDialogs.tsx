@@ -9,7 +9,7 @@ import { CoworkQuestionWizard } from './CoworkQuestionWizard';
 import { asksSeveralQuestions } from './rules/questions';
 import { useRequests } from './useRequests';
 
-/** One request at a time. Those that were put aside stay, unseen, with what was chosen in them. */
+/** Shows one request at a time. Minimised ones stay mounted and keep what was chosen in them. */
 export function RequestDialogs() {
   const { shown, minimized, minimize } = useRequests();
   return [...minimized, ...(shown ? [shown] : [])].map(permission => (

@@ -4,7 +4,9 @@ import { classNames, IconButton, Modal, useDialogFocus } from '@window/widgets';
 import { ChevronDown } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef } from 'react';
 
-/** Who was typing when the dialog came must not answer it by typing on: it listens after a pause of this length. */
+/**
+ * Keys are ignored until nothing was typed for this long, so a user who is still typing does not answer by accident.
+ */
 const DEAF_MS = 400;
 
 interface RequestPanelProps {
@@ -22,7 +24,7 @@ interface RequestPanelProps {
   children?: ReactNode;
 }
 
-/** The frame of every request. No answer has the focus at first; Escape and the backdrop only put it aside. */
+/** Dialog frame of all requests. No answer is focused at first. Escape and a click on the backdrop minimise it. */
 export function RequestPanel({
   title,
   taskTitle,

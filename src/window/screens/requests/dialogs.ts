@@ -6,7 +6,7 @@ export interface RequestDialogProps {
   permission: CoworkPendingPermission;
   onRespond(result: CoworkPermissionResult): void;
   onMinimize(): void;
-  /** Put aside: nothing is drawn, but what was chosen stays. */
+  /** True while minimised: nothing is drawn, but the choices are kept. */
   hidden?: boolean;
   taskTitle?: string;
 }

@@ -5,7 +5,7 @@ import { MAX_SIDEBAR_WIDTH, MIN_SIDEBAR_WIDTH } from './layout';
 interface ResizeEdgeProps {
   width: number;
   onWidthChange(width: number): void;
-  /** The edge was pulled so far that nothing useful would remain. */
+  /** Called when the edge was dragged below the minimum width. */
   onCollapse(): void;
 }
 

@@ -10,7 +10,7 @@ interface SidebarProps {
   width: number;
   onWidthChange(width: number): void;
   onToggleCollapse(): void;
-  /** Without it, a title bar has the toggle and the name. */
+  /** False if a title bar already shows the toggle and the name. */
   hasHeader: boolean;
   /** Room for the system's window buttons. */
   headerInset?: number;
@@ -21,7 +21,7 @@ interface SidebarProps {
   children: ReactNode;
 }
 
-/** Folded away it stays, unseen: shortcuts reach its tree. */
+/** A collapsed sidebar stays mounted, because its tree handles shortcuts. */
 export function Sidebar(props: SidebarProps) {
   const { isCollapsed, width, headerInset = 0 } = props;
   return (

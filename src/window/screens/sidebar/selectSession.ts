@@ -15,7 +15,7 @@ export async function handleSelectSession(
 ): Promise<void> {
   const agentId = agentIdOf(session);
   selectedLast = session.id;
-  /** The user has chosen another task or the page for a new one meanwhile. */
+  /** Whether the user has opened another task or the page for a new one meanwhile. */
   const isLeft = () => selectedLast !== session.id || store.getState().cowork.sessionNavigationTargetId !== session.id;
   try {
     if (agentId !== store.getState().agent.currentAgentId) {

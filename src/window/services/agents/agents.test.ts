@@ -14,10 +14,13 @@ async function load(handlers = {}) {
     'agents:list': () => ({ success: true, agents: [agent('main'), agent('writer', ['docx'])] }),
     'agents:delete': (id: string) => ({ success: true, deleted: id !== 'main' }),
     'agents:update': (id: string, updates: Partial<CoworkAgent>) => ({
-      ...{ success: true, agent: { ...agent(id, ['docx']), ...updates } },
+      success: true,
+      agent: { ...agent(id, ['docx']), ...updates },
     }),
     'cowork:session:list': ({ agentId }: { agentId: string }) => ({
-      ...{ success: true, sessions: [{ id: `of ${agentId}` }], hasMore: false },
+      success: true,
+      sessions: [{ id: `of ${agentId}` }],
+      hasMore: false,
     }),
     ...handlers,
   });

@@ -21,7 +21,7 @@ export function getAgentDisplayName(agent: NamedAgent): string {
   return agent.name?.trim() || agent.id;
 }
 
-/** Null for a blank id; the id itself for an agent that is not listed. */
+/** Returns null for a blank id, and the id itself for an agent that is not in the list. */
 export function getAgentDisplayNameById(agentId: string, agents: readonly NamedAgent[]): string | null {
   const id = agentId.trim();
   if (!id) return null;

@@ -14,7 +14,7 @@ import { activateCurrentAgentSkills } from './skills';
 
 const agentActions = agentSlice.actions;
 
-/** What the window asks about agents. A failure is logged and answers as if there were nothing. */
+/** The window's requests about agents. Failures are logged and return an empty result. */
 export const agentService = {
   async loadAgents(): Promise<void> {
     store.dispatch(agentActions.setLoading(true));
@@ -57,7 +57,7 @@ export const agentService = {
     return true;
   },
 
-  /** Closes the open session. Whoever switches loads the sessions to show. */
+  /** Closes the open session. The caller loads the new agent's sessions. */
   switchAgent(agentId: string, { targetSessionId }: { targetSessionId?: string } = {}): void {
     abandonOpening();
     store.dispatch(agentActions.setCurrentAgentId(agentId));
@@ -105,7 +105,7 @@ async function attempt<Answer>(failure: string, ask: () => Promise<Answer>): Pro
   }
 }
 
-/** False when there was no list. */
+/** Returns false when the list could not be loaded. */
 function replaceAgents(agents: CoworkAgent[] | undefined): boolean {
   if (agents) store.dispatch(agentActions.setAgents(agents.map(toAgentSummary)));
   return !!agents;
@@ -120,7 +120,13 @@ function addToState(agent: CoworkAgent | null | undefined): CoworkAgent | null {
 function toAgentSummary(agent: CoworkAgent): AgentSummary {
   const { id, name, description, icon, enabled, isDefault, source } = agent;
   return {
-    ...{ id, name, description, icon, enabled, isDefault, source },
+    id,
+    name,
+    description,
+    icon,
+    enabled,
+    isDefault,
+    source,
     model: agent.model ?? '',
     workingDirectory: agent.workingDirectory ?? '',
     pinned: agent.pinned ?? false,

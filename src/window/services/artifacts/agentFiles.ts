@@ -8,7 +8,7 @@ import { parseFileLinksFromMessage } from './detect/fileArtifacts';
 import { parseToolArtifact } from './detect/writtenFile';
 import { isIgnoredArtifactPath, toAbsoluteArtifactPath } from './paths';
 
-/** What the agent's answers link to and what its tools have written, whether it is still there or not. */
+/** Files that the answers link to or that tools have written. They may no longer exist. */
 export function findAgentFiles(
   messages: readonly CoworkMessage[],
   sessionId: string,
@@ -30,7 +30,7 @@ function filesOf(item: DisplayItem, sessionId: string): Artifact[] {
   return isAnswer ? parseFileLinksFromMessage(content, id, sessionId) : [];
 }
 
-/** For the end of a turn, and when a session opens. Files that are gone are left out. */
+/** Runs when a turn ends and when a session opens. Leaves out files that no longer exist. */
 export async function addAgentFiles({ id: sessionId, cwd, messages }: CoworkSession): Promise<void> {
   const placeOf = ({ messageId, filePath }: Artifact) => `${messageId}:${filePath}`;
   const listed = new Set(store.getState().artifact.artifactsBySession[sessionId]?.map(placeOf));

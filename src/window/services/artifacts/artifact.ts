@@ -29,7 +29,7 @@ export interface LocalServiceArtifactInfo {
   url: string;
   origin: string;
   projectDirectory?: string;
-  /** The surest first. */
+  /** Most reliable source first. */
   projectCandidates?: ProjectDirectoryCandidate[];
 }
 

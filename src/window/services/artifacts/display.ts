@@ -20,7 +20,7 @@ export function getLocalServiceProjectConfidence(
   return isDefault ? 0 : 1;
 }
 
-/** Whether the candidate is the better record of the two. What knows more wins, then what is newer. */
+/** Prefers the record with more information, then the newer one. */
 export function shouldPreferArtifactForDisplay(
   candidate: Artifact,
   current: Artifact,
@@ -39,11 +39,11 @@ export function shouldPreferArtifactForDisplay(
   return candidate.createdAt >= current.createdAt;
 }
 
-/** Each thing once, by its best record, in the order in which the things were first found. */
+/** Removes duplicates. Each artifact keeps its best record and the position of its first one. */
 export const dedupeArtifactsForDisplay = (artifacts: readonly Artifact[], options?: DisplayOptions): Artifact[] =>
   dedupe(artifacts, getArtifactIdentityKeys, options);
 
-/** The same thing in two messages stays twice: each turn shows its own. */
+/** Keeps one record per message, since each turn shows its own artifacts. */
 export const dedupeArtifactsWithinMessages = (artifacts: readonly Artifact[]): Artifact[] =>
   dedupe(artifacts, artifact => getArtifactIdentityKeys(artifact).map(key => `${artifact.messageId}:${key}`));
 
@@ -61,13 +61,13 @@ function dedupe(
     if (known === undefined || shouldPreferArtifactForDisplay(artifact, shown[known]!, options)) {
       shown[position] = artifact;
     }
-    // Also those of a record that was dropped: a later one may share only them.
+    // Includes the keys of dropped records, since a later record may match only those.
     for (const key of keys) positionByKey.set(key, position);
   }
   return shown;
 }
 
-/** The id of the record by which the lists show the given one. */
+/** Returns the id of the record that stands for the given one in the lists. */
 export function resolveArtifactIdForDisplay(
   artifacts: readonly Artifact[],
   id: string,

@@ -13,7 +13,7 @@ export const ArtifactTypeValue = {
 } as const;
 export type ArtifactTypeValue = (typeof ArtifactTypeValue)[keyof typeof ArtifactTypeValue];
 
-// Whatever cannot be read as text has to be an image, a video or a document.
+// Files that cannot be read as text have to be images, videos or documents.
 const EXTENSIONS: Partial<Record<ArtifactTypeValue, string>> = {
   html: 'html htm',
   svg: 'svg',

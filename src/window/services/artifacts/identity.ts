@@ -5,7 +5,7 @@ import { normalizeFilePathForDedup } from './paths';
 
 const DEFAULT_PORTS: Record<string, string> = { 'http:': '80', 'https:': '443' };
 
-/** A port is one service, whatever the machine is called and however it is spoken to. */
+/** All host names and protocols of one local port mean the same service. */
 export function getLocalServicePortIdentityKey(url = ''): string {
   const address = trimLocalServiceUrl(url);
   if (!address) return '';
@@ -14,7 +14,7 @@ export function getLocalServicePortIdentityKey(url = ''): string {
   return usedPort ? `local-service-port:${usedPort}` : `local-service:${normalizeLocalServiceUrlForDedup(address)}`;
 }
 
-/** Two records that share a key are the same thing. */
+/** Two records with a common key are the same artifact. */
 export function getArtifactIdentityKeys({
   type,
   filePath,

@@ -5,15 +5,19 @@ import { normalizeProjectDirectoryForDedup } from './paths';
 
 const { Process, ProcessCwd, Workspace, WorkspaceChild, Cache, ArtifactMetadata } = ShareDeploymentCandidateSource;
 
-/** Those that do not come from the conversation: they were looked up, or the user confirmed them. */
+/** Sources outside the conversation: a lookup or the user's confirmation. */
 const LOCAL_SERVICE_RESOLVED_CANDIDATE_SOURCES: ReadonlySet<ShareDeploymentCandidateSource> = new Set([
-  ...[Process, ProcessCwd, Workspace],
-  ...[WorkspaceChild, Cache, ArtifactMetadata],
+  Process,
+  ProcessCwd,
+  Workspace,
+  WorkspaceChild,
+  Cache,
+  ArtifactMetadata,
 ]);
 
 const isResolved = ({ source }: ProjectDirectoryCandidate) => LOCAL_SERVICE_RESOLVED_CANDIDATE_SOURCES.has(source);
 
-/** What the conversation says about the project of a service, as one text that changes with it. */
+/** Summarises the conversation's hints about a service's project, to notice when they change. */
 export function getLocalServiceContextCandidateKey({ localService }: Artifact): string {
   return (localService?.projectCandidates ?? [])
     .filter(candidate => !isResolved(candidate))

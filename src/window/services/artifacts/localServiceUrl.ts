@@ -2,7 +2,7 @@ const OPENING = /^[\s"'`<([{（【《“‘]+/;
 const CLOSING = /[\s"'`<>.,;:!?，。；：！？、）】》”’]$/;
 const PAIRS: Record<string, string> = { ')': '(', ']': '[', '}': '{' };
 
-/** An address as prose has it, without what surrounds it. */
+/** Finds an address within a sentence, without the punctuation around it. */
 export function trimLocalServiceUrl(text: string): string {
   let url = text.replace(OPENING, '');
   while (CLOSING.test(url) || closesNothing(url)) url = url.slice(0, -1);
@@ -15,7 +15,7 @@ function closesNothing(url: string): boolean {
   return opening !== undefined && !url.includes(opening);
 }
 
-/** The same for every way of writing one address. */
+/** Returns the same key for all spellings of one address. */
 export function normalizeLocalServiceUrlForDedup(text: string): string {
   const url = text.trim();
   if (!URL.canParse(url)) return url.toLowerCase();

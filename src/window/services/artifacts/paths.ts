@@ -1,18 +1,24 @@
 const DRIVE = /^[a-z]:/i;
 
-/** Vendored and generated files; nobody asked for them. */
+/** Folders with vendored or generated files, which are never results. */
 const IGNORED_ARTIFACT_DIRECTORY_NAMES = new Set([
-  ...['node_modules', 'bower_components', '__pycache__', 'site-packages'],
-  ...['venv', 'virtualenv', '__macosx', '$recycle.bin'],
+  'node_modules',
+  'bower_components',
+  '__pycache__',
+  'site-packages',
+  'venv',
+  'virtualenv',
+  '__macosx',
+  '$recycle.bin',
 ]);
 
-/** The plain path behind whatever an agent writes for one: a token, an address, encoded or not. */
+/** Turns a path, file address or path token, encoded or not, into a plain path. */
 export function normalizeArtifactFilePath(text: string): string {
   const path = stripScheme(stripMediaToken(text.trim())).replace(/[?#].*$/s, '');
   return stripDriveSlash(safeDecode(path));
 }
 
-/** The token may stand behind a directory that was put before it. */
+/** A directory may have been put in front of the token. */
 function stripMediaToken(text: string): string {
   const path = /(?:^|[\\/])MEDIA:\s*(.*)$/i.exec(text)?.[1];
   return (path ?? text.replace(/^MEDIA:\s*/i, '')).trim();
@@ -46,7 +52,7 @@ export function isPathInsideDirectory(path: string, directory: string): boolean 
   return file === parent || file.startsWith(parent.endsWith('/') ? parent : `${parent}/`);
 }
 
-/** The same for every way of writing one file. Drives belong to systems that ignore the case of letters. */
+/** Returns the same key for all spellings of a path. Paths with a drive letter ignore upper and lower case. */
 export function normalizeFilePathForDedup(path: string): string {
   const plain = normalizeArtifactFilePath(path)
     .replaceAll('\\', '/')

@@ -24,8 +24,12 @@ test('a fresh store gives the defaults and is left empty', async () => {
 
 test('an old record is completed and written back once', async () => {
   const old = {
-    ...{ voiceInput: {}, language: 'en', uiFontSize: 99, api: { key: 'k' } },
-    ...{ shortcuts: { newChat: 'Alt+N' }, providers: {} },
+    voiceInput: {},
+    language: 'en',
+    uiFontSize: 99,
+    api: { key: 'k' },
+    shortcuts: { newChat: 'Alt+N' },
+    providers: {},
   };
   const first = await load(old);
   expect(first.writes()).toBe(1);

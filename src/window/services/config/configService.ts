@@ -13,11 +13,11 @@ import { normalizeProvidersConfig } from './providers/normalize';
 /** The window's only reader and writer of the application's settings. */
 class ConfigService {
   private config = defaultConfig;
-  /** Without one sound reading, writing would replace all the user's providers and keys by defaults. */
+  /** Until one read has succeeded, a write would replace the user's providers and keys by defaults. */
   private hasRead = false;
   private lastUpdate: Promise<unknown> = Promise.resolve();
 
-  /** Loads, repairs and completes the stored settings. Never fails: the defaults stand in. */
+  /** Loads, repairs and completes the stored settings. Falls back to the defaults instead of throwing. */
   async init(): Promise<void> {
     try {
       const stored = await this.readStored();
@@ -41,8 +41,8 @@ class ConfigService {
   }
 
   /**
-   * Lays the given fields over what is stored now, so that what the main process wrote meanwhile stays. Who changes a
-   * part of a field gives a function of the stored settings.
+   * Merges the given fields into what is stored now, which keeps what the main process wrote meanwhile. To change only
+   * a part of a field, pass a function of the stored settings.
    */
   updateConfig(change: Partial<AppConfig> | ((stored: AppConfig) => Partial<AppConfig>)): Promise<void> {
     const update = this.lastUpdate.then(() => this.update(change));
@@ -95,7 +95,7 @@ class ConfigService {
   }
 }
 
-/** Marks the lists as current: a model that the user has just removed does not come back with the next start. */
+/** Marks the model lists as migrated. Otherwise a model that the user removed would come back at the next start. */
 function changedProviders(partial: Partial<AppConfig>, base: AppConfig): Partial<AppConfig> {
   if (!partial.providers) return {};
   return {

@@ -5,7 +5,7 @@ import { normalizeFontSizes } from '../typography';
 import { defaultConfig } from './defaults';
 import { hydrateProviders, migrateCustomProviders, withoutRemovedModels } from './providers/hydrate';
 
-/** Bindings that were once an action's default. Who still has one gets the current default. */
+/** Former default bindings. A user who still has one gets the current default. */
 const supersededShortcutDefaults: Partial<Record<string, string[]>> = {};
 
 export type StoredConfig = Partial<AppConfig> & Record<string, unknown>;

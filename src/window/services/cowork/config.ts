@@ -29,7 +29,7 @@ export async function loadConfig(): Promise<void> {
   );
 }
 
-/** True when it was stored, even if the runtime could not take it yet. */
+/** Returns whether the changes were stored. */
 export async function updateConfig(changes: Partial<CoworkConfig>): Promise<boolean> {
   const { config } = coworkState();
   const changesEngine = changes.agentEngine !== undefined && changes.agentEngine !== config.agentEngine;

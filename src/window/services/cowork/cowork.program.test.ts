@@ -34,7 +34,11 @@ async function putServiceInPage(): Promise<void> {
     globalThis.tested = { service, store, actions: coworkSlice.actions };`;
   const { outputFiles } = await build({
     stdin: { contents, resolveDir: process.cwd() },
-    ...{ bundle: true, write: false, format: 'iife', target: 'chrome120', logLevel: 'error' },
+    bundle: true,
+    write: false,
+    format: 'iife',
+    target: 'chrome120',
+    logLevel: 'error',
   });
   await room.workbench.page.evaluate(outputFiles[0]!.text);
   await room.workbench.page.evaluate(() => tested.service.init());
@@ -70,7 +74,11 @@ test('what a window hears of a turn is what the main process keeps of it', async
   expect(session).toMatchObject({ id, status: 'completed' });
   expect(wordsOf(session.messages)).toEqual(wordsOf((await room.session(id)).messages));
   expect(session.messages.map(({ type }) => type)).toEqual([
-    ...['user', 'assistant', 'tool_use', 'tool_result', 'assistant'],
+    'user',
+    'assistant',
+    'tool_use',
+    'tool_result',
+    'assistant',
   ]);
   expect((await state()).sessions.filter(listed => listed.id === id)).toHaveLength(1);
 });

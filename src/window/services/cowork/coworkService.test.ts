@@ -7,7 +7,10 @@ import { beforeEach, expect, test, vi } from 'vitest';
 beforeEach(() => void vi.resetModules());
 
 const message = (id: string, fields: Partial<CoworkMessage> = {}): CoworkMessage => ({
-  ...{ id, type: 'assistant', content: id, timestamp: 1 },
+  id,
+  type: 'assistant',
+  content: id,
+  timestamp: 1,
   ...fields,
 });
 
@@ -56,7 +59,9 @@ test('starting listens once, however many screens ask, and loads what they show'
   expect(asked('cowork:session:list')).toHaveLength(1);
   expect(state().sessions.map(({ id }) => id)).toEqual(['s1']);
   expect(state().config).toMatchObject({
-    ...{ systemPrompt: 'Be brief.', codingOptimizationEnabled: true, dreamingFrequency: '0 3 * * *' },
+    systemPrompt: 'Be brief.',
+    codingOptimizationEnabled: true,
+    dreamingFrequency: '0 3 * * *',
     openClawSessionPolicy: { keepAlive: '7d' },
   });
   await coworkService.loadSession('s1');
@@ -86,7 +91,8 @@ test('a first answer of an unlisted session is whole, and its events keep their 
 test('the end of a turn is seen while another agent’s sessions are listed', async () => {
   const { bridge, coworkService, state } = await start({
     'cowork:session:list': ({ agentId }) => ({
-      ...{ success: true, hasMore: false },
+      success: true,
+      hasMore: false,
       sessions: agentId === 'other' ? [] : [summary('s1', { status: 'running' })],
     }),
   });

@@ -6,13 +6,13 @@ let latestStatus: OpenClawEngineStatus | null = null;
 const listeners = new Set<(status: OpenClawEngineStatus) => void>();
 let stopProgress: (() => void) | undefined;
 
-/** Every answer and event that carries the engine's state ends here, so that all screens tell the same. */
+/** All answers and events with an engine status go through here, so that all screens agree. */
 export function notifyOpenClawStatus(status: OpenClawEngineStatus): void {
   latestStatus = status;
   for (const listener of [...listeners]) listener(status);
 }
 
-/** Answers an operation that removes the listener. */
+/** Returns a function that removes the listener. */
 export function onOpenClawEngineStatus(listener: (status: OpenClawEngineStatus) => void): () => void {
   listeners.add(listener);
   return () => listeners.delete(listener);
@@ -20,7 +20,7 @@ export function onOpenClawEngineStatus(listener: (status: OpenClawEngineStatus) 
 
 export const getOpenClawEngineStatusSnapshot = () => latestStatus;
 
-/** Once, however often it is called. */
+/** Later calls do nothing. */
 export function setupOpenClawEngineListeners(): void {
   stopProgress ??= engineBridge().onProgress?.(notifyOpenClawStatus);
 }

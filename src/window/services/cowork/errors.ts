@@ -5,13 +5,13 @@ import { t } from '../i18n';
 
 const STREAM_ERROR_DUPLICATE_WINDOW_MS = 10_000;
 
-/** What the user reads: the text for an error of a known kind, any other as it stands. */
+/** Translates errors of known kinds and returns any other text unchanged. */
 export function classifyError(error: string): string {
   const key = classifyErrorKey(error);
   return key ? t(key) : error;
 }
 
-/** Whether the report only says that the session is busy: its turn goes on. */
+/** Whether the error only says that the session is busy. Its turn is still running then. */
 export const isStillRunningError = (error: string): boolean =>
   /^(?:the )?(?:session|task)\b[^.:]{0,60}\bis (?:still|already) running\b/i.test(error.trim());
 

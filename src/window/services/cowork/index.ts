@@ -18,7 +18,7 @@ import { submitSteer } from './steering';
 
 export { buildCoworkContinuationSystemPrompt } from './followUps/systemPrompt';
 
-/** The window's only road to sessions: it asks the main process, and keeps the state in step with what it hears. */
+/** All session requests go through this service. It also copies the main process's events into the state. */
 export const coworkService = {
   init,
   cleanupListeners,

@@ -12,7 +12,7 @@ import { loadSessions } from './sessions/list';
 let started: Promise<void> | undefined;
 let stopCatchingUp = () => {};
 
-/** Listens first, so that nothing is missed between a first answer and the events after it. Once for all screens. */
+/** Subscribes before it loads, so no event is missed in between. Later calls share the first one. */
 export function init(): Promise<void> {
   started ??= start().catch(error => {
     started = undefined; // the next screen tries again
@@ -37,10 +37,10 @@ export function cleanupListeners(): void {
   started = undefined;
 }
 
-/** The link to the main process was lost for a while, and with it whatever was said meanwhile. */
+/** Reloads everything whose events may have been missed while the connection was lost. */
 async function catchUp(): Promise<void> {
   const { currentSessionId, contextMaintenanceSessionIds } = coworkState();
-  // Its end is told once. If it still goes on, the turn shows as any other.
+  // The event for the end of maintenance may have been missed, and it is not repeated.
   for (const sessionId of contextMaintenanceSessionIds) {
     store.dispatch(coworkActions.setContextMaintenance({ sessionId, active: false }));
   }

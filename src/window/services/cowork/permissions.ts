@@ -13,7 +13,7 @@ export function dismissPermission(requestId: string): void {
   store.dispatch(coworkActions.dequeuePendingPermission({ requestId }));
 }
 
-/** Without it the agent would hang on a dialog that a reloaded window never saw, or the user on one that is settled. */
+/** A reloaded window has missed the events of open requests, and may still show one that was answered elsewhere. */
 export async function loadOpenPermissions(): Promise<void> {
   const answer = await answerOf(coworkBridge().listPermissions?.());
   if (!answer?.success) {
@@ -26,7 +26,7 @@ export async function loadOpenPermissions(): Promise<void> {
   for (const { sessionId, request } of answer.requests) enqueuePermission(sessionId, request);
 }
 
-/** The request stays queued when its answer did not arrive. */
+/** Keeps the request in the queue if the main process did not receive the answer. */
 export async function respondToPermission(requestId: string, result: CoworkPermissionResult): Promise<boolean> {
   const answer = await answerOf(coworkBridge().respondToPermission?.({ requestId, result }));
   if (!answer?.success) {

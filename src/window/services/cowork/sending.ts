@@ -22,7 +22,7 @@ const API_MISSING = 'Cowork API not available';
 const failureText = ({ code, error }: { code?: string; error: string }) =>
   code === ENGINE_NOT_READY ? t('coworkErrorEngineNotReady') : classifyError(error);
 
-/** An error of no known kind is told with what it has kept from happening. */
+/** An error of unknown kind is prefixed with what failed. */
 export function refusalText(answer: { code?: string; error: string }): string {
   const text = failureText(answer);
   return text === answer.error ? t('coworkErrorSessionContinueFailed', { error: text }) : text;
@@ -37,7 +37,7 @@ export async function startSession(
     console.error(API_MISSING);
     return { session: null, error: API_MISSING };
   }
-  /** There is no session yet that could be running. If another is opened meanwhile, the flag tells of that one. */
+  /** The new session does not exist yet. If the user opens another one meanwhile, the flag belongs to that one. */
   const setStreaming = (streaming: boolean) => {
     if (!coworkState().currentSession) store.dispatch(coworkActions.setStreaming(streaming));
   };
@@ -62,7 +62,7 @@ export async function startSession(
   return { session: null, error };
 }
 
-/** Sends the next turn. True once the main process has taken it; what it brings comes as events. */
+/** Sends the next turn. Returns true once the main process has accepted it; the results arrive as events. */
 export async function continueSession(options: CoworkContinueRequest): Promise<boolean> {
   const { continueSession: send } = coworkBridge();
   if (!send) {
@@ -101,7 +101,7 @@ export async function continueSession(options: CoworkContinueRequest): Promise<b
   return false;
 }
 
-/** Ends the running turn. What it has said so far stays. */
+/** Stops the running turn and keeps what it has written so far. */
 export async function requestStop(sessionId: string): Promise<boolean> {
   logDiagnostic('info', `stop requested for session ${sessionId}.`);
   const answer = await answerOf(coworkBridge().stopSession?.(sessionId));
@@ -115,14 +115,25 @@ export async function requestStop(sessionId: string): Promise<boolean> {
   return true;
 }
 
-/** Callers hand over more than belongs to a turn. */
+/** Callers pass records with more fields than a turn may have. */
 function toContinueRequest(options: CoworkContinueRequest): CoworkContinueRequest {
   const { sessionId, prompt, systemPrompt, codingOptimized } = options;
   const { activeSkillIds, runtimeSkillIds, kitIds, kitReferences, resolvedKitCapabilities } = options;
   const { imageAttachments, mediaSelection, mediaReferences, selectedTextSnippets, browserAnnotations } = options;
   return {
-    ...{ sessionId, prompt, systemPrompt, codingOptimized },
-    ...{ activeSkillIds, runtimeSkillIds, kitIds, kitReferences, resolvedKitCapabilities },
-    ...{ imageAttachments, mediaSelection, mediaReferences, selectedTextSnippets, browserAnnotations },
+    sessionId,
+    prompt,
+    systemPrompt,
+    codingOptimized,
+    activeSkillIds,
+    runtimeSkillIds,
+    kitIds,
+    kitReferences,
+    resolvedKitCapabilities,
+    imageAttachments,
+    mediaSelection,
+    mediaReferences,
+    selectedTextSnippets,
+    browserAnnotations,
   };
 }

@@ -10,13 +10,13 @@ export const coworkActions = coworkSlice.actions;
 export const listedStatus = (sessionId: string): CoworkSessionStatus | undefined =>
   coworkState().sessions.find(({ id }) => id === sessionId)?.status;
 
-/** As the window knows it; the session on screen is the surer source. */
+/** Prefers the open session's status: the list may lag behind it. */
 export function getSessionStatus(sessionId: string): CoworkSessionStatus | undefined {
   const { currentSession } = coworkState();
   return currentSession?.id === sessionId ? currentSession.status : listedStatus(sessionId);
 }
 
-/** Everywhere: in the list, and on screen if it is open. */
+/** Updates the list and, if the session is open, the open record. */
 export function isShownRunning(sessionId: string): boolean {
   const { currentSession, isStreaming } = coworkState();
   if (listedStatus(sessionId) !== CoworkSessionStatus.Running) return false;
@@ -27,7 +27,7 @@ export function setSessionStatus(sessionId: string, status: CoworkSessionStatus)
   store.dispatch(coworkActions.updateSessionStatus({ sessionId, status }));
 }
 
-/** The flag belongs to the session on screen; news of any other leave it alone. */
+/** The streaming flag describes the open session only, so events of other sessions must not change it. */
 export function setCurrentSessionStreaming(sessionId: string, streaming: boolean, reason: string): void {
   const { currentSession, currentSessionId } = coworkState();
   const currentId = currentSession?.id ?? currentSessionId;
@@ -45,7 +45,7 @@ let lastErrorStamp = 0;
 
 const windowNoticeIds = new Set<string>();
 
-/** Whether the message is known to this window only. The next load of its session takes it away. */
+/** Whether the message exists in this window only. It disappears when its session is loaded again. */
 export const isWindowNotice = ({ id }: CoworkMessage): boolean => windowNoticeIds.has(id);
 
 export function addErrorMessage(sessionId: string, content: string): void {

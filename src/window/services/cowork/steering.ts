@@ -54,7 +54,7 @@ export async function submitSteer(options: SteerOptions): Promise<boolean> {
   return false;
 }
 
-/** It waits beside the composer, where the user can take it up again. */
+/** Moves the refused text to the queue above the composer, where the user can edit or resend it. */
 function reject({ sessionId, clientSteerId }: SteerOptions, error: string, reason?: CoworkSteerRejectReason): void {
   const status = CoworkSteerStatus.Rejected;
   store.dispatch(coworkActions.updateSteerStatus({ sessionId, steerId: clientSteerId, status, error, reason }));

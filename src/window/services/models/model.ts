@@ -8,12 +8,12 @@ export interface Model {
   provider?: string;
   /** A key of the settings' providers, or "crubelai-server"; absent on the default entry of earlier versions. */
   providerKey?: string;
-  /** Set by whoever knew the provider's settings: how it is signed in can change the id. */
+  /** Set where the provider's settings were known, since the sign-in method can change the id. */
   openClawProviderId?: string;
   supportsImage?: boolean;
   supportsThinking?: boolean;
   isServerModel?: boolean;
-  /** False when the user's account may not use the model. */
+  /** False when the account has no access. */
   accessible?: boolean;
   [field: string]: unknown;
 }

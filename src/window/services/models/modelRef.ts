@@ -7,7 +7,7 @@ const OTHER_OPENAI_ID: ReadonlyMap<string, string> = new Map([
   [OpenClawProviderId.OpenAICodex, OpenClawProviderId.OpenAI],
 ]);
 
-/** The model of the list that a stored reference means. */
+/** Finds the model for a stored reference. */
 export function resolveOpenClawModelRef(reference: string, models: readonly Model[]): Model | null {
   const text = reference.trim();
   if (!text) return null;

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { isSameModelIdentity, type Model, toOpenClawModelRef } from './model';
 import { resolveOpenClawModelRef } from './modelRef';
 import {
@@ -25,7 +25,7 @@ const models = [
   model('crubelai-server', 'hosted', { isServerModel: true }),
 ];
 
-it.each([
+test.each([
   ['google/shared', 'google/shared'],
   ['openrouter/anthropic/claude', 'openrouter/anthropic/claude'],
   ['openai-codex/gpt', 'openai/gpt'],
@@ -40,7 +40,7 @@ it.each([
   expect(found ? toOpenClawModelRef(found) : undefined).toBe(expected);
 });
 
-it.each([
+test.each([
   [model('a', 'm'), model('b', 'm'), false],
   [model('a', 'm'), model(undefined, 'm'), true],
   [model('a', 'm'), model(undefined, 'm', { isServerModel: true }), false],
@@ -54,7 +54,7 @@ describe('choosing a model', () => {
   const open = model('a', 'open');
   const other = model('b', 'other');
 
-  it('leaves a model that may no longer be used for the first that may', () => {
+  test('leaves a model that may no longer be used for the first that may', () => {
     expect(selectPreferredAccessibleModel([closed, open], closed)).toBe(open);
     expect(selectPreferredAccessibleModel([other, closed], model('a', 'open'))).toBe(other);
     const listed = { ...closed, name: 'listed' };
@@ -62,7 +62,7 @@ describe('choosing a model', () => {
     expect(selectPreferredAccessibleModel([], closed)).toBe(closed);
   });
 
-  it("follows the agent's reference, then the choice in the window, then the default", () => {
+  test("follows the agent's reference, then the choice in the window, then the default", () => {
     const selection = {
       availableModels: [closed, open, other],
       defaultSelectedModel: closed,
@@ -75,13 +75,13 @@ describe('choosing a model', () => {
     expect(selectAgentSelectedModel({ ...selection, defaultSelectedModel: other }, 'ops', '')).toBe(other);
   });
 
-  it('renews the choices of agents and drops those that are gone', () => {
+  test('renews the choices of agents and drops those that are gone', () => {
     const byAgent = { a: { ...open, name: 'old' }, b: closed, c: model('c', 'gone') };
     syncSelectedModelByAgent(byAgent, [closed, open]);
     expect(byAgent).toEqual({ a: open });
   });
 
-  it('starts with the one default entry', () => {
+  test('starts with the one default entry', () => {
     const { availableModels, defaultSelectedModel } = buildInitialModelSelection();
     expect(availableModels.map(({ id }) => id)).toEqual(['deepseek-reasoner']);
     expect(defaultSelectedModel).toBe(availableModels[0]);

@@ -10,9 +10,13 @@ export function buildProviderModels(providers: AppConfig['providers'] = {}): Mod
     const provider = getProviderDisplayName(providerKey, config);
     const openClawProviderId = ProviderRegistry.getOpenClawProviderIdForConfig(providerKey, config);
     return config.models.map(({ id, name, supportsImage = false, supportsThinking }) => ({
-      ...{ id, name, supportsImage },
+      id,
+      name,
+      supportsImage,
       ...(supportsThinking && { supportsThinking }),
-      ...{ provider, providerKey, openClawProviderId },
+      provider,
+      providerKey,
+      openClawProviderId,
     }));
   });
 }

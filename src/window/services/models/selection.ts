@@ -10,14 +10,14 @@ export interface ModelSelection {
   selectedModelByAgent: Record<string, Model>;
 }
 
-/** The current model again, unless it may no longer be used and another one may. */
+/** Keeps the current model unless it is no longer accessible and another one is. */
 export function selectPreferredAccessibleModel(models: readonly Model[], current: Model): Model {
   const same = models.find(model => isSameModelIdentity(model, current));
   if (isModelAccessible(same)) return same;
   return models.find(isModelAccessible) ?? same ?? models[0] ?? current;
 }
 
-/** The models of the default settings: what there is before any settings are read. */
+/** Models of the default settings, used until the stored settings are loaded. */
 export function buildInitialModels(): Model[] {
   const models = buildProviderModels(defaultConfig.providers);
   return models.length > 0 ? models : defaultConfig.model.availableModels.map(model => ({ ...model }));
@@ -40,7 +40,7 @@ export function selectAgentSelectedModel(selection: ModelSelection, agentId: str
   return availableModels.find(isModelAccessible) ?? defaultSelectedModel;
 }
 
-/** Gives each agent's choice the list's current fields and drops choices that are gone. Changes the map in place. */
+/** Updates each agent's choice from the list and removes choices that no longer exist. Changes the map in place. */
 export function syncSelectedModelByAgent(byAgent: Record<string, Model>, models: readonly Model[]): void {
   for (const [agentId, chosen] of Object.entries(byAgent)) {
     const current = models.find(model => isSameModelIdentity(model, chosen));

@@ -28,6 +28,6 @@ export function shouldShowApiFormatSelector(key: string, stored: unknown): boole
   return !getFixedApiFormatForProvider(key) || keepsEarlierChoice(key, stored);
 }
 
-/** Moonshot offered both formats once; who chose the other one keeps it. */
+/** Moonshot used to offer both formats, so users who chose the other one keep it. */
 const keepsEarlierChoice = (key: string, stored: unknown) =>
   key === ProviderName.Moonshot && stored === ApiFormat.Anthropic;

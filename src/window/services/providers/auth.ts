@@ -6,7 +6,7 @@ const WITHOUT_KEY: readonly string[] = [ProviderName.Ollama, ProviderName.LmStud
 
 export const providerRequiresApiKey = (key: string) => !WITHOUT_KEY.includes(key);
 
-/** Whether the provider has what it needs to be enabled. */
+/** Whether key or sign-in are complete, so that the provider can be enabled. */
 export function hasProviderAuthConfigured(key: string, config: Partial<ProviderConfig>): boolean {
   const isSignedIn = config.authType === ProviderAuthType.OAuth;
   switch (key) {
@@ -14,7 +14,7 @@ export function hasProviderAuthConfigured(key: string, config: Partial<ProviderC
     case ProviderName.LmStudio:
       return true;
     case ProviderName.Minimax:
-      // Signing in is the normal way there, so a key counts only when the user chose it.
+      // Sign-in is the default for these providers, so a key counts only when the user has chosen it.
       return hasText(config.authType === ProviderAuthType.ApiKey ? config.apiKey : config.oauthAccessToken);
     case ProviderName.OpenAI:
     case ProviderName.Xai:

@@ -6,7 +6,7 @@ const CUSTOM_PREFIX = 'custom_';
 /** Places for providers that the user defines. */
 export const CUSTOM_PROVIDER_KEYS: readonly string[] = Array.from({ length: 10 }, (_, index) => CUSTOM_PREFIX + index);
 
-/** Every provider that the settings know, in their order there. */
+/** All providers, in the order of the settings page. */
 export const providerKeys: readonly string[] = [
   ...Object.values(ProviderName).filter(name => name !== ProviderName.Custom && name !== ProviderName.CrubelaiServer),
   ...CUSTOM_PROVIDER_KEYS,

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { getEffectiveApiFormat, shouldShowApiFormatSelector } from './apiFormat';
 import { hasProviderAuthConfigured } from './auth';
 import { resolveBaseUrl } from './baseUrl';
@@ -8,14 +8,14 @@ import { getProviderDisplayName, providerKeys } from './keys';
 import { hasEquivalentProviderModelId, parseContextWindowInput } from './modelEntries';
 import { buildOpenAICompatibleChatCompletionsUrl, buildOpenAIResponsesUrl } from './requestUrls';
 
-it('knows 19 built-in and ten custom providers', () => {
+test('knows 19 built-in and ten custom providers', () => {
   expect(providerKeys).toHaveLength(29);
   expect([providerKeys[0], providerKeys[18], providerKeys[28]]).toEqual(['openai', 'github-copilot', 'custom_9']);
   expect(getDefaultActiveProvider()).toBe('openai');
   expect(getDefaultProviders('').gemini).toMatchObject({ enabled: false, apiKey: '' });
 });
 
-it.each([
+test.each([
   ['custom_2', undefined, 'Custom2'],
   ['custom_2', 'Mine', 'Mine'],
   ['moonshot', 'x', 'Moonshot'],
@@ -24,7 +24,7 @@ it.each([
   expect(getProviderDisplayName(key, { displayName })).toBe(shown);
 });
 
-it.each([
+test.each([
   ['ollama', {}, true],
   ['minimax', { apiKey: 'k' }, false],
   ['minimax', { apiKey: 'k', authType: 'apikey' }, true],
@@ -39,7 +39,7 @@ it.each([
   expect(hasProviderAuthConfigured(key, config)).toBe(configured);
 });
 
-it.each([
+test.each([
   ['custom_0', 'gemini', 'anthropic', true],
   ['gemini', 'openai', 'gemini', false],
   ['moonshot', 'anthropic', 'anthropic', true],
@@ -50,7 +50,7 @@ it.each([
   expect(shouldShowApiFormatSelector(key, stored)).toBe(selectable);
 });
 
-it.each([
+test.each([
   ['deepseek', 'HTTPS://api.deepseek.com/anthropic/', 'openai', 'https://api.deepseek.com/v1'],
   ['deepseek', ' https://mine.example ', 'openai', ' https://mine.example '],
   ['deepseek', '', 'anthropic', 'https://api.deepseek.com/anthropic'],
@@ -60,7 +60,7 @@ it.each([
   expect(resolveBaseUrl(key, baseUrl, format)).toBe(url);
 });
 
-it.each([
+test.each([
   ['', 'custom_0', '/v1/chat/completions', '/v1/responses'],
   [
     'https://x.example/api/',
@@ -86,7 +86,7 @@ it.each([
   expect(buildOpenAIResponsesUrl(baseUrl)).toBe(responses);
 });
 
-it.each([
+test.each([
   ['openai', 'openai/GPT-5-mini', { max_completion_tokens: 64 }],
   ['openai', 'gpt-4o', { max_tokens: 64 }],
   ['openrouter', 'openai/gpt-5', { max_tokens: 64 }],
@@ -99,7 +99,7 @@ it.each([
 describe('the model editor', () => {
   const models = [{ id: 'kimi_k3' }, { id: ' gpt-4o ' }];
 
-  it.each([
+  test.each([
     [' ', undefined, false],
     ['Kimi-K3', undefined, true],
     ['Kimi-K3', 'kimi_k3', false],
@@ -109,7 +109,7 @@ describe('the model editor', () => {
     expect(hasEquivalentProviderModelId(models, id, excluded)).toBe(taken);
   });
 
-  it.each([
+  test.each([
     ['128k', 128_000],
     ['1.5M', 1_500_000],
     [' 200,000 ', 200_000],

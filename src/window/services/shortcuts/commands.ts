@@ -25,7 +25,7 @@ const command = (action: ShortcutAction, labelKey: TextKey, descriptionKey: Text
 const settingsTab = (action: ShortcutAction, labelKey: TextKey) =>
   command(action, labelKey, 'shortcutDescOpenSettingsTab');
 
-/** Their position, counted from 1, is the task's. */
+/** The n-th action opens the n-th task. */
 export const AGENT_TASK_SLOT_SHORTCUT_ACTIONS: readonly ShortcutAction[] = [
   ShortcutAction.OpenAgentTask1,
   ShortcutAction.OpenAgentTask2,
@@ -110,7 +110,7 @@ export const SHORTCUT_COMMANDS: ReadonlyMap<ShortcutAction, ShortcutCommand> = n
   SHORTCUT_COMMAND_GROUPS.flatMap(group => group.commands).map(command => [command.action, command]),
 );
 
-/** What can send a message. The empty value sends by no key. */
+/** Keys that can send a message. With an empty value only the button sends. */
 export const SEND_KEY_OPTIONS = [
   { value: 'Enter', label: 'Enter', macLabel: 'Enter' },
   { value: 'Shift+Enter', label: 'Shift+Enter', macLabel: 'Shift+Enter' },

@@ -1,7 +1,7 @@
 import { ShortcutAction } from '@shared/app/shortcuts';
 import { getShortcutConflictSignature, type ShortcutOptions } from './shortcut';
 
-/** Another action that the same keys would set off. */
+/** Returns another action that the same keys trigger. */
 export function findConflictingAction(
   action: ShortcutAction,
   shortcut: string,

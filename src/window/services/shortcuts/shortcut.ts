@@ -52,7 +52,7 @@ export function normalizeKey(key: string): string {
   return KEY_ALIASES.get(name) ?? name;
 }
 
-/** Nothing for a text without a key. */
+/** Returns nothing for a text without a key. */
 export function parseShortcut(shortcut?: string): ParsedShortcut | undefined {
   const parsed = { key: '', alt: false, ctrl: false, shift: false, meta: false, commandOrControl: false };
   for (const token of splitShortcut(shortcut ?? '')) {
@@ -71,7 +71,7 @@ export function matchesShortcut(event: ShortcutEvent, shortcut?: string): boolea
   return event.ctrlKey === parsed.ctrl && event.metaKey === parsed.meta;
 }
 
-/** Equal for shortcuts that the same keys would set off. */
+/** Two shortcuts with the same signature are triggered by the same keys. */
 export function getShortcutConflictSignature(shortcut: string, { isMac }: ShortcutOptions): string | undefined {
   const parsed = parseShortcut(shortcut);
   if (!parsed) return undefined;

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { defaultShortcuts, ShortcutAction } from '@shared/app/shortcuts';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { SHORTCUT_COMMANDS } from './commands';
 import { findConflictingAction } from './conflicts';
 import { formatShortcutForDisplay } from './display';
@@ -16,7 +16,7 @@ const press = (key: string, ...modifiers: ('alt' | 'ctrl' | 'meta' | 'shift')[])
   shiftKey: modifiers.includes('shift'),
 });
 
-it.each([
+test.each([
   ['Ctrl+K', press('k', 'ctrl'), true],
   ['Ctrl+K', press('k', 'meta'), false],
   ['CommandOrControl+K', press('k', 'meta'), true],
@@ -32,12 +32,12 @@ it.each([
   expect(matchesShortcut(event, shortcut)).toBe(matches);
 });
 
-it('takes the last key and knows when there is none', () => {
+test('takes the last key and knows when there is none', () => {
   expect(parseShortcut('A+B')?.key).toBe('b');
   expect(parseShortcut('Ctrl+Shift')).toBeUndefined();
 });
 
-it.each([
+test.each([
   ['CommandOrControl+Shift+B', 'Cmd+Shift+B', 'Ctrl+Shift+B', 'b||shift||meta', 'b||shift|ctrl|'],
   ['Cmd+k', 'Cmd+K', 'Cmd+K', 'k||||meta', 'k||||meta'],
   ['Alt+/', 'Option+/', 'Alt+/', '/|alt|||', '/|alt|||'],
@@ -52,7 +52,7 @@ it.each([
 });
 
 describe('recording', () => {
-  it.each([
+  test.each([
     [press('k', 'meta', 'shift'), 'Cmd+Shift+K'],
     [press('ArrowUp', 'alt', 'ctrl'), 'Ctrl+Alt+Up'],
     [press('F5', 'ctrl'), 'Ctrl+F5'],
@@ -67,7 +67,7 @@ describe('recording', () => {
   });
 });
 
-it('finds the action that already has the keys', () => {
+test('finds the action that already has the keys', () => {
   const conflict = (action: ShortcutAction, shortcut: string, isMac: boolean) =>
     findConflictingAction(action, shortcut, defaultShortcuts, { isMac });
   expect(conflict('nextAgent', 'Cmd+K', true)).toBe('focusPrompt');
@@ -77,11 +77,11 @@ it('finds the action that already has the keys', () => {
   expect(conflict('nextAgent', '', false)).toBeUndefined();
 });
 
-it('offers every action once', () => {
+test('offers every action once', () => {
   expect([...SHORTCUT_COMMANDS.keys()].sort()).toEqual(Object.values(ShortcutAction).sort());
 });
 
-it('leaves keys to fields that take text', () => {
+test('leaves keys to fields that take text', () => {
   document.body.innerHTML = '<input type="checkbox" id="box"><button id="button"></button>';
   expect(isTextEditingActive()).toBe(false);
   document.getElementById('box')!.focus();

@@ -5,7 +5,7 @@ import { allThemes, type ThemeDefinition, themeStyles } from './themes';
 const THEME_APPEARANCE_STORAGE_KEY = 'crubel-theme-appearance';
 export const THEME_ID_STORAGE_KEY = 'crubel-theme-id';
 
-/** Gives the page the colours of all themes; `showTheme` chooses among them. */
+/** Adds the colours of all themes to the page; `showTheme` switches between them. */
 export function installThemeStyles(): void {
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(themeStyles(allThemes));

@@ -7,7 +7,7 @@ export interface SkinWithTheme {
   presentation?: { preferredAppearance?: Appearance };
 }
 
-/** Binds a theme to a skin for good. The first binding wins, so the answer may name another theme. */
+/** Binds a theme to a skin. An existing binding is kept, so the returned theme may be another one. */
 type BindTheme = (skinId: string, themeId: string) => Promise<SkinWithTheme>;
 
 /** Shows the theme that belongs to the active skin, or the user's own without one. */

@@ -6,7 +6,7 @@ import { type Appearance, allThemes, DEFAULT_THEME_ID, type ThemeDefinition } fr
 
 export type ThemeMode = Appearance | 'system';
 
-/** What the user chose. A skin's theme hides it and never changes it. */
+/** The user's own choice. A skin's theme overrides it without changing it. */
 export interface ThemeDefaultSelection {
   mode: ThemeMode;
   themeId: string;
@@ -51,14 +51,14 @@ class ThemeService {
   }
 
   getTheme = (): ThemeMode => this.selection.mode;
-  /** Of the theme on screen, which may be a skin's. */
+  /** Appearance of the theme on screen, which may belong to a skin. */
   getThemeId = (): string => this.shown.meta.id;
   getEffectiveTheme = (): Appearance => this.shown.meta.appearance;
   getDefaultThemeId = (): string => this.selection.themeId;
   getDefaultSelection = (): ThemeDefaultSelection => this.selection;
   getAllThemes = (): ThemeDefinition[] => allThemes;
 
-  /** Switches for this run only; the settings keep what they hold. */
+  /** Switches for this run only, without storing it. */
   setTheme(modeOrId: string): void {
     const theme = isThemeMode(modeOrId)
       ? resolveThemeForAppearance(resolveModeAppearance(modeOrId), this.selection.themeId)
@@ -127,7 +127,7 @@ class ThemeService {
     this.announce();
   }
 
-  /** A choice that cannot be stored is taken back, on the page too. */
+  /** Restores the previous choice, also on screen, when the new one cannot be stored. */
   private async persistAndShow(mode: ThemeMode, theme: ThemeDefinition): Promise<ThemeDefaultSelection> {
     const before = { selection: this.selection, skinThemeId: this.skinThemeId, shown: this.shown };
     try {

@@ -30,7 +30,7 @@ export interface ThemeDefinition {
 
 export const DEFAULT_THEME_ID = 'classic-light';
 
-/** The first theme of an appearance stands in wherever none is chosen. */
+/** The first theme of each appearance is its default. */
 export const allThemes: ThemeDefinition[] = [
   theme('classic-light', 'Classic light', 'light', {
     background: '#F8F9FB',

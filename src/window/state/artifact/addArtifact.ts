@@ -7,7 +7,7 @@ import { normalizeFilePathForDedup } from '@window/services/artifacts/paths';
 import type { ArtifactState } from './state';
 import { replacePreviewTabArtifactId } from './tabs';
 
-/** What becomes of a new record: it takes the place of a listed one, is left out, or joins at the end. */
+/** Decides whether a new record replaces a listed one, is ignored or is appended. */
 type Decision = { replaces: Artifact } | 'drop' | 'append';
 
 /** Within one message each thing is listed once, by the record that knows most of it. */

@@ -71,7 +71,8 @@ test('a new list takes the tabs of what is gone', () => {
 test('the panel opens and closes for its session, within its bounds', () => {
   expect(run(actions.togglePanel({ sessionId })).panelOpenBySession[sessionId]).toBe(true);
   expect(run(actions.activateArtifactFileListTab({ sessionId }), actions.closePanel({ sessionId }))).toMatchObject({
-    ...{ panelOpenBySession: { s: false }, isPanelOpen: false },
+    panelOpenBySession: { s: false },
+    isPanelOpen: false,
   });
   const widths = [1, 600, 99_999].map(width => run(actions.setPanelWidth(width)).panelWidth);
   expect(widths).toEqual([320, 600, 1200]);

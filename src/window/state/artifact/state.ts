@@ -17,7 +17,7 @@ export interface ArtifactState {
   /** Null while the panel shows something else than an artifact, or nothing. */
   activePreviewTabIdBySession: Record<string, string | null>;
   panelOpenBySession: Record<string, boolean>;
-  /** For whoever names no session. */
+  /** Used where no session is given. */
   isPanelOpen: boolean;
   selectedArtifactId: string | null;
   panelWidth: number;

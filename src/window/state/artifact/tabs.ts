@@ -10,7 +10,7 @@ export const tabsOf = (state: ArtifactState, sessionId: string): ArtifactPreview
 export const findTab = (state: ArtifactState, sessionId: string, tabId: string) =>
   tabsOf(state, sessionId).find(tab => tab.id === tabId);
 
-/** Null leaves the panel as it is: something else takes the place, or nothing. */
+/** Null deselects the artifact without closing the panel. */
 export function activatePreviewTab(state: ArtifactState, sessionId: string, tabId: string | null): void {
   state.activePreviewTabIdBySession[sessionId] = tabId;
   state.selectedArtifactId = (tabId && findTab(state, sessionId, tabId)?.artifactId) || null;
@@ -29,7 +29,7 @@ export function openPreviewTab(state: ArtifactState, sessionId: string, requeste
   activatePreviewTab(state, sessionId, id);
 }
 
-/** A tab follows its artifact when a better record takes the place of the old one. */
+/** Moves the tab to the new record when a better one replaces its artifact. */
 export function replacePreviewTabArtifactId(
   state: ArtifactState,
   sessionId: string,
@@ -47,7 +47,7 @@ export function replacePreviewTabArtifactId(
   if (state.selectedArtifactId === oldId) state.selectedArtifactId = newId;
 }
 
-/** After tabs went: the active one, if it went too, hands over to the one at the given place. */
+/** Call this after removing tabs. If the active one was removed, the tab at the given position becomes active. */
 export function keepTabActive(state: ArtifactState, sessionId: string, successor: number): void {
   const activeId = state.activePreviewTabIdBySession[sessionId];
   if (!activeId || findTab(state, sessionId, activeId)) return;

@@ -90,7 +90,7 @@ export const btwActions = {
   },
 };
 
-/** The thread of a session that the window knows; made when there is none yet. */
+/** Returns the thread of a known session and creates it when needed. */
 function takeThread(state: CoworkState, sessionId: string): CoworkBtwThread | undefined {
   if (state.currentSession?.id !== sessionId && !findSummary(state, sessionId)) return undefined;
   const now = Date.now();

@@ -16,7 +16,10 @@ const run = (steps: Action[], from?: CoworkState) =>
   steps.reduce<CoworkState>((state, step) => reducer(state, step), from ?? reducer(undefined, { type: 'start' }));
 
 const message = (id: string, type: CoworkMessage['type'] = 'assistant', more: Partial<CoworkMessage> = {}) => ({
-  ...{ id, type, content: id, timestamp: 500 },
+  id,
+  type,
+  content: id,
+  timestamp: 500,
   ...more,
 });
 
@@ -132,8 +135,12 @@ test('media progress reaches its message whenever that comes, and the poll count
 
 test('steers are queued up to a limit and leave the queue with their answer', () => {
   const steer = (id: string): CoworkPendingSteer => ({
-    ...{ id, sessionId: 'a', text: id, status: 'pending' },
-    ...{ createdAt: 1, updatedAt: 1 },
+    id,
+    sessionId: 'a',
+    text: id,
+    status: 'pending',
+    createdAt: 1,
+    updatedAt: 1,
   });
   const many = Array.from({ length: COWORK_STEER_QUEUE_LIMIT + 1 }, (_, index) =>
     actions.addPendingSteer(steer(`s${index}`)),
@@ -155,7 +162,11 @@ test('steers are queued up to a limit and leave the queue with their answer', ()
 
 test('side conversations stay small, and none that waits is lost', () => {
   const entry = (sessionId: string, runId: string, more: Partial<CoworkBtwEntry> = {}): CoworkBtwEntry => ({
-    ...{ sessionId, runId, question: runId, status: 'pending', createdAt: 1 },
+    sessionId,
+    runId,
+    question: runId,
+    status: 'pending',
+    createdAt: 1,
     ...more,
   });
   const sessions = Array.from({ length: 14 }, (_, index) => session(`s${index}`));

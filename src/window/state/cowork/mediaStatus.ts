@@ -6,14 +6,14 @@ import type { CoworkState } from './state';
 
 const MEDIA_TOOLS = ['crubelai_image_generate', 'crubelai_video_generate'];
 
-/** The newer record over the older one; the poll count never goes down. */
+/** Merges a newer record into an older one. The poll count never decreases. */
 export function mergeMediaDetails(older: MediaStatusDetails = {}, newer: MediaStatusDetails = {}): MediaStatusDetails {
   const { pollCount: _, ...merged } = { ...older, ...newer };
   const counts = [older.pollCount, newer.pollCount].filter(count => Number.isFinite(count)) as number[];
   return counts.length ? { ...merged, pollCount: Math.max(...counts) } : merged;
 }
 
-/** Reaches the message of the task now if it is loaded, and later whenever it is. */
+/** Updates the task's message if it is loaded, and keeps the update for a later load. */
 export function updateMediaStatus(state: CoworkState, sessionId: string, update: RetainedMediaStatusUpdate): void {
   const retained = retainMediaStatusUpdate(state, sessionId, update);
   if (state.currentSession?.id !== sessionId) return;
@@ -22,7 +22,7 @@ export function updateMediaStatus(state: CoworkState, sessionId: string, update:
   if (position >= 0) messages[position] = withDetails(messages[position]!, retained);
 }
 
-/** A message that enters the open session, with what was heard of its media task before. */
+/** Adds retained media progress to a message that enters the open session. */
 export function withRetainedMediaStatus(state: CoworkState, sessionId: string, message: CoworkMessage): CoworkMessage {
   const updates = state.pendingMediaStatusUpdates[sessionId] ?? [];
   return updates.filter(update => belongsTo(message, update)).reduce(withDetails, shareResultText(message));

@@ -60,7 +60,7 @@ export const messageActions = {
     markSessionUnread(state, sessionId);
   },
 
-  // These two come with every streamed word. The state changes at once, the screens are drawn once per frame.
+  // These two run for every streamed word. The state changes at once; the screens are drawn once per frame.
   updateMessageContent: {
     prepare: prepareAutoBatched<ContentUpdate>(),
     reducer(state: CoworkState, { payload }: PayloadAction<ContentUpdate>) {
@@ -101,7 +101,7 @@ function insertMessage(
   if (message.type === 'user') session.updatedAt = message.timestamp;
 }
 
-/** The streamed message is among the last. */
+/** Searches from the end, where the streamed message is. */
 function positionOf(messages: CoworkMessage[], messageId: string): number {
   return plainList(messages).findLastIndex(({ id }) => id === messageId);
 }

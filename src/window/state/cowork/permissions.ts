@@ -3,13 +3,13 @@ import type { CoworkPendingPermission } from '@shared/cowork/records';
 import type { CoworkState } from './state';
 
 export const permissionActions = {
-  /** A reloaded window asks for what waits, so the same request may come twice. */
+  /** A reloaded window also asks for open requests, so the same one may arrive twice. */
   enqueuePendingPermission(state: CoworkState, { payload }: PayloadAction<CoworkPendingPermission>) {
     if (state.pendingPermissions.some(({ requestId }) => requestId === payload.requestId)) return;
     state.pendingPermissions.push(payload);
   },
 
-  /** Without a request id, the one on screen goes. */
+  /** Without a request id, the first one is removed. */
   dequeuePendingPermission(state: CoworkState, { payload }: PayloadAction<{ requestId?: string } | undefined>) {
     const requestId = payload?.requestId;
     if (requestId === undefined) state.pendingPermissions.shift();

@@ -12,7 +12,9 @@ export const planConfirmationActions = {
     const isSame = known?.messageId === messageId && known.planTextHash === planTextHash;
     if (isSame && known.state === PlanConfirmationState.Awaiting) return;
     state.planConfirmations[sessionId] = {
-      ...{ sessionId, messageId, planTextHash },
+      sessionId,
+      messageId,
+      planTextHash,
       state: PlanConfirmationState.Awaiting,
       updatedAt: Date.now(),
     };

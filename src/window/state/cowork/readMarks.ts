@@ -4,7 +4,7 @@ export function markSessionRead(state: CoworkState, sessionId: string): void {
   state.unreadSessionIds = state.unreadSessionIds.filter(id => id !== sessionId);
 }
 
-/** What happens on screen is seen. */
+/** The open session is never unread. */
 export function markSessionUnread(state: CoworkState, sessionId: string): void {
   if (sessionId === state.currentSessionId || state.unreadSessionIds.includes(sessionId)) return;
   state.unreadSessionIds.push(sessionId);

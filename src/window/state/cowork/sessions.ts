@@ -124,7 +124,7 @@ export const sessionActions = {
 export const findSummary = (state: CoworkState, sessionId: string) =>
   state.sessions.find(session => session.id === sessionId);
 
-/** The same session stands in the list and may be open. */
+/** Updates the session in the list and the open one. */
 function copiesOf(state: CoworkState, sessionId: string): (CoworkSession | CoworkSessionSummary)[] {
   const open = state.currentSession?.id === sessionId ? state.currentSession : undefined;
   return [findSummary(state, sessionId), open].filter(session => session !== undefined);
@@ -134,14 +134,24 @@ export function toSessionSummary(session: LoadedSession): CoworkSessionSummary {
   const { id, title, status, pinned, pinOrder, agentId, parentSessionId } = session;
   const { forkedAt, forkMode, goal, createdAt, updatedAt } = session;
   return {
-    ...{ id, title, status, pinned, pinOrder, agentId, parentSessionId },
-    ...{ forkedAt, forkMode, goal, createdAt, updatedAt },
+    id,
+    title,
+    status,
+    pinned,
+    pinOrder,
+    agentId,
+    parentSessionId,
+    forkedAt,
+    forkMode,
+    goal,
+    createdAt,
+    updatedAt,
   };
 }
 
 function openSession(state: CoworkState, session: LoadedSession): void {
   const { messagesOffset = 0, totalMessages = session.messages.length } = session;
-  if (state.currentSession?.id !== session.id) state.remoteManaged = false; // until it is known
+  if (state.currentSession?.id !== session.id) state.remoteManaged = false; // unknown until the session is loaded
   state.currentSession = { ...session, messagesOffset, totalMessages };
   state.currentSessionId = session.id;
   markSessionRead(state, session.id);
@@ -154,12 +164,12 @@ function closeSession(state: CoworkState): void {
   state.remoteManaged = false;
 }
 
-/** The main process forgets a session's requests without a word when its run is stopped. */
+/** Stopping a run drops its requests in the main process without an event. */
 function dropPermissionsOf(state: CoworkState, sessionId: string): void {
   state.pendingPermissions = state.pendingPermissions.filter(permission => permission.sessionId !== sessionId);
 }
 
-/** The text and the attachments of a draft stay: they are the user's, not the session's. */
+/** Keeps the draft's text and attachments, which the user may still need. */
 function removeSessions(state: CoworkState, sessionIds: string[]): void {
   const removed = new Set(sessionIds);
   state.sessions = state.sessions.filter(session => !removed.has(session.id));

@@ -24,7 +24,7 @@ import type {
 export const HOME_DRAFT_KEY = '__home__';
 
 export interface CoworkState {
-  /** As the main process pages them; sessions that the window makes or opens come first. */
+  /** In the main process's order, after those that this window has just created or opened. */
   sessions: CoworkSessionSummary[];
   hasMoreSessions: boolean;
   currentSessionId: string | null;
@@ -59,7 +59,7 @@ export interface CoworkState {
   contextMaintenanceSessionIds: string[];
   /** Oldest first; the first one is shown. */
   pendingPermissions: CoworkPendingPermission[];
-  /** Request ids of those that the user has put aside. */
+  /** Ids of the requests that are minimised. */
   minimizedPermissionIds: string[];
   /** Empty until the settings are loaded. */
   config: Partial<CoworkConfig & { openClawSessionPolicy: OpenClawSessionPolicy }>;

@@ -10,7 +10,7 @@ interface CodingOptimizationControlProps {
   enabled: boolean;
   disabled?: boolean;
   compact?: boolean;
-  /** An answer of false means that the change failed. The new state comes back through `enabled`. */
+  /** Resolves to false when the change failed. The new state arrives through `enabled`. */
   onChange(enabled: boolean): unknown;
 }
 
@@ -43,7 +43,7 @@ export function CodingOptimizationControl({ enabled, disabled, compact, onChange
         type="button"
         aria-pressed={enabled}
         aria-label={t(enabled ? 'coworkCodingOptimizationDisable' : 'coworkCodingOptimizationEnable')}
-        // Disabled while it is busy, it would lose the focus.
+        // Not disabled while busy, because that would drop the focus.
         disabled={disabled}
         aria-busy={isBusy}
         onClick={toggle}

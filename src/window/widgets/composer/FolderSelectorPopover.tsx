@@ -50,9 +50,9 @@ export function FolderSelectorPopover(props: FolderSelectorPopoverProps) {
           collisionPadding={8}
           aria-label={t('workingFolder')}
           className={classNames(FLOATING_PANEL, 'w-80 max-w-[calc(100vw-1rem)]')}
-          // Unless a press elsewhere has taken the focus along.
+          // A click elsewhere has already moved the focus.
           onCloseAutoFocus={() => document.activeElement === document.body && anchorRef.current?.focus()}
-          // The anchor closes the panel itself; closing it here first would make that press open it again.
+          // The anchor toggles the panel, so closing it here would make the same click reopen it.
           onInteractOutside={event => {
             if (anchorRef.current?.contains(event.target as Node)) event.preventDefault();
           }}

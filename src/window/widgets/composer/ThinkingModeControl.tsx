@@ -22,7 +22,7 @@ interface ThinkingModeControlProps {
   compact?: boolean;
   initialLevel?: ModelThinkingLevel;
   onLevelChange?(level: ModelThinkingLevel): void;
-  /** Changes an open session; answers nothing when it was refused. */
+  /** Changes an open session. Returns nothing when the change was refused. */
   patchSession(sessionId: string, patch: OpenClawSessionPatch): Promise<unknown>;
 }
 
@@ -112,7 +112,7 @@ export function ThinkingModeControl(props: ThinkingModeControlProps) {
           type="button"
           title={name}
           aria-label={name}
-          // Disabled while it is busy, it would lose the focus that comes back from the menu.
+          // Not disabled while busy, because the menu returns the focus to it.
           disabled={disabled}
           aria-busy={isBusy}
           className={classNames(

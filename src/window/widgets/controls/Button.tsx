@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from 'react';
 import { classNames } from '../classNames';
 
 const LOOKS = {
-  /** The one thing to do here. */
+  /** For the main action of a view. */
   primary: 'bg-primary text-primary-foreground hover:opacity-90',
   plain: 'border bg-surface-raised hover:bg-surface-hover',
   /** Among text and in bars. */

@@ -14,7 +14,7 @@ interface SelectProps<Value extends string> {
   value: Value;
   options: SelectOption<Value>[];
   onChange(value: Value): void;
-  /** Needed where no `Field` names it. */
+  /** Required unless a `Field` labels it. */
   label?: string;
   disabled?: boolean;
   className?: string;

@@ -3,7 +3,7 @@ import { classNames } from '../classNames';
 
 const PATIENCE_MS = 300;
 
-/** Shows itself only when waiting takes long enough to be noticed; its place is kept from the start. */
+/** Appears after a short delay, so quick actions do not flash it. Its space is reserved from the start. */
 export function Spinner({ className = 'size-4' }: { className?: string }) {
   const [isDue, setIsDue] = useState(false);
   useEffect(() => {

@@ -5,7 +5,7 @@ interface SwitchProps {
   onChange(checked: boolean): void;
   label: string;
   disabled?: boolean;
-  /** -1 where arrow keys lead to it. */
+  /** Use -1 where arrow keys lead to the switch. */
   tabIndex?: number;
 }
 

@@ -15,7 +15,7 @@ export function TextArea({ className, ...rest }: ComponentProps<'textarea'>) {
   return <textarea className={classNames(LOOK, 'block min-h-20 resize-y py-2', className)} {...rest} />;
 }
 
-/** For keys and passwords; they can be looked at. */
+/** Field for keys and passwords, with a button to reveal the text. */
 export function SecretInput({ className, ...rest }: ComponentProps<'input'>) {
   const [isShown, setIsShown] = useState(false);
   return (

@@ -10,7 +10,7 @@ interface DialogProps {
   title: ReactNode;
   /** For Escape, the backdrop and the cross. */
   onClose(): void;
-  /** For one that is typed into: a stray press on the backdrop would cost the text. */
+  /** For dialogs with text fields: a click on the backdrop does not close them, so no text is lost. */
   keepsOpen?: boolean;
   /** Buttons at the lower edge, the most important one last. */
   actions?: ReactNode;

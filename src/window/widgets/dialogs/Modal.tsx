@@ -7,7 +7,7 @@ interface ModalProps {
   onClose(): void;
   /** Look of the panel. */
   className?: string;
-  /** Takes the place of the backdrop's whole look. */
+  /** Replaces the backdrop's classes. */
   overlayClassName?: string;
   onClick?(event: MouseEvent): void;
   children: ReactNode;
@@ -17,7 +17,7 @@ const BACKDROP = 'fixed inset-0 z-50 flex items-center justify-center bg-black/5
 
 /** The frame of a dialog. Keys and focus belong to what is inside; `Dialog` has both. */
 export function Modal({ isOpen, onClose, className, overlayClassName = BACKDROP, onClick, children }: ModalProps) {
-  // Whoever drags out of the panel, to select text say, does not want to close it.
+  // A drag that starts inside the panel, such as a text selection, must not close it.
   const pressBeganOutside = useRef(false);
   if (isOpen === false) return null;
 
@@ -29,7 +29,7 @@ export function Modal({ isOpen, onClose, className, overlayClassName = BACKDROP,
       onMouseDown={event => {
         event.stopPropagation();
         pressBeganOutside.current = event.target === event.currentTarget;
-        // The focus would go nowhere, and Escape and Tab with it.
+        // Otherwise the panel would lose the focus, and Escape and Tab would stop working.
         if (pressBeganOutside.current) event.preventDefault();
       }}
       onClick={event => {

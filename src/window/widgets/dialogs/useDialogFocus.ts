@@ -2,21 +2,22 @@ import { type RefObject, useEffect, useRef, useState } from 'react';
 
 const FOCUSABLE =
   'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [tabindex]:not([tabindex="-1"])';
-/** Dialogs over this one, and menus and panels that hang from its controls. */
+/** Other dialogs, and the menus and panels of this one. They may take the focus. */
 const OTHER_LAYERS = '[aria-modal="true"], [data-radix-popper-content-wrapper]';
 
-/** Dialog to where it gives the focus back, the best place first. */
+/** For each dialog the elements that can get the focus back, in order of preference. */
 const waysBack = new WeakMap<Element, Element[]>();
 
 /**
- * Brings the focus into a dialog, keeps it there and gives it back. It goes to the element marked `data-autofocus`,
- * else to the panel itself, so that nobody presses a button by typing on. The panel needs `tabIndex={-1}`.
+ * Moves the focus into a dialog, keeps it there and returns it at the end. It starts at the element marked
+ * `data-autofocus`, otherwise at the panel itself, so that typing cannot press a button. The panel needs
+ * `tabIndex={-1}`.
  */
 export function useDialogFocus<Panel extends HTMLElement>(onEscape?: () => void): RefObject<Panel | null> {
   const panelRef = useRef<Panel>(null);
   const latestOnEscape = useRef(onEscape);
   latestOnEscape.current = onEscape;
-  // Taken at the first drawing: by the time of the effect a child may have taken the focus.
+  // Read during the first render, because a child may take the focus before the effect runs.
   const [wayBack] = useState(() => wayBackTo(document.activeElement));
 
   useEffect(() => {
@@ -32,7 +33,7 @@ export function useDialogFocus<Panel extends HTMLElement>(onEscape?: () => void)
 
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.key === 'Tab') keepInside(panel, event);
-      // A menu inside has taken the key when it is prevented already.
+      // A prevented event was already handled by a menu inside.
       if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing || !latestOnEscape.current) return;
       event.stopPropagation();
       latestOnEscape.current();
@@ -47,7 +48,7 @@ export function useDialogFocus<Panel extends HTMLElement>(onEscape?: () => void)
     };
   }, [wayBack]);
 
-  // The element in focus may have gone with the last drawing, and keys would reach nobody.
+  // The last render may have removed the focused element.
   useEffect(() => {
     if (document.activeElement === document.body) panelRef.current?.focus({ preventScroll: true });
   });
@@ -56,8 +57,8 @@ export function useDialogFocus<Panel extends HTMLElement>(onEscape?: () => void)
 }
 
 /**
- * A menu is gone by the time its dialog closes; the button that it hung from is not. Another dialog may be gone too,
- * when this one has taken its place.
+ * A dialog opened from a menu returns the focus to the menu's button, since the menu is gone by then. If this dialog
+ * replaced another one, that one's places follow.
  */
 function wayBackTo(element: Element | null): Element[] {
   const menu = element?.closest('[role="menu"]');
@@ -66,7 +67,7 @@ function wayBackTo(element: Element | null): Element[] {
   return [...(lasting ? [lasting] : []), ...((dialog && waysBack.get(dialog)) ?? [])];
 }
 
-/** The last one wins: a page's field stands behind the tab of the page. */
+/** Takes the last one, because a settings page's own field comes after the tab of the page. */
 const findFirstFocus = (panel: HTMLElement) =>
   [...panel.querySelectorAll<HTMLElement>('[data-autofocus="true"]')].findLast(element => element.checkVisibility());
 

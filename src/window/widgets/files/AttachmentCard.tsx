@@ -4,9 +4,9 @@ import { ImageCard } from './ImageCard';
 
 export interface AttachmentCardProps {
   attachment: CoworkDraftAttachment;
-  /** What else the card says of it: its name in the prompt, say. */
+  /** Extra text, such as the name by which the prompt refers to it. */
   label?: string;
-  /** Gets the attachment's path. Without it the card only shows, as in a message that was sent. */
+  /** Receives the attachment's path. Without it the card has no remove button, as in sent messages. */
   onRemove?(path: string): void;
 }
 

@@ -11,7 +11,7 @@ interface MenuProps {
   align?: 'start' | 'center' | 'end';
   label?: string;
   onOpenChange?(isOpen: boolean): void;
-  /** Has the focus once the menu is closed; the trigger by default. */
+  /** Receives the focus when the menu closes; the trigger by default. */
   returnFocusTo?: RefObject<HTMLElement | null>;
   children: ReactNode;
 }

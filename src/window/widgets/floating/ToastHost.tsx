@@ -9,7 +9,7 @@ const ERROR_STAYS_MS = 8_000;
 interface ShownToast {
   message: string;
   isError: boolean;
-  /** Tells two toasts with the same text apart. */
+  /** Distinguishes two toasts with the same text. */
   number: number;
 }
 

@@ -87,7 +87,7 @@ function keepInWindow(tooltip: HTMLElement | null): void {
   if (overhang) tooltip.style.transform = `translateX(${overhang}px)`;
 }
 
-/** In window coordinates, so that no scrolling list cuts it off. */
+/** Uses window coordinates, so that scrolling containers do not clip it. */
 function placeAt(anchor: DOMRect, position: TooltipPosition, align: TooltipAlign): CSSProperties {
   const vertical =
     position === TooltipPosition.Top ? { bottom: innerHeight - anchor.top + GAP } : { top: anchor.bottom + GAP };

@@ -38,7 +38,7 @@ export const ClockIcon = outlineGlyph(
   </>,
 );
 
-/** The divider tells whether the panel beside it is folded. */
+/** The divider's position shows whether the panel is folded. */
 export function SidebarToggleIcon({ className, isCollapsed }: { className?: string; isCollapsed: boolean }) {
   const Frame = isCollapsed ? CollapsedSidebar : OpenSidebar;
   return <Frame className={className} />;

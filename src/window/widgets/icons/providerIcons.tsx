@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { classNames } from '../classNames';
 import type { Glyph } from './outlineGlyph';
 
-/** Model families that have a mark but no provider entry of their own. */
+/** Logos of model makers that are not providers here. */
 export const ProviderIconId = {
   Banana: 'banana',
   Doubao: 'doubao',

@@ -43,7 +43,7 @@ export const MarkdownContent = memo(function MarkdownContent({
   isGrowing = false,
   ...links
 }: MarkdownContentProps) {
-  // Nobody wants a text to fold that they are reading.
+  // A text that was read while it grew stays unfolded.
   const [isExpanded, setExpanded] = useState(isGrowing);
   const text = usePacedText(content, isGrowing);
   const isLarge = enableLargePreview && shouldUseLargeMarkdownPreview(text);
@@ -103,17 +103,17 @@ const MarkdownBlocks = memo(function MarkdownBlocks({
   ));
 });
 
-/** Neither React nor the browser goes through the blocks of an earlier run again. */
+/** Blocks are grouped into runs of this length. A complete run is not rendered or laid out again. */
 const RUN_LENGTH = 16;
 
 /**
- * Once it has been laid out, its size is known, and out of view it costs the browser nothing more. No margin reaches
- * out of a run, settled or not: it would push what follows away as soon as the run is settled.
+ * Once laid out, a run keeps its size, so the browser can skip it while it is out of view. Margins stay inside the run;
+ * otherwise the text below would move when `content-visibility` is applied.
  */
 const UNSETTLED = 'flow-root [contain-intrinsic-size:auto_800px] [&>:first-child]:mt-0 [&>:last-child]:mb-0';
 const SETTLED = `${UNSETTLED} [content-visibility:auto] [overflow-clip-margin:4px]`;
 
-/** How many runs are complete and have been on the page as they are: all but the last one, a moment later. */
+/** Number of complete runs that have been painted. The last run never counts, as it may still grow. */
 function useSettledCount(length: number): number {
   const [count, setCount] = useState(0);
   useEffect(() => {
@@ -123,7 +123,7 @@ function useSettledCount(length: number): number {
   return count;
 }
 
-/** Stands for the margins that the last block of one run and the first of the next would have side by side. */
+/** Replaces the margin between the last block of one run and the first of the next. */
 function gapBetween(last: MarkdownBlock, first: MarkdownBlock, spacing: MarkdownSpacing): string {
   const isWide = typeOf(first) === 'heading' || [last, first].some(block => typeOf(block) === 'thematicBreak');
   return { normal: isWide ? 'mt-6' : 'mt-3', compact: isWide ? 'mt-3' : 'mt-1.5' }[spacing];
@@ -156,7 +156,7 @@ interface BlockProps {
   isOpen: boolean;
 }
 
-/** Drawn once, unless it is the block that still grows. */
+/** Only the block that still grows is rendered again. */
 const Block = memo(function Block({ block, components, isOpen }: BlockProps) {
   return <OpenBlock value={isOpen}>{toElements(block.nodes, components)}</OpenBlock>;
 });

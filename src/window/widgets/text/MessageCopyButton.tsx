@@ -8,11 +8,11 @@ import { IconButton } from '../controls/IconButton';
 interface MessageCopyButtonProps {
   content: string;
   onCopy?(result: 'success' | 'failed'): void;
-  /** Out of sight, it is out of the keyboard's way too. */
+  /** While hidden, the button is not a Tab stop. */
   visible?: boolean;
   /** Milliseconds for which it says that it has worked. */
   confirmationTime?: number;
-  /** Of the line that is logged when copying fails. */
+  /** Prefix of the log line for a failed copy. */
   log?: { tag: string; failure: string };
 }
 

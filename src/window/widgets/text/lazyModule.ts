@@ -1,8 +1,7 @@
 import { useEffect, useReducer } from 'react';
 
 /**
- * Part of the program that is fetched when it is first drawn; nothing until it is there. Once it is, everything that
- * uses it is drawn with it at once.
+ * Loads a module when a component first needs it and returns nothing until then. Components drawn later get it at once.
  */
 export function lazyModule<Module>(load: () => Promise<Module>): () => Module | undefined {
   let loaded: Module | undefined;

@@ -1,9 +1,9 @@
 import { useEffect, useReducer, useRef } from 'react';
 
-/** A little less than the time between two updates of one message: those are drawn at once, bursts are gathered. */
+/** Slightly shorter than the usual time between two updates, so that only bursts are joined. */
 const INTERVAL = 40;
 
-/** The text as it is to be drawn: what grows fast is drawn in somewhat larger pieces, what is complete at once. */
+/** Returns the text to draw. A fast-growing text is updated less often; a complete one at once. */
 export function usePacedText(text: string, isGrowing: boolean): string {
   const drawn = useRef({ text: '', at: Number.NEGATIVE_INFINITY });
   const [redraws, redraw] = useReducer((count: number) => count + 1, 0);

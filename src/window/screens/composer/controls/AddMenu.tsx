@@ -3,7 +3,7 @@ import { Menu, MenuItem, MenuToggle, PaperClipIcon, PlanModeIcon, PromptAddIcon 
 import type { RefObject } from 'react';
 
 interface AddMenuProps {
-  /** Where one goes on writing. */
+  /** Receives the focus when the menu closes. */
   field: RefObject<HTMLElement | null>;
   canAddFiles: boolean;
   onAddFile(): void;

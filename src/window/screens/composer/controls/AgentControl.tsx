@@ -12,7 +12,7 @@ interface AgentControlProps {
   disabled: boolean;
 }
 
-/** Who does the task. Says nothing while there is only one agent. */
+/** Selects the agent for the task. Hidden while there is only one. */
 export function AgentControl({ isFixed, disabled }: AgentControlProps) {
   const agents = useAppSelector(({ agent }) => agent.agents);
   const agentId = useAppSelector(({ agent }) => agent.currentAgentId);

@@ -26,12 +26,12 @@ export function SteerInputChip(props: ChipProps) {
 
 interface ModeChipProps extends ChipProps {
   icon: ReactNode;
-  /** Names what a press does. */
+  /** Label for the action of a click. */
   closeLabel: string;
   children: ReactNode;
 }
 
-/** Says that the next message will be taken in a special way. A press ends that. */
+/** Marks a special mode for the next message. A click ends the mode. */
 function ModeChip({ icon, closeLabel, disabled, onClose, children }: ModeChipProps) {
   return (
     <button

@@ -20,13 +20,13 @@ interface SendControlsProps {
 const ROUND =
   'inline-flex size-8 shrink-0 items-center justify-center rounded-full transition-opacity disabled:pointer-events-none disabled:opacity-40';
 
-/** Stopping is always possible while a turn runs; with a text there are two ways for it beside that. */
+/** Always offers to stop a running turn. If there is text, it can also be queued or added to the turn. */
 export function SendControls(props: SendControlsProps) {
   const { draftKey, isRunning, isSteering, isSending, disabled, canFollowUp } = props;
   const hasDraft = useAppSelector(({ cowork }) =>
     isSteering ? hasText(cowork.steerDrafts[draftKey]) : hasContent(readDraft(draftKey, cowork)),
   );
-  // A text for the run keeps its own draft while a waiting message is taken back to be edited.
+  // Steering text has a draft of its own, which stays while a queued message is being edited.
   const hasTextForRun = useAppSelector(
     ({ cowork }) => hasText(cowork.draftPrompts[draftKey]) || hasText(cowork.steerDrafts[draftKey]),
   );

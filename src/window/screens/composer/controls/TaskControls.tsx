@@ -20,7 +20,7 @@ interface TaskControlsProps {
   onCodingOptimizedChange(enabled: boolean): unknown;
 }
 
-/** Where and with what the task is done. */
+/** Folder, agent, model and mode of the task. */
 export function TaskControls(props: TaskControlsProps) {
   const { sessionId, draftKey, disabled, taskModel, onSetUpModel, codingOptimized, onCodingOptimizedChange } = props;
   const dispatch = useAppDispatch();

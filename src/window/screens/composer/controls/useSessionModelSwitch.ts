@@ -8,11 +8,11 @@ import { store } from '@window/state/store';
 import { useState } from 'react';
 import { log } from '../reports';
 
-/** Shows the new model at once, and the one before again if the session does not take it. */
+/** Shows the new model at once and goes back to the previous one if the session refuses it. */
 export function useSessionModelSwitch({ agentId, agentModel }: { agentId: string; agentModel: string }) {
   const [isSwitchingSession, setIsSwitching] = useState(false);
 
-  /** Answers whether the session has the model now. */
+  /** Returns whether the session uses the model now. */
   const switchSession = async (sessionId: string, modelRef: string): Promise<boolean> => {
     const previous = readShownModel(sessionId);
     setIsSwitching(true);

@@ -16,7 +16,7 @@ export interface TaskModel {
   model: Model;
   /** False while no model is set up. */
   isUsable: boolean;
-  /** A message sent now might still go to the model before. */
+  /** True while the switch is under way: a message sent now might still go to the previous model. */
   isSwitching: boolean;
   choose(model: Model, choice: { group: ModelSelectorGroup }): void;
 }
@@ -56,15 +56,22 @@ export function useTaskModel(sessionId?: string): TaskModel {
     }
     reportAnalytics({
       action: 'vudizizad_model_selected',
-      ...{ modelId: chosen.id, modelName: chosen.name, providerKey: chosen.providerKey, provider: chosen.provider },
-      ...{ modelSource: group, selectorGroup: group, isServerModel },
-      ...{ target: sessionId ? 'session' : 'agent', agentId, sessionId },
+      modelId: chosen.id,
+      modelName: chosen.name,
+      providerKey: chosen.providerKey,
+      provider: chosen.provider,
+      modelSource: group,
+      selectorGroup: group,
+      isServerModel,
+      target: sessionId ? 'session' : 'agent',
+      agentId,
+      sessionId,
     });
   };
   return { model, isUsable: availableModels.some(isProvidedModel), isSwitching, choose };
 }
 
-/** The list may have been loaded anew since the model was drawn. */
+/** Looks the model up again, since the list may have been reloaded. */
 function findServerModel(picked: Model, models: readonly Model[]): Model {
   return models.find(model => model.isServerModel && model.id === picked.id && isModelAccessible(model)) ?? picked;
 }

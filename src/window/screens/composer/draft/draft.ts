@@ -49,7 +49,7 @@ export function replaceContent(draftKey: string, content: DraftContent): void {
   store.dispatch(actions.setDraftBrowserAnnotationBatches({ draftKey, batches: annotations }));
 }
 
-/** What came into a draft while the given part of it was on its way. */
+/** Removes the sent part from a draft and keeps what was added meanwhile. */
 export function withoutSentContent(current: DraftContent, sent: DraftContent): DraftContent {
   const without = <Entry>(entries: Entry[], gone: Entry[]) => entries.filter(entry => !gone.includes(entry));
   return {

@@ -4,7 +4,10 @@ import { type RootState, store } from '@window/state/store';
 const STORAGE_KEY = 'crubel-home-folders';
 const FOLDERS_KEPT = 8;
 
-/** Where new tasks begin. It belongs to the window: an agent's own folder is part of the runtime's configuration. */
+/**
+ * Folder for new tasks. It is stored in the window, because changing an agent's own folder would reconfigure the
+ * runtime.
+ */
 export interface HomeFolders {
   byAgent: Record<string, string>;
   /** The latest first. */
@@ -18,7 +21,7 @@ export function withChosenFolder({ byAgent, recent }: HomeFolders, agentId: stri
   };
 }
 
-/** Whatever cannot be read counts as never chosen. */
+/** Unreadable values are treated as missing. */
 export function parseHomeFolders(text: string | null): HomeFolders {
   try {
     const { byAgent, recent } = JSON.parse(text ?? '{}');

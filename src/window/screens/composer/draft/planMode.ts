@@ -17,7 +17,7 @@ export function togglePlanMode(draftKey: string): void {
   else dismissPlan(draftKey);
 }
 
-/** A plan that waits for a yes is not wanted any more. */
+/** Leaving plan mode also dismisses a plan that still waits for approval. */
 function dismissPlan(sessionId: string): void {
   const confirmation = store.getState().cowork.planConfirmations[sessionId];
   if (confirmation?.state !== PlanConfirmationState.Awaiting) return;

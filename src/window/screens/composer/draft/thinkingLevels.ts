@@ -8,7 +8,7 @@ type Entry = [sessionId: string, level: ModelThinkingLevel];
 
 const LEVELS: unknown[] = Object.values(ModelThinkingLevel);
 
-/** The level last chosen for a session. No record of the main process holds it. */
+/** Last thinking level of each session, kept here because the main process does not store it. */
 export const recallThinkingLevel = (sessionId: string): ModelThinkingLevel | undefined =>
   readEntries().find(([id]) => id === sessionId)?.[1];
 

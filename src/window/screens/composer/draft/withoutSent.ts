@@ -1,4 +1,4 @@
-/** What was typed while a text was on its way: all that is neither its beginning nor its end. */
+/** Returns what the user typed while the text was being sent, by removing the sent text's beginning and end. */
 export function withoutSent(current: string, sent: string): string {
   const limit = Math.min(current.length, sent.length);
   let start = 0;

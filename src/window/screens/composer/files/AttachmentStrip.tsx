@@ -11,11 +11,11 @@ interface AttachmentStripProps {
   draftKey: string;
   attachments: CoworkDraftAttachment[];
   labels: readonly MediaMentionLabel[];
-  /** A picture was attached as a plain file, because the model cannot look at it. */
+  /** Shown when pictures were attached as plain files for a model without vision. */
   hasUnseenImage: boolean;
 }
 
-/** What goes with the message. Whoever types an "@" sees by which names the text can mean it. */
+/** The draft's attachments. While the user types "@", each shows the name by which the text can refer to it. */
 export function AttachmentStrip({ draftKey, attachments, labels, hasUnseenImage }: AttachmentStripProps) {
   const dispatch = useAppDispatch();
   const isMentioning = useAppSelector(({ cowork }) => !!cowork.draftPrompts[draftKey]?.includes('@'));

@@ -2,7 +2,7 @@ import { getFileExtension, getFileName, isImageExtension } from '@window/service
 import type { CoworkDraftAttachment } from '@window/state/cowork';
 
 export interface Intake {
-  /** Else pictures are attached like any other file. */
+  /** Otherwise pictures are attached as plain files. */
   modelSupportsImage: boolean;
   /** Where files without a path of their own are kept. */
   cwd?: string;

@@ -11,7 +11,7 @@ import { type Intake, isImagePath, takeFiles, takePaths } from './intake';
 interface IntakeContext {
   sessionId?: string;
   disabled: boolean;
-  /** What goes into a running turn is text alone. */
+  /** Off while steering: a running turn takes only text. */
   isSteering: boolean;
   modelSupportsImage: boolean;
 }
@@ -21,7 +21,7 @@ export function useFileIntake({ sessionId, disabled, isSteering, modelSupportsIm
   const draftKey = sessionId ?? HOME_DRAFT_KEY;
   const [isPicking, setIsPicking] = useState(false);
   const [isDraggedOver, setIsDraggedOver] = useState(false);
-  const dragDepth = useRef(0); // the pointer also enters and leaves what lies inside
+  const dragDepth = useRef(0); // counts, because entering a child element also raises these events
   const taken = useRef<Promise<unknown>>(Promise.resolve());
   const [hasUnseenImage, setHasUnseenImage] = useState(false);
 
@@ -92,7 +92,7 @@ export function useFileIntake({ sessionId, disabled, isSteering, modelSupportsIm
     },
   };
 
-  /** A text that was copied with its picture, from a document say, is meant as text. */
+  /** Documents often add a picture to copied text. In that case only the text is pasted. */
   const handlePaste = (event: ClipboardEvent) => {
     const files = getClipboardAttachmentFiles(event.clipboardData);
     if (files.length === 0 || event.clipboardData.getData('text/plain')) return;

@@ -11,7 +11,7 @@ interface SteerQueueProps {
   sessionId: string;
   disabled: boolean;
   isRemoteManaged: boolean;
-  /** An item was taken back into the draft. */
+  /** Called after an item was moved back into the draft. */
   onEdit(): void;
 }
 
@@ -20,7 +20,7 @@ type Source = 'pending' | 'rejected';
 const NONE: CoworkPendingSteer[] = [];
 const { removePendingSteer, removeRejectedSteer } = coworkSlice.actions;
 
-/** What waits for the running turn, and what it did not take. */
+/** Messages that wait for the running turn, and those that it refused. */
 export function SteerQueue({ sessionId, disabled, isRemoteManaged, onEdit }: SteerQueueProps) {
   const dispatch = useAppDispatch();
   const isRunning = useAppSelector(({ cowork }) => cowork.isStreaming);

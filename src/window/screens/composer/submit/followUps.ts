@@ -27,7 +27,12 @@ export function queueFollowUp(
   const now = Date.now();
   store.dispatch(
     addPendingSteer({
-      ...{ id: nanoid(), sessionId, text, status: CoworkSteerStatus.Pending, createdAt: now, updatedAt: now },
+      id: nanoid(),
+      sessionId,
+      text,
+      status: CoworkSteerStatus.Pending,
+      createdAt: now,
+      updatedAt: now,
       ...(attachments.length > 0 && { attachments: attachments.map(withoutFileData) }),
       ...(snippets.length > 0 && { selectedTextSnippets: snippets }),
       ...(annotations.length > 0 && { browserAnnotations: annotations }),
@@ -38,7 +43,7 @@ export function queueFollowUp(
   replaceContent(sessionId, EMPTY_CONTENT);
 }
 
-/** Adds the steering text to the running turn. What the turn refuses stands in the queue, to be taken back. */
+/** Adds the steering text to the running turn. If the turn refuses it, it stays in the queue for the user. */
 export async function steerRunningTurn(sessionId: string): Promise<void> {
   const text = store.getState().cowork.steerDrafts[sessionId] ?? '';
   if (!text.trim() || isQueueFull(sessionId)) return;
@@ -54,7 +59,7 @@ function isQueueFull(sessionId: string): boolean {
   return true;
 }
 
-/** Read again when it is sent: twenty waiting messages would hold a lot of picture data. */
+/** Drops the picture data, which is read again on sending. Twenty queued messages would take much memory. */
 function withoutFileData(attachment: CoworkDraftAttachment): CoworkDraftAttachment {
   if (isInlineAttachment(attachment)) return attachment;
   const { dataUrl: _dataUrl, ...rest } = attachment;

@@ -1,6 +1,6 @@
 import { PLAN_MODE_PROMPT_MARKER } from '@shared/cowork/planMode/markers';
 
-/** Goes before the system prompt of a turn that only plans. The first line is how the main process knows such a turn. */
+/** Precedes the system prompt of a planning turn. The main process recognises such a turn by the first line. */
 export const PLAN_MODE_PROMPT = [
   PLAN_MODE_PROMPT_MARKER,
   '',

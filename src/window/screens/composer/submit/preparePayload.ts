@@ -12,7 +12,7 @@ import { summarizePromptShape } from './promptShape';
 
 export type SubmitMethod = 'keyboard' | 'button';
 
-/** The draft as the main process takes it. Nothing when a picture cannot be sent; the user knows then. */
+/** Prepares the draft for the main process. When a picture cannot be sent, shows an error and returns nothing. */
 export async function preparePayload(
   { text, attachments, snippets }: Draft,
   modelSupportsImage: boolean,

@@ -6,12 +6,12 @@ export interface Texts {
   steer: string;
 }
 
-/** What stands in the composer is meant for the running turn from now on. */
+/** From now on the composer's text goes into the running turn. */
 export const openSteerInput = ({ draft, steer }: Texts): Texts => ({
   draft: '',
   steer: [steer, draft].filter(hasText).join('\n\n'),
 });
 
-/** Unsent text becomes the next message, unless there is one already: then it waits for the next running turn. */
+/** Unsent steering text becomes the next message. If there already is one, it is kept for the next running turn. */
 export const closeSteerInput = (texts: Texts): Texts =>
   hasText(texts.draft) || !hasText(texts.steer) ? texts : { draft: texts.steer, steer: '' };

@@ -12,7 +12,7 @@ export function useSteerInput(sessionId: string | undefined, isRunning: boolean)
     () => isRunning && sessionId !== undefined && hasText(store.getState().cowork.steerDrafts[sessionId]),
   );
 
-  // Also when the turn ended while another session was on screen.
+  // Also covers a turn that ended while another session was open.
   useEffect(() => {
     if (isRunning || !sessionId) return;
     setIsOpen(false);

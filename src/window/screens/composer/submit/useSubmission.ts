@@ -24,10 +24,10 @@ interface SubmissionContext {
   whenFilesAreTaken(): Promise<unknown>;
 }
 
-/** The way from the draft to a turn: into the running one, behind it, or as the next. */
+/** Sends the draft: into the running turn, to the queue behind it, or as the next turn. */
 export function useSubmission(context: SubmissionContext) {
   const [isSending, setIsSending] = useState(false);
-  const sending = useRef(false); // two presses of Enter can come before the next drawing
+  const sending = useRef(false); // a ref, because Enter can be pressed twice before the next render
 
   const latest = useRef(context);
   latest.current = context;
@@ -39,7 +39,7 @@ export function useSubmission(context: SubmissionContext) {
     if (sending.current) return;
     sending.current = true;
     try {
-      await context.whenFilesAreTaken(); // a picture that was pasted right before Enter belongs to the message
+      await context.whenFilesAreTaken(); // waits for a picture that was pasted right before Enter
       const { isRunning, modelSupportsImage, codingOptimized } = latest.current; // the turn may have ended meanwhile
       const draftKey = sessionId ?? HOME_DRAFT_KEY;
       if (!hasContent(readDraft(draftKey))) return;
@@ -80,7 +80,7 @@ async function sendDraft(draftKey: string, context: SubmissionContext, method: S
   takeOverChoices(currentSessionId, draft);
 }
 
-/** The task that has just begun goes on as it was begun; the next one starts afresh. */
+/** The new session takes over the draft's mode, and the draft for the next task is reset. */
 function takeOverChoices(sessionId: string, { mode, thinkingLevel }: Draft): void {
   const { setDraftCollaborationMode, setDraftThinkingLevel } = coworkSlice.actions;
   store.dispatch(setDraftCollaborationMode({ draftKey: sessionId, mode }));

@@ -24,7 +24,7 @@ interface PromptFieldProps {
 
 const { setDraftPrompt, setSteerDraft } = coworkSlice.actions;
 
-/** The one part of the composer that is drawn anew with each key. */
+/** Kept separate so that each key press re-renders only this part of the composer. */
 export function PromptField(props: PromptFieldProps) {
   const { draftKey, isSteering, placeholder, canSend, onSend, onCloseSteerInput, ...rest } = props;
   const dispatch = useAppDispatch();

@@ -8,7 +8,7 @@ interface PromptTextAreaProps extends ComponentProps<'textarea'> {
   labels: readonly MediaMentionLabel[];
 }
 
-// The layer below has to break its lines exactly as the text area does.
+// Shared by the text area and the layer below it, which must wrap lines in the same places.
 const TEXT =
   'col-start-1 row-start-1 w-full px-3 whitespace-pre-wrap [overflow-wrap:anywhere] [scrollbar-gutter:stable]';
 

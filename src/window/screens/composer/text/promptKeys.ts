@@ -7,11 +7,11 @@ import { isComposingKey, isSendCombination } from './sendKey';
 interface PromptKeys {
   canSend: boolean;
   onSend(): void;
-  /** Leaves a way of writing that was entered on purpose; nothing when there is none. */
+  /** Leaves the current special mode, such as steering. Undefined when there is none. */
   onEscape?(): void;
 }
 
-/** What keys do in the prompt besides typing. */
+/** Handles the keys that do more than type. */
 export function handlePromptKey(event: KeyboardEvent<HTMLTextAreaElement>, keys: PromptKeys): void {
   const { key } = event;
   if (isComposingKey(event.nativeEvent)) return;
@@ -43,5 +43,5 @@ function removeMention(event: KeyboardEvent<HTMLTextAreaElement>): void {
   document.execCommand('delete');
 }
 
-/** As the user would: it can be undone, and the change is heard of. There is no newer way to do both. */
+/** `execCommand` is deprecated, but only it keeps the edit undoable and raises an input event. */
 const typeText = (text: string) => document.execCommand('insertText', false, text);

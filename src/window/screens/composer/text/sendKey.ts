@@ -1,4 +1,4 @@
-/** What a key press tells, of the browser's event or React's. */
+/** The fields that native and React key events share. */
 export interface KeyPress {
   key: string;
   keyCode: number;
@@ -9,7 +9,7 @@ export interface KeyPress {
   altKey: boolean;
 }
 
-/** While an input method composes, Enter belongs to it. Some browsers only tell by the key code. */
+/** While an input method is composing, Enter confirms its text. Some browsers only report this by key code 229. */
 export const isComposingKey = ({ isComposing, keyCode }: KeyPress) => isComposing || keyCode === 229;
 
 const modifiersOf = ({ shiftKey, ctrlKey, metaKey, altKey }: KeyPress) =>

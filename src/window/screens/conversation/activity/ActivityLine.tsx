@@ -6,7 +6,7 @@ import { useState } from 'react';
 import { getSystemMessageText } from '../assistant/system/systemText';
 import { StreamingActivityBar } from './StreamingActivityBar';
 
-/** Between conversation and composer, always of the same height. The one place whose news are read aloud. */
+/** Status line above the composer. Its height never changes, and it is the only live region for screen readers. */
 export function ActivityLine({ session }: { session: CoworkSession }) {
   const { id, messages } = session;
   const isStreaming = useAppSelector(({ cowork }) => cowork.isStreaming);
@@ -32,7 +32,7 @@ export function ActivityLine({ session }: { session: CoworkSession }) {
   );
 }
 
-/** What one sees of the end of a turn. Who stopped it knows. */
+/** Text for the end of a turn. A turn that the user stopped needs none. */
 function describeEnd({ status, messages }: CoworkSession): string {
   const last = messages.at(-1);
   if (last?.metadata?.error) return getSystemMessageText(last);

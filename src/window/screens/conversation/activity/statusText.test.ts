@@ -1,17 +1,21 @@
 import type { CoworkMessage } from '@shared/cowork/records';
 import { i18nService } from '@window/services/i18n';
-import { beforeAll, expect, it } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { getStreamingActivityStatusText } from './statusText';
 
 beforeAll(() => i18nService.setLanguage('en', { persist: false }));
 
 const message = (type: CoworkMessage['type'], metadata: CoworkMessage['metadata'] = {}): CoworkMessage => ({
-  ...{ id: '', type, content: '', timestamp: 0, metadata },
+  id: '',
+  type,
+  content: '',
+  timestamp: 0,
+  metadata,
 });
 const call = (toolUseId?: string, toolName = `tool-${toolUseId}`) => message('tool_use', { toolUseId, toolName });
 const result = (toolUseId: string, isStreaming = false) => message('tool_result', { toolUseId, isStreaming });
 
-it.each([
+test.each([
   ['the later of two calls', [call('a'), call('b')], 'Running tool-b...'],
   ['a call while another is answered', [call('a'), call('b'), result('b')], 'Running tool-a...'],
   ['a call whose output grows', [call('a'), result('a', true)], 'Running tool-a...'],
@@ -21,7 +25,7 @@ it.each([
   ['no call that was stopped earlier', [call('a'), message('user')], 'Working…'],
 ])('names %s', (_, messages, expected) => expect(getStreamingActivityStatusText(messages)).toBe(expected));
 
-it('tells maintenance and long waits', () => {
+test('tells maintenance and long waits', () => {
   expect(getStreamingActivityStatusText([call('a')], true)).toBe('Tidying up the context…');
   expect(getStreamingActivityStatusText([], false, true)).toBe('Still waiting for the model…');
 });

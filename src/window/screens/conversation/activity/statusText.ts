@@ -18,14 +18,14 @@ export function getStreamingActivityStatusText(
   return isLongWaiting ? t('coworkModelResponseWaitingLong') : t('coworkWorking');
 }
 
-/** Of the current turn: a call of an earlier one that was stopped will never be answered. */
+/** Looks only at the current turn, because a call of an earlier, stopped turn never gets a result. */
 function findUnansweredCall(messages: readonly CoworkMessage[]): CoworkMessage | undefined {
   const answered = new Set<unknown>();
   for (let index = messages.length - 1; index >= 0; index -= 1) {
     const message = messages[index]!;
     const { toolUseId: id, isStreaming } = message.metadata ?? {};
     if (message.type === CoworkMessageType.User) return undefined;
-    // Output that still grows is no answer yet.
+    // Partial output does not count as a result.
     if (message.type === CoworkMessageType.ToolResult && !isStreaming) answered.add(id);
     if (message.type === CoworkMessageType.ToolUse && (typeof id !== 'string' || !answered.has(id))) return message;
   }

@@ -15,7 +15,7 @@ import type { PlanDecision } from './AssistantTurnBlock';
 interface AssistantMessageItemProps extends PlanDecision {
   message: CoworkMessage;
   resolveLocalFilePath?: LocalPathResolver;
-  /** There from the start, so that nothing moves when the turn ends. */
+  /** Its space is reserved from the start, so nothing moves when the turn ends. */
   hasActionRow: boolean;
   showCopyButton: boolean;
   onFork?(message: CoworkMessage): void;
@@ -73,7 +73,7 @@ export function AssistantMessageItem({
 /** With which model, for how many tokens, when. */
 function TurnFacts({ metadata = {}, timestamp }: { metadata?: CoworkMessageMetadata; timestamp: number }) {
   const { modelName, usage } = metadata;
-  const reference = trimmedText(metadata.model); // whoever stored the message may have put anything there
+  const reference = trimmedText(metadata.model); // stored metadata can have any shape
   const model = useAppSelector(({ model }) =>
     model.availableModels.find(available => toOpenClawModelRef(available) === reference),
   );

@@ -99,7 +99,13 @@ test('of many files three are shown, until asked, and again in another turn', as
   const artifacts = ['a', 'b', 'c', 'd', 'd'].map((name, index): Artifact => {
     const filePath = `/w/${name}.md`;
     return {
-      ...{ id: `${index}`, messageId: 'm', sessionId: 's', type: 'markdown', title: name, content: '', createdAt: 1 },
+      id: `${index}`,
+      messageId: 'm',
+      sessionId: 's',
+      type: 'markdown',
+      title: name,
+      content: '',
+      createdAt: 1,
       filePath,
     };
   });

@@ -74,14 +74,14 @@ export const AssistantTurnBlock = memo(function AssistantTurnBlock({
   );
 });
 
-/** In a turn of a thousand calls, only the last few are gone through again. */
+/** Items are rendered in runs of this length, so a new word in a long turn re-renders only the last run. */
 const RUN_LENGTH = 32;
 
 interface ItemRunProps extends PlanDecision {
   items: readonly (AssistantItem | undefined)[];
   followsCall: boolean;
   isFollowedByCall: boolean;
-  /** Answers from this position on are followed by nothing but answers. */
+  /** Index of the first answer that is followed only by answers. */
   lastAnswersFrom: number;
   isTurnOpen: boolean;
   artifacts: readonly Artifact[];
@@ -147,7 +147,14 @@ function ItemContent({
   if (item.type === 'tool_group') {
     const { toolResult } = item.group;
     const isRunning = isTurnOpen && (!toolResult || !!toolResult.metadata?.isStreaming);
-    return <ToolCallGroup group={item.group} {...{ isFirstInSequence, isLastInSequence, isRunning }} />;
+    return (
+      <ToolCallGroup
+        group={item.group}
+        isFirstInSequence={isFirstInSequence}
+        isLastInSequence={isLastInSequence}
+        isRunning={isRunning}
+      />
+    );
   }
   const { message } = item;
   if (item.type === 'tool_result') return <OrphanToolResult message={message} />;

@@ -17,8 +17,8 @@ export const isVisibleItem = (item: AssistantItem): boolean =>
   isContextCompactionMessage(item.message);
 
 /**
- * A turn may get its earlier items later. Room is left in front of them, so that those on screen stay in the runs in
- * which they were first drawn, and what was unfolded in them stays open.
+ * Items are drawn in runs of fixed length. When earlier items of a turn are loaded, padding in front keeps the drawn
+ * ones in their runs, so React does not remount them and unfolded blocks stay open.
  */
 export function useInPlace(items: readonly AssistantItem[], runLength: number) {
   const first = useRef<string>(undefined);
@@ -30,6 +30,6 @@ export function useInPlace(items: readonly AssistantItem[], runLength: number) {
   return { items: [...room, ...items], firstRun };
 }
 
-/** A result that was alone joins its call when that comes in. */
+/** A tool result without its call is merged into the call when that is loaded. */
 const hasMessage = (item: AssistantItem, id?: string) =>
   getItemId(item) === id || (item.type === 'tool_group' && !!id && item.group.toolResult?.id === id);

@@ -4,7 +4,7 @@ import { parseProposedPlanBlock } from './proposedPlan';
 
 export interface LatestPlan {
   messageId: string;
-  /** Tells a plan from a later wording of it in the same message. */
+  /** Differs when the same message later words the plan differently. */
   planTextHash: string;
 }
 

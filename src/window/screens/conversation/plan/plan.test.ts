@@ -1,8 +1,8 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { parseProposedPlanBlock } from './proposedPlan';
 import { normalizeProposedPlanMarkdownWithFlag } from './sections';
 
-it.each([
+test.each([
   ['no plan ', { visibleText: 'no plan ', planText: null }],
   ['Here: <PrO', { visibleText: 'Here:', planText: null }],
   ['a <', { visibleText: 'a <', planText: null }],
@@ -19,7 +19,7 @@ it.each([
   ],
 ])('%j', (text, expected) => expect(parseProposedPlanBlock(text)).toEqual(expected));
 
-it.each([
+test.each([
   ['Summary: add a cache', '## Summary\n\nadd a cache'],
   ['### Key Changes', '### Key Changes'],
   ['**Validation**', '## Validation'],
@@ -31,6 +31,6 @@ it.each([
   expect(normalizeProposedPlanMarkdownWithFlag(line)).toEqual({ text: expected, didNormalize: true }),
 );
 
-it.each(['## Summary of changes', 'The summary: short', '```\nSummary: a\n```'])('%j is none', text =>
+test.each(['## Summary of changes', 'The summary: short', '```\nSummary: a\n```'])('%j is none', text =>
   expect(normalizeProposedPlanMarkdownWithFlag(text)).toEqual({ text, didNormalize: false }),
 );

@@ -9,11 +9,11 @@ export interface ProposedPlanBlock {
   visibleText: string;
   planText: string | null;
   didNormalizePlanText?: boolean;
-  /** How often the tag was only spoken of before the plan began. */
+  /** Number of times the text mentions the tag before the plan begins. */
   ignoredInlineOpenTagCount?: number;
 }
 
-/** Takes an answer apart. It may still be growing and end anywhere, even within the tag. */
+/** Splits an answer into plan and surrounding text. A growing answer may end anywhere, even within the tag. */
 export function parseProposedPlanBlock(text: string): ProposedPlanBlock {
   const open = findProposedPlanOpenMatch(text);
   if (!open) {

@@ -13,7 +13,7 @@ const LABELS = [
 
 const MARKS = String.raw`(?<marks>#{1,6})\s+`;
 const COLON = String.raw`\s*[:：]`;
-/** A heading such as "Summary of the change" is not the section. */
+/** Must be the whole heading: "Summary of the change" is not the section "Summary". */
 const BODY = String.raw`(?:${COLON}\s*|\s+(?=[A-Z\u4e00-\u9fff]))(?<body>\S.*)`;
 
 /** How agents write the label of a section: as a heading, in bold, before a colon, or within a sentence. */

@@ -15,7 +15,7 @@ import { findLatestProposedPlan } from './latestPlan';
 
 const { setDraftCollaborationMode, setPlanConfirmationAwaiting, setPlanConfirmationHandled } = coworkSlice.actions;
 
-/** Lifts plan mode for the turn that carries the plan out. */
+/** Ends plan mode for the turn that carries out the plan. */
 const confirmExecutionSkillPrompt = `${PLAN_MODE_EXECUTION_OVERRIDE_MARKER}
 The user has approved the plan that you proposed. Plan mode is over: carry the plan out now, with all tools. Do not propose another plan.`;
 

@@ -12,7 +12,7 @@ interface Place {
   place: DOMRect;
 }
 
-/** What is being read stays where it is while earlier messages come in above it. */
+/** Keeps the reader's position while earlier messages are inserted above it. */
 export class KeepPlace extends Component<KeepPlaceProps> {
   override getSnapshotBeforeUpdate({ messagesOffset }: KeepPlaceProps): Place[] | null {
     const scroller = this.props.scroller.current;
@@ -23,7 +23,9 @@ export class KeepPlace extends Component<KeepPlaceProps> {
       .filter(({ place }) => place.bottom > top);
   }
 
-  /** The topmost may be gone: a result joins its call when that comes in. */
+  /**
+   * Tries several elements, since the topmost may disappear: a tool result is merged into its call when that is loaded.
+   */
   override componentDidUpdate(_props: KeepPlaceProps, _state: unknown, places: Place[] | null) {
     const scroller = this.props.scroller.current!;
     for (const { messageId, place } of places ?? []) {

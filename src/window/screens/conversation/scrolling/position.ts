@@ -1,6 +1,6 @@
 /** Pixels. Nearer to the end than this, the view follows it. */
 const FOLLOW_DISTANCE = 80;
-/** Who has scrolled away comes back only by going to the end itself. */
+/** After scrolling away, the reader must reach the very end before the view follows again. */
 export const REATTACH_DISTANCE = 2;
 
 export const distanceToBottomOf = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>

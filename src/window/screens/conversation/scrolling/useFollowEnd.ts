@@ -61,21 +61,21 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, { id: sess
   useEffect(() => {
     const element = scroller.current!;
     const follow = () => {
-      if (element.clientHeight === 0) return; // another view is shown, and the reader's place counts again afterwards
+      if (element.clientHeight === 0) return; // hidden behind another view: keep the reader's position
       state.current.height = element.scrollHeight;
       if (state.current.isFollowing) {
         element.scrollTop = element.scrollHeight;
-        state.current.top = element.scrollTop; // nobody has scrolled there
+        state.current.top = element.scrollTop; // so that onScroll does not take this for the reader
       } else if (distanceToBottomOf(element) <= REATTACH_DISTANCE) {
         attach();
       }
     };
-    // Who unfolds something wants to read it: the view stays where it is.
+    // Someone who unfolds a block wants to read it, so stop following the end.
     const onClick = ({ target }: Event) => {
       if ((target as Element).closest('[aria-expanded]')) detach();
     };
 
-    // The browser would go to where the end is now, and a growing answer is further by then.
+    // The browser scrolls smoothly to the current end, which has moved by then if the answer grows.
     const onKeyDown = (event: KeyboardEvent) => {
       const { key, target, shiftKey, altKey, defaultPrevented } = event;
       const isMeant = target === document.body || element.contains(target as Node);
@@ -99,7 +99,7 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, { id: sess
     };
   }, []);
 
-  // Not told by the height: that also changes when something is unfolded, or drawn as the reader nears it.
+  // Compares messages instead of heights, which also change when blocks are unfolded or drawn.
   const newest = messages.at(-1);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each word is news
   useEffect(() => {
@@ -114,7 +114,7 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, { id: sess
     onWheel(event: WheelEvent<HTMLElement>) {
       if (event.deltaY >= 0 || event.ctrlKey) return;
       const { currentTarget } = event;
-      // What floats above the page is no part of it, though its events come by here.
+      // React also passes events from portals, such as menus, which are outside this element.
       if (!currentTarget.contains(event.target as Node)) return;
       if (currentTarget.scrollTop <= 0 && currentTarget.scrollHeight <= currentTarget.clientHeight) return;
       if (!isWheelHandledByNestedScroller(event.target, currentTarget, event.deltaY)) detach();
@@ -129,7 +129,7 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, { id: sess
         if (distance > SCROLL_TO_BOTTOM_SETTLE_THRESHOLD) return;
         endReturn();
       }
-      // With the keyboard or the scroll bar. Where text or window got another size, nobody has scrolled.
+      // The reader scrolled by keyboard or scroll bar. If the size changed, the browser moved the content instead.
       const hasSameSize = scrollHeight >= height && clientHeight === view;
       if (hasSameSize && scrollTop < top - 1 && distance > REATTACH_DISTANCE) {
         if (!isDetached) detach();

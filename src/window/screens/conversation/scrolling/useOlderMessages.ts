@@ -6,7 +6,7 @@ import { logDiagnostic } from '../diagnostics';
 /** Pixels from the top at which the page before is fetched. */
 const LOAD_DISTANCE = 80;
 
-/** Brings earlier messages in when the reader nears them, and while there is room for them anyway. */
+/** Loads earlier messages when the reader scrolls near them or the window is not filled. */
 export function useOlderMessages(scroller: RefObject<HTMLElement | null>, session: CoworkSession) {
   const { id, messagesOffset } = session;
   const isLoading = useRef(false);
@@ -29,7 +29,7 @@ export function useOlderMessages(scroller: RefObject<HTMLElement | null>, sessio
   const latestLoad = useRef(load);
   latestLoad.current = load;
 
-  // Folded tool calls may not fill the window, and without a scroll bar nobody could ask for more.
+  // Folded tool calls may not fill the window, and without a scroll bar the user cannot scroll to earlier messages.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page may still be too short
   useEffect(() => {
     const element = scroller.current!;

@@ -9,7 +9,7 @@ const LOOKS: Record<DiffLine['type'], { line?: string; sign: string }> = {
   removed: { line: 'bg-danger/12', sign: '-' },
 };
 
-/** Lines beyond this number would only make the page slow: nobody reads them here. */
+/** More lines would only slow the page down. */
 const SHOWN_LINES = 500;
 
 export function EditDiffView({ diff: { filePath, oldStr, newStr } }: { diff: EditDiff }) {

@@ -36,16 +36,20 @@ export interface ToolCall {
   todos?: TodoWriteItem[] | null;
   diffs?: EditDiff[] | null;
   result: ToolResultCollapsedDisplay;
-  /** What is shown of the result, or a large one as a whole. */
+  /** The result's text. Of a large result this is all of it, although only a part is shown. */
   fullText: string;
   isError: boolean;
 }
 
 const NO_RESULT: ToolResultCollapsedDisplay = {
-  ...{ hasText: false, text: '', lineCount: 0, isLarge: false, sizeLabel: null },
+  hasText: false,
+  text: '',
+  lineCount: 0,
+  isLarge: false,
+  sizeLabel: null,
 };
 
-/** One tool call: a line that tells what it does, unfolded also how. */
+/** One tool call: a line with what it does, which unfolds to show input and result. */
 export const ToolCallGroup = memo(function ToolCallGroup({
   group,
   isFirstInSequence,
@@ -108,7 +112,7 @@ function Mark({ state }: { state: 'running' | 'done' | 'failed' }) {
 
 function readCall({ toolUse, toolResult }: ToolGroupItem): ToolCall {
   const metadata = toolUse.metadata ?? {};
-  // Stored by whoever wrote the session: neither need be what it should.
+  // Stored by other programs too, so both may have any shape.
   const toolName = typeof metadata.toolName === 'string' ? metadata.toolName : undefined;
   const input = isRecord(metadata.toolInput) ? metadata.toolInput : undefined;
   const result = toolResult ? getToolResultCollapsedDisplay(toolResult) : NO_RESULT;

@@ -24,7 +24,7 @@ export function ToolDetails({ call, isRunning }: { call: ToolCall; isRunning: bo
           )}
       {result.hasText && !(diffs && !isError) && (
         <div className="group/result relative not-first:border-t">
-          {/* What is still being put out is read at its end. */}
+          {/* While a command runs, its newest output stays in view. */}
           <div
             className={classNames(
               'flex max-h-80 overflow-auto p-3',

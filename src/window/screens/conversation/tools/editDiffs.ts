@@ -12,7 +12,7 @@ const EDIT_TOOLS = new Set(['edit', 'editfile', 'multiedit']);
 const OLD_KEYS = ['old_str', 'old_string', 'old_text', 'oldStr', 'oldText', 'search'];
 const NEW_KEYS = ['new_str', 'new_string', 'new_text', 'newStr', 'newText', 'replace'];
 
-/** An empty text counts here: it stands for what is added or taken away as a whole. */
+/** An empty text is valid: it means a pure insertion or deletion. */
 const textOf = (input: ToolInput, keys: readonly string[]) =>
   keys.map(key => input[key]).find(value => typeof value === 'string');
 

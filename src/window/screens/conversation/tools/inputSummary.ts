@@ -26,9 +26,18 @@ const file: Summarise = input => {
 
 const SUMMARIES: Record<string, Summarise> = {
   cron: getCronToolSummary,
-  ...{ bash: command, exec: command, shell: command },
-  ...{ read: file, readfile: file, write: file, writefile: file, edit: file, editfile: file, multiedit: file },
-  ...{ glob: firstOf('pattern', 'query'), grep: firstOf('pattern', 'query') },
+  bash: command,
+  exec: command,
+  shell: command,
+  read: file,
+  readfile: file,
+  write: file,
+  writefile: file,
+  edit: file,
+  editfile: file,
+  multiedit: file,
+  glob: firstOf('pattern', 'query'),
+  grep: firstOf('pattern', 'query'),
   task: firstOf('description', 'task'),
   webfetch: firstOf('url'),
   askuserquestion: ({ questions }) =>

@@ -1,12 +1,12 @@
 export interface DiffLine {
   type: 'context' | 'added' | 'removed';
   text: string;
-  /** From 1, each in its own text; null on the side where the line is not. */
+  /** Line numbers in the old and new text, from 1; null on the side that lacks the line. */
   oldLineNo: number | null;
   newLineNo: number | null;
 }
 
-/** Beyond this product of both line counts the table of the exact comparison gets too large. */
+/** Limit for the product of both line counts. Above it the exact comparison needs too much memory. */
 const EXACT_DIFF_MAX_PAIRS = 500_000;
 const LOOK_AHEAD = 10;
 

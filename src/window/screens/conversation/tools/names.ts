@@ -17,7 +17,7 @@ const DISPLAY_NAMES: Record<string, string> = {
   askuserquestion: 'Question',
 };
 
-/** Names that a tool goes by are known here; any other is shown as it is. */
+/** Labels of known tools. Other names are shown unchanged. */
 export function getToolDisplayName(toolName?: string): string {
   if (!toolName) return 'Tool';
   const name = normalizeToolName(toolName);

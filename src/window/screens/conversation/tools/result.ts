@@ -25,7 +25,7 @@ const NO_RESULT: ToolResultCollapsedDisplay = {
   sizeLabel: null,
 };
 
-/** An error counts as the result when there is no other. */
+/** Falls back to the error text when there is no other result. */
 export function getToolResultRawText({ content, metadata }: CoworkMessage): string {
   return [content, metadata?.toolResult, metadata?.error].find(hasText) ?? '';
 }

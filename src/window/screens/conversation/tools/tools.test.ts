@@ -1,6 +1,6 @@
 import type { CoworkMessage } from '@shared/cowork/records';
 import { i18nService } from '@window/services/i18n';
-import { beforeAll, describe, expect, it } from 'vitest';
+import { beforeAll, describe, expect, test } from 'vitest';
 import { extractDiffFromToolInput } from './editDiffs';
 import { getToolInputSummary } from './inputSummary';
 import { computeDiffLines, greedyDiff } from './lineDiff';
@@ -11,7 +11,7 @@ import { parseTodoWriteItems } from './todoList';
 
 beforeAll(() => i18nService.setLanguage('en', { persist: false }));
 
-it.each([
+test.each([
   [undefined, 'Tool'],
   ['read_file', 'Read'],
   ['Read File', 'Read'],
@@ -20,7 +20,7 @@ it.each([
   ['constructor', 'constructor'],
 ])('%s is called %s', (name, expected) => expect(getToolDisplayName(name)).toBe(expected));
 
-it.each([
+test.each([
   ['cron', {}, null],
   ['cron', { action: 'add', job: { name: 'Daily' } }, 'add · Daily'],
   ['cron', { action: 'run', jobId: 'j1' }, 'run · j1'],
@@ -44,7 +44,7 @@ it.each([
   ['toString', { a: 1 }, null],
 ])('%s %j is summed up as %j', (name, input, expected) => expect(getToolInputSummary(name, input)).toBe(expected));
 
-it('names tasks without a text', () => {
+test('names tasks without a text', () => {
   expect(parseTodoWriteItems({ todos: [null, { status: 'completed' }] })).toEqual([
     { primaryText: 'Untitled item', secondaryText: null, status: 'completed' },
   ]);
@@ -52,21 +52,25 @@ it('names tasks without a text', () => {
 
 describe('results', () => {
   const result = (content: string, metadata = {}): CoworkMessage => ({
-    ...{ id: 'r', type: 'tool_result', timestamp: 0, content, metadata },
+    id: 'r',
+    type: 'tool_result',
+    timestamp: 0,
+    content,
+    metadata,
   });
 
-  it('are whole up to a size, and a beginning beyond it', () => {
+  test('are whole up to a size, and a beginning beyond it', () => {
     expect(getToolResultCollapsedDisplay(result('x'.repeat(20_000)))).toMatchObject({ lineCount: 1, isLarge: false });
     const large = getToolResultCollapsedDisplay(result('x'.repeat(20_001)));
     expect(large).toMatchObject({ lineCount: 0, isLarge: true, sizeLabel: '20 KB' });
     expect(large.text).toHaveLength(2000);
   });
 
-  it('may be no more than an error', () => {
+  test('may be no more than an error', () => {
     expect(getToolResultCollapsedDisplay(result('', { error: 'denied' })).text).toBe('denied');
   });
 
-  it.each([
+  test.each([
     ['\u001b[31mred\u001b[0m', 'red'],
     ['10%\r50%\r100%\nnext', '100%\nnext'],
     ['long line\rshort', 'shortline'],
@@ -76,19 +80,19 @@ describe('results', () => {
 });
 
 describe('changes of a text', () => {
-  it('stand in order, what went away first', () => {
+  test('stand in order, what went away first', () => {
     expect(computeDiffLines('a\nb\nc', 'a\nx\nc').map(({ type, oldLineNo, newLineNo }) => [type, oldLineNo, newLineNo]))
       .toEqual([['context', 1, 1], ['removed', 2, null], ['added', null, 2], ['context', 3, 3]]); // biome-ignore format: one line each
   });
 
-  it('are found in long texts too', () => {
+  test('are found in long texts too', () => {
     const lines = Array.from({ length: 1000 }, (_, index) => `line ${index}`);
     const changed = lines.filter((_, index) => index !== 500).concat('new');
     const diff = greedyDiff(lines, changed).filter(({ type }) => type !== 'context');
     expect(diff.map(({ type, text }) => `${type} ${text}`)).toEqual(['removed line 500', 'added new']);
   });
 
-  it('come from the input of editing tools alone', () => {
+  test('come from the input of editing tools alone', () => {
     const edits = [{ oldText: 'a', newText: 'b' }, { oldText: 'c' }, { old_str: 'd', new_str: '' }];
     expect(extractDiffFromToolInput('MultiEdit', { path: 'x', edits })).toEqual([
       { filePath: 'x', oldStr: 'a', newStr: 'b' },

@@ -88,7 +88,7 @@ export function ConversationTurnsView({
 
 interface TurnProps extends AnswerProps {
   turn: ConversationTurn;
-  /** It has come while the reader looked on. */
+  /** True for turns that arrived while the conversation was open. */
   isNew: boolean;
   /** The agent is still at it. */
   isOpen: boolean;

@@ -12,7 +12,8 @@ interface LazyRenderTurnProps extends ComponentProps<'div'> {
   rootMargin?: number;
   alwaysRender?: boolean;
   /**
-   * It comes in where the reader is. A block of a guessed height would move what is read when the turn takes its place.
+   * Draws the turn at once, because it appears where the user reads: a placeholder's guessed height would move the
+   * text.
    */
   isNearAtFirst?: boolean;
 }

@@ -14,7 +14,7 @@ interface TurnErrorBoundaryState {
   hasFailed: boolean;
 }
 
-/** A message that cannot be drawn costs its turn the looks, never the conversation. */
+/** Shows the plain text of a turn that cannot be drawn, so that the rest of the conversation stays. */
 export class TurnErrorBoundary extends Component<TurnErrorBoundaryProps, TurnErrorBoundaryState> {
   override state: TurnErrorBoundaryState = { hasFailed: false };
 
@@ -22,7 +22,7 @@ export class TurnErrorBoundary extends Component<TurnErrorBoundaryProps, TurnErr
     return { hasFailed: true };
   }
 
-  /** A turn that has changed since is tried again. */
+  /** Tries again when the turn has changed. */
   static getDerivedStateFromProps({ turn }: TurnErrorBoundaryProps, state: TurnErrorBoundaryState) {
     return turn === state.turn ? null : { turn, hasFailed: false };
   }

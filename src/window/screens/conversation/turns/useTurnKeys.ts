@@ -3,8 +3,8 @@ import { useRef } from 'react';
 import { getItemId } from '../assistant/items';
 
 /**
- * By what the turns are known on screen. The first one often began before the loaded messages. When these come in, it
- * gets its beginning and another id, but whoever reads in it must not lose it.
+ * Returns stable React keys for the turns. The id of the first loaded turn changes when its earlier messages are
+ * loaded, but it must not be remounted while somebody reads it.
  */
 export function useTurnKeys(turns: readonly ConversationTurn[]): readonly string[] {
   const keyByFirstMessage = useRef(new Map<string, string>()).current;

@@ -20,7 +20,7 @@ export function SentAttachments({ metadata, files }: SentAttachmentsProps) {
   );
 }
 
-/** As small as they were kept; messages of earlier versions have only the originals. */
+/** Uses the stored previews. Messages of earlier versions only have the originals. */
 function listSentImages({ imageAttachmentPreviews: previews, imageAttachments: originals }: CoworkMessageMetadata) {
   const images = [previews, originals].find(list => Array.isArray(list) && list.length > 0) ?? [];
   return images.map(({ name, mimeType, base64Data, localPath }, index) => ({

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 
 const IMAGE_LINE = /^\s*!\[[^\]]*\]\((?:<[^>]*>|[^()]*(?:\([^()]*\)[^()]*)*)\)\s*$/;
 
-/** What people write is shown as they wrote it. Only lines that are an image are drawn as one. */
+/** The user's text is shown without formatting, except for lines that contain an image. */
 export function renderUserMessageParts(text: string, onImageClick?: ImageClickHandler): ReactNode[] {
   const parts: ReactNode[] = [];
   let buffer: string[] = [];

@@ -44,7 +44,7 @@ function Task() {
 
   const conversation = useRef<ConversationHandle>(null);
   const send = useMemo(() => (sessionId ? continueTask(sessionId) : startTask), [sessionId]);
-  /** Who sends a message wants to see it, and what becomes of it. */
+  /** Scrolls to the end after sending, so the user sees the message and its answer. */
   const sendAndShow: SubmitPrompt = async (...turn) => {
     const wasSent = await send(...turn);
     if (wasSent && store.getState().cowork.currentSessionId === sessionId) conversation.current?.showEnd();
@@ -82,7 +82,7 @@ interface ComposerPlaceProps {
   children: ReactNode;
 }
 
-/** What concerns the next message stands right above the field for it. */
+/** The composer, with everything that concerns the next message above it. */
 function ComposerPlace({ sessionId, isLinkLost, children }: ComposerPlaceProps) {
   const status = useEngineStatus();
   return (

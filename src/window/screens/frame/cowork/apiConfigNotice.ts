@@ -1,6 +1,6 @@
 export interface ApiConfigNotice {
   noticeI18nKey: 'coworkModelSettingsRequired';
-  /** What the main process says, unless it only says that no model is set up. */
+  /** The main process's error, unless it only says that no model is set up. */
   noticeExtra?: string;
 }
 

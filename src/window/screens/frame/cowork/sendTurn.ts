@@ -7,10 +7,10 @@ import { store } from '@window/state/store';
 import { resolveHomeFolder, type SubmitPrompt } from '../../composer';
 import { isEngineReadyForSession } from '../engine/engineStatus';
 
-/** The drafts whose message is on its way. */
+/** Drafts whose message is being sent. */
 const sending = new Set<string>();
 
-/** A double click sends once. */
+/** Ignores a second call while the first is still sending, as after a double click. */
 const guarded =
   (draftKey: string, send: SubmitPrompt): SubmitPrompt =>
   async (...turn) => {
@@ -28,7 +28,7 @@ const guarded =
     }
   };
 
-/** A plan is made without skills. An absent list would give the turn those of its message. */
+/** A planning turn uses no skills. It needs the empty list: without one it would get the skills of its message. */
 const runtimeSkillsOf = (mode: CoworkCollaborationMode) =>
   mode === CoworkCollaborationMode.Plan ? { runtimeSkillIds: [] } : {};
 
@@ -41,7 +41,7 @@ function logAttachments(images: CoworkImageAttachment[] = []): void {
   });
 }
 
-/** Sends the next turn of a session. Another one may have come on screen while its pictures were read. */
+/** Sends the next turn of the given session, which may no longer be the open one once its pictures are read. */
 export const continueTask = (sessionId: string): SubmitPrompt =>
   guarded(
     sessionId,
@@ -63,7 +63,10 @@ export const continueTask = (sessionId: string): SubmitPrompt =>
         sessionId,
         prompt,
         systemPrompt: buildCoworkContinuationSystemPrompt(skillPrompt, config.systemPrompt),
-        ...{ imageAttachments, mediaReferences, selectedTextSnippets, browserAnnotations },
+        imageAttachments,
+        mediaReferences,
+        selectedTextSnippets,
+        browserAnnotations,
         ...runtimeSkillsOf(mode),
         codingOptimized: codingOptimized ?? ofSession ?? config.codingOptimizationEnabled ?? true,
       });
@@ -88,7 +91,10 @@ export const startTask = guarded(
     const { session } = await coworkService.startSession({
       prompt,
       systemPrompt: buildCoworkContinuationSystemPrompt(skillPrompt, cowork.config.systemPrompt),
-      ...{ imageAttachments, mediaReferences, selectedTextSnippets, browserAnnotations },
+      imageAttachments,
+      mediaReferences,
+      selectedTextSnippets,
+      browserAnnotations,
       ...runtimeSkillsOf(mode),
       agentId: agent.currentAgentId,
       cwd: resolveHomeFolder(),

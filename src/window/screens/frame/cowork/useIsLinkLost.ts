@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-/** A link that is back at once was never missed. */
+/** A connection that returns within this time is not reported as lost. */
 const PATIENCE_MS = 600;
 
 export function useIsLinkLost(): boolean {

@@ -31,7 +31,10 @@ function reportRepair(result: 'success' | 'failed', errorCode = 'unknown'): void
   });
 }
 
-/** The ways out of an engine that does not start. Unseen while it tries again, so that a repair can tell its end. */
+/**
+ * Shows what the user can do when the engine does not start. It stays mounted, hidden, during a retry so that it can
+ * report the result.
+ */
 export function EngineFailureOverlay({ status }: { status: OpenClawEngineStatus }) {
   const [running, setRunning] = useState<'restart' | 'repair'>();
   const [repairError, setRepairError] = useState('');

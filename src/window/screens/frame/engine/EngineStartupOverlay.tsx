@@ -12,7 +12,7 @@ const TIP_ROTATE_MS = 5_000;
 const SLOW_HINT_AFTER_MS = 15_000;
 const PATIENCE_MS = 300;
 
-// They outlive the overlay: it goes on where it, or the page's own start-up screen, left off.
+// Kept outside the component, so that the next overlay continues where the last one ended.
 let rememberedTip: number | undefined;
 let wasVisible = true;
 
@@ -20,7 +20,7 @@ let wasVisible = true;
 export function EngineStartupOverlay({ bootstrapping = false }: { bootstrapping?: boolean }) {
   const status = useEngineStatus();
   const isStarting = status?.phase === OpenClawEnginePhase.Starting;
-  // A runtime that only takes over new settings is back before anybody would have to know.
+  // A restart for new settings is short, so the overlay waits before it appears.
   const isLong = useLastsFor(isStarting, PATIENCE_MS);
   const isVisible = bootstrapping || (isStarting && (isLong || wasVisible));
   useEffect(() => {
@@ -42,7 +42,7 @@ function useLastsFor(isSo: boolean, ms: number): boolean {
   return hasLasted;
 }
 
-/** Wears the classes of the start-up screen in the page, so that the two are one to the eye. */
+/** Uses the same classes as the page's start-up screen, so the switch between them is invisible. */
 function StartupScreen({ status }: { status: OpenClawEngineStatus | null }) {
   const [fadesIn] = useState(() => !wasVisible);
   const [isSlow, setIsSlow] = useState(false);

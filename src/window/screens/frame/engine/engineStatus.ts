@@ -19,9 +19,9 @@ const TAKES_TURNS: readonly OpenClawEnginePhase[] = [
   OpenClawEnginePhase.Error,
 ];
 
-/** Nothing but the user brings it up again. */
+/** In these phases the engine does not recover by itself. */
 export const hasEngineFailed = ({ phase }: OpenClawEngineStatus): boolean =>
   phase === OpenClawEnginePhase.Error || phase === OpenClawEnginePhase.NotInstalled;
 
-/** An engine that is installed but does not run is started by the turn that needs it. */
+/** An installed engine that is not running also counts as ready: the next turn starts it. */
 export const isEngineReadyForSession = ({ phase }: OpenClawEngineStatus): boolean => TAKES_TURNS.includes(phase);

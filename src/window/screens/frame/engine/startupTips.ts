@@ -9,7 +9,7 @@ export const TIP_KEYS = [
   'engineStartingTip6',
 ] as const satisfies readonly TextKey[];
 
-/** The page's start-up screen leaves there which tip it showed. */
+/** The page's start-up screen stores there which tip it showed. */
 const SPLASH_TIP_INDEX_STORAGE_KEY = 'crubel-splash-tip-index';
 
 export function readSplashTipIndex(): number {

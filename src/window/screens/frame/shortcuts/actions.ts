@@ -8,7 +8,7 @@ import { MAIN_VIEWS } from '../views';
 
 type Effect = (frame: FrameCommands) => void;
 
-/** For events whose listener is there only once the view has been drawn. */
+/** Raises an event after the view has been drawn, since only then does something listen for it. */
 const onNextTurn = (raise: () => void) => void setTimeout(raise);
 
 const inSidebar =

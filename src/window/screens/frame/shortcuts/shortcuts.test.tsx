@@ -33,7 +33,7 @@ function Frame({ state }: { state: FrameState }) {
 const draw = (state: Partial<FrameState> = {}) =>
   act(async () => root.render(<Frame state={{ isSettingsOpen: false, isBlocked: false, ...state }} />));
 
-/** Answers whether the page took the key. */
+/** Returns whether the page handled the key. */
 const press = (key: string, modifiers: KeyboardEventInit = { ctrlKey: true }) => {
   const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...modifiers });
   (document.activeElement ?? document.body).dispatchEvent(event);

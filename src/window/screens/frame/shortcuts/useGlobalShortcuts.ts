@@ -8,11 +8,11 @@ import { listFrameShortcuts } from './actions';
 
 export interface FrameState {
   isSettingsOpen: boolean;
-  /** Something waits for an answer of the user. */
+  /** A dialog waits for the user's answer. */
   isBlocked: boolean;
 }
 
-/** Only this one acts while the settings are open. */
+/** The only shortcuts that work while the settings are open. */
 const IN_SETTINGS: readonly ShortcutAction[] = ['showShortcuts'];
 
 /** Keys pressed anywhere in the window, except where they write text. */

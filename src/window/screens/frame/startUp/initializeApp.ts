@@ -16,7 +16,7 @@ import { waitWithTimeout } from './waitWithTimeout';
 
 export const PRIVACY_AGREED_KEY = 'privacy_agreed';
 
-// Virus scanners hold up first reads on Windows.
+// On Windows, virus scanners slow down the first reads.
 const INIT_STEP_TIMEOUT_MS_WINDOWS = 30_000;
 const INIT_STEP_TIMEOUT_MS_DEFAULT = 15_000;
 
@@ -25,7 +25,7 @@ export interface StartedApp {
   hasAgreedToPrivacy: boolean;
 }
 
-/** What the window needs before its frame can show, one step after the other. Fails with the first that fails. */
+/** Runs all steps that the frame needs, one after the other, and throws the first error. */
 export async function initializeApp(): Promise<StartedApp> {
   const startedAt = performance.now();
   const elapsed = () => Math.round(performance.now() - startedAt);
@@ -61,7 +61,7 @@ async function runSteps(mark: (label: string) => void): Promise<StartedApp> {
   mark('authService.init begin');
   await authService.init();
   mark('authService.init done');
-  // With them the first drawing already names agent and folder of the next task. A failure shows in the view.
+  // Loaded now so that the first drawing already shows agent and folder. The view reports a failure itself.
   await Promise.all([agentService.loadAgents(), coworkService.loadConfig().catch(() => {})]);
 
   const config = configService.getConfig();

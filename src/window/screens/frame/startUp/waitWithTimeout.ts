@@ -1,4 +1,4 @@
-/** The operation goes on after the limit, but nobody waits for it any more. */
+/** Rejects after the limit. The operation itself is not cancelled. */
 export async function waitWithTimeout<Result>(
   operation: Promise<Result>,
   limitMs: number,

@@ -5,9 +5,9 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { hasWindowsTitleBar } from './platform';
 
 interface WindowTitleBarProps {
-  /** Something covers the whole window; the floating strip then has no background of its own. */
+  /** True while something covers the whole window. The floating strip is then transparent. */
   isOverlayActive?: boolean;
-  /** Inside a title bar, whose height it takes; else it floats at the window's corner. */
+  /** Placed inside a title bar. Without it, the buttons float in the window's corner. */
   inline?: boolean;
   className?: string;
 }

@@ -16,7 +16,7 @@ interface WindowsAppTitleBarProps {
   updateBadge?: ReactNode;
 }
 
-/** Across the window's top, where the system draws no frame. Its buttons end where the sidebar ends. */
+/** Title bar for windows without a system frame. Its buttons align with the sidebar's right edge. */
 export function WindowsAppTitleBar(props: WindowsAppTitleBarProps) {
   return hasWindowsTitleBar() && <TitleBar {...props} />;
 }

@@ -1,4 +1,4 @@
-/** Where the system draws no frame, the page does. The window has its own buttons then, on macOS still the system's. */
+/** Without a system frame the page draws the title bar. On macOS the system still draws the window's buttons. */
 const isFramelessOn = (platform: string) =>
   window.desktopBridge.frameless && window.desktopBridge.platform === platform;
 

@@ -8,7 +8,7 @@ interface PrivacyDialogProps {
   onReject(): void;
 }
 
-/** Asks for a choice, so there is no way past it. */
+/** Has no close button and ignores Escape, since the user has to choose. */
 export function PrivacyDialog({ onAccept, onReject }: PrivacyDialogProps) {
   const titleId = useId();
   const panelRef = useDialogFocus<HTMLDivElement>();

@@ -3,9 +3,9 @@ import { Button, classNames } from '@window/widgets';
 import { useEffect, useRef } from 'react';
 
 interface WelcomeDialogProps {
-  /** Another dialog stands before it, and the eye is to rest on that. */
+  /** True while another dialog covers it. */
   isCovered?: boolean;
-  /** Without it, nobody can sign in yet, and nothing is said about it. */
+  /** Without it, the page does not mention signing in. */
   onLogin?(): void;
   onCustomModel(): void;
 }

@@ -11,7 +11,7 @@ const hasTouchedProvider = ({ providers = {} }: Pick<AppConfig, 'providers'>): b
       enabled || [apiKey, oauthAccessToken, credentialRef].some(hasText),
   );
 
-/** Whether there is no model, and nobody has ever tried to set one up. Who gives up the last one keeps the tasks. */
+/** Whether the user has never set up a model. Someone who removes their last model still sees their tasks. */
 export function useIsFresh(): boolean {
   const hasModel = useAppSelector(({ model }) => model.availableModels.length > 0);
   const hasTasks = useAppSelector(({ cowork }) => cowork.sessions.length > 0);

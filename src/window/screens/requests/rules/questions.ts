@@ -21,11 +21,11 @@ type Asked = Pick<CoworkPermissionRequest, 'toolName' | 'toolInput'>;
 
 export const isQuestionRequest = ({ toolName }: Pick<Asked, 'toolName'>) => toolName === ASK_USER_QUESTION_TOOL_NAME;
 
-/** Counts what was asked, readable or not. */
+/** Also counts questions that cannot be read. */
 export const asksSeveralQuestions = (request: Asked): boolean =>
   isQuestionRequest(request) && questionsOf(request.toolInput).length > 1;
 
-/** The model wrote them, so what does not make a question is left out. */
+/** Leaves out malformed questions, since the model wrote them. */
 export function readQuestions(request: Asked): PermissionQuestion[] {
   return isQuestionRequest(request) ? questionsOf(request.toolInput).flatMap(readQuestion) : [];
 }
@@ -42,8 +42,12 @@ function readQuestion(entry: unknown): PermissionQuestion[] {
   const { question, header, title, subtitle, multiSelect } = entry;
   return [
     {
-      ...{ question, options, multiSelect: !!multiSelect },
-      ...{ header: textOf(header), title: textOf(title), subtitle: textOf(subtitle) },
+      question,
+      options,
+      multiSelect: !!multiSelect,
+      header: textOf(header),
+      title: textOf(title),
+      subtitle: textOf(subtitle),
     },
   ];
 }

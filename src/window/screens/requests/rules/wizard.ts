@@ -1,11 +1,11 @@
 import { type Answers, isAnswered, joinMembers, readMembers, toggleMember } from './answers';
 import type { PermissionQuestion } from './questions';
 
-/** What the user has said so far, one question a step. */
+/** The answers so far. Each question is one step. */
 export interface WizardState {
   step: number;
   answers: Answers;
-  /** Step to the answer that was typed there, as it was typed. */
+  /** Typed answers by step, untrimmed. */
   otherInputs: Record<number, string>;
   skipped: Record<number, boolean>;
 }
@@ -27,7 +27,7 @@ export function selectOption(state: WizardState, question: PermissionQuestion, l
   return { ...state, skipped, answers: chosen };
 }
 
-/** What is typed takes the place of the one option of a single choice, and joins those of a multiple one. */
+/** A typed answer replaces the option of a single choice and is added to those of a multiple choice. */
 export function typeOther(state: WizardState, question: PermissionQuestion, text: string): WizardState {
   const { step, answers } = state;
   const otherInputs = { ...state.otherInputs, [step]: text };

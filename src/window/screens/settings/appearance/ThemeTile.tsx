@@ -19,7 +19,7 @@ export function ThemeTile({ theme, isSelected, isBusy, onSelect }: ThemeTileProp
     <button
       type="button"
       aria-pressed={isSelected}
-      // Never disabled: the focus would be lost with it.
+      // Not disabled, because that would drop the focus.
       aria-disabled={isBusy}
       onClick={() => !isBusy && onSelect()}
       className={classNames(

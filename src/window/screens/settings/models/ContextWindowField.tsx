@@ -14,12 +14,12 @@ import {
 } from './rules/contextWindow';
 
 interface ContextWindowFieldProps {
-  /** In tokens; without one the program goes by what it knows of the model. */
+  /** In tokens. Without a value, the known size of the model is used. */
   value?: number;
   onChange(tokens: number): void;
 }
 
-/** More than the distance at which a marker draws the thumb to it, or no key would lead away from one. */
+/** Must be larger than the snapping distance, or the arrow keys could not leave a marker. */
 const KEY_STEP = 0.03;
 const KEY_STEPS: Partial<Record<string, number>> = {
   ArrowRight: KEY_STEP,

@@ -6,7 +6,7 @@ import { type ModelForm, typeModelId } from './rules/modelForm';
 
 interface ModelEditorDialogProps {
   initialForm: ModelForm;
-  /** Answers what is wrong, if anything. */
+  /** Returns an error text if the form is not valid. */
   onSave(form: ModelForm): string | undefined;
   onClose(): void;
 }

@@ -10,7 +10,7 @@ import { isProviderOn } from './rules/providerTable';
 import { TestResultDialog } from './TestResultDialog';
 import { useProviderSettings } from './useProviderSettings';
 
-/** A provider that was to be switched on without a key. Each further press counts anew, so that it is seen again. */
+/** A provider that the user tried to enable without a key. `nonce` grows with each try, to repeat the animation. */
 export interface Attention {
   key: string;
   nonce: number;

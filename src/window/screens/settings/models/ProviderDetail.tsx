@@ -20,7 +20,7 @@ export const getFieldId = (key: string, field: ProviderField) => `${key}-${field
 
 interface ProviderDetailProps {
   settings: ProviderSettings;
-  /** Set while this provider was to be switched on and lacks its key. */
+  /** Set after the user tried to enable this provider without a key. */
   attention?: Attention;
   addModelRef: RefObject<HTMLButtonElement | null>;
   onAddModel(): void;

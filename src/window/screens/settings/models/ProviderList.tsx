@@ -16,7 +16,7 @@ interface ProviderListProps {
   onAdd(): void;
 }
 
-/** One stop for the Tab key; the arrow keys go through it and show each provider on the way. */
+/** The list is one Tab stop. The arrow keys move through it and open each provider. */
 export function ProviderList({ settings, attention, onToggle, onDelete, onAdd }: ProviderListProps) {
   const { providers, shown, activeKey, select } = settings;
   const [filter, setFilter] = useState('');
@@ -137,7 +137,7 @@ interface EnableSwitchProps {
   onChange(): void;
 }
 
-/** Without a key it stays off, and a press tells what is missing. */
+/** Without a key the switch stays off, and a click says what is missing. */
 function EnableSwitch({ isOn, hasAuth, isAsking, ...rest }: EnableSwitchProps) {
   return (
     <Tooltip content={t('enableRequiresApiKey')} disabled={hasAuth}>

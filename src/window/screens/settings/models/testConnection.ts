@@ -12,7 +12,7 @@ export interface TestResult {
   message: string;
 }
 
-/** Asks the provider's first model for a word. Never fails: what went wrong is the result. */
+/** Sends a small request to the provider's first model. Never throws; an error is part of the result. */
 export async function testConnection(key: string, provider: ProviderConfig): Promise<TestResult> {
   const endpoint = resolveTestEndpoint(key, provider);
   const end = (failureReason?: string, message = '', statusCode?: number): TestResult => {

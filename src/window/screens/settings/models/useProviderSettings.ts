@@ -25,14 +25,14 @@ import { type TestResult, testConnection } from './testConnection';
 
 export type ProviderSettings = ReturnType<typeof useProviderSettings>;
 
-/** The providers as the open settings edit them. Most changes wait for `save`. */
+/** The editable copy of the providers. Most changes are stored only by "Save". */
 export function useProviderSettings() {
   const { fail, clearBanners } = useSettingsDialog();
   const language = useLanguage();
   const [initial] = useState(() =>
     setUpProviders(configService.getConfig().providers ?? {}, getDefaultProviders(t('modelSuffixSecure'))),
   );
-  /** What is stored of them, as far as these settings know. */
+  /** The stored state as last known here, to tell what the user has changed. */
   const [opened, setOpened] = useState(initial);
   const [providers, setProviders] = useState(initial);
   const latest = useRef(providers);
@@ -79,10 +79,10 @@ export function useProviderSettings() {
     changeField: (field: ProviderField, value: string) =>
       change(activeKey, provider => changeProvider(activeKey, provider, field, value)),
 
-    /** For a provider that has its key: without one there is nothing to switch on. */
+    /** Call this only for a provider that has its key. */
     toggle: (key: string) => change(key, provider => ({ ...provider, enabled: !provider.enabled })),
 
-    /** Answers its key; with all places taken nothing happens. */
+    /** Returns the new provider's key, or nothing when all places are taken. */
     addCustom: (): string | undefined => {
       const key = findFreeCustomKey(providers);
       if (!key) return undefined;
@@ -91,7 +91,7 @@ export function useProviderSettings() {
       return key;
     },
 
-    /** At once, and nothing else with it: other changes still wait for the save. */
+    /** Stores the deletion at once. Other changes still wait for "Save". */
     deleteCustom: async (key: string) => {
       const remaining = omit(providers, key);
       setProviders(remaining);
@@ -104,7 +104,7 @@ export function useProviderSettings() {
       }
     },
 
-    /** Answers what is wrong with the form, if anything. */
+    /** Returns an error text if the form is not valid. */
     saveModel: (form: ModelForm): string | undefined => {
       const built = buildModel(activeKey, active, form);
       if ('error' in built) return built.error;
@@ -114,7 +114,7 @@ export function useProviderSettings() {
     deleteModel: (id: string) =>
       change(activeKey, provider => ({ ...provider, models: provider.models?.filter(model => model.id !== id) })),
 
-    /** A success switches the provider on and is stored even if the settings are closed meanwhile. */
+    /** Enables and stores the provider after a successful test, even if the settings were closed meanwhile. */
     test: async () => {
       if (isTesting) return;
       const [key, tested] = [activeKey, active];

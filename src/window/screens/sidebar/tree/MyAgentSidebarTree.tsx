@@ -19,7 +19,7 @@ import { TaskGroup } from './TaskGroup';
 import { deleteTask, renameTask, toggleTaskPinned } from './taskActions';
 import { useTreeShortcuts } from './useTreeShortcuts';
 
-/** Ages of tasks are told to the minute. */
+/** Updates the ages of the tasks every minute. */
 const REDRAW_MS = 60_000;
 
 interface MyAgentSidebarTreeProps {
@@ -43,7 +43,7 @@ export function MyAgentSidebarTree({ onShowCowork }: MyAgentSidebarTreeProps) {
     if (hasCurrentAgent) expandAgent(currentAgentId);
   }, [hasCurrentAgent, currentAgentId]);
 
-  // The first tasks would push down what stands below them.
+  // Wait for the first tasks, which would otherwise push down the rows below them.
   const isSettled = useRef(false);
   isSettled.current ||= !hasCurrentAgent || state.hasAnswer(currentAgentId);
 

@@ -27,6 +27,6 @@ export function SortableAgentNode({ agent, disabled, children }: SortableAgentNo
   );
 }
 
-/** All of the node but the field of a new title, and not the menus that hang from it elsewhere in the page. */
+/** Dragging works on the whole node except the title field, and not on its menus, which are rendered elsewhere. */
 const isHandle = ({ currentTarget, target }: PointerEvent) =>
   currentTarget.contains(target as Element) && !(target instanceof HTMLInputElement);

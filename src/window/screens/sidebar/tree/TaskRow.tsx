@@ -32,7 +32,7 @@ export function TaskRow({ task, actions, selection }: TaskRowProps) {
   const isSelected = useAppSelector(({ frame }) => frame.mainView === COWORK_VIEW) && task.isSelected;
   if (isRenaming) {
     const finish = (newTitle?: string) => {
-      // Whoever left the field for another place has the focus there already.
+      // If the user clicked elsewhere, the focus is already there.
       const hasFocus = document.activeElement instanceof HTMLInputElement;
       flushSync(() => setIsRenaming(false));
       if (hasFocus) rowRef.current?.focus();
@@ -132,11 +132,11 @@ export function TickBox({ isTicked }: { isTicked: boolean }) {
   );
 }
 
-/** Not written where it is used: a new function would select the text again whenever the row is drawn anew. */
+/** Defined here, because an inline function would select the text again at every render. */
 const selectText = (field: HTMLInputElement | null) => field?.select();
 
 function TitleField({ title, onFinish }: { title: string; onFinish(title?: string): void }) {
-  const isDone = useRef(false); // leaving the field also ends it, after Enter and Escape a second time
+  const isDone = useRef(false); // Enter and Escape also blur the field, which would finish twice
   const finish = (newTitle?: string) => {
     if (isDone.current) return;
     isDone.current = true;

@@ -5,7 +5,7 @@ import type { AgentSidebarState } from './state/useAgentSidebarState';
 
 type Previews = Pick<AgentSidebarState, 'patchTaskPreview' | 'removeTaskPreviews'>;
 
-/** The previews keep their time, so that a task whose pin or title changed keeps its place. */
+/** Keeps the task's time, so renaming or pinning does not move it in the list. */
 const KEEP_PLACE = { preserveUpdatedAt: true };
 
 export async function renameTask(task: AgentSidebarTaskNode, title: string, previews: Previews): Promise<void> {

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 export const AGENT_TASKS_TRANSITION_MS = 160;
 
 interface TaskGroup {
-  /** Tasks stay drawn until they have folded away. */
+  /** Duration of the folding animation. The tasks stay mounted until it ends. */
   isDrawn: boolean;
   isVisible: boolean;
   isMoving: boolean;
@@ -20,7 +20,7 @@ export function useTaskGroupTransition(isExpanded: boolean): TaskGroup {
     let frame = 0;
     setGroup({ isDrawn: true, isVisible: false, isMoving: true });
     if (isExpanded) {
-      // The first frame draws them folded; only from there can they unfold.
+      // The animation needs a first frame in the folded state.
       frame = requestAnimationFrame(() => {
         frame = requestAnimationFrame(() => setGroup({ isDrawn: true, isVisible: true, isMoving: true }));
       });

@@ -13,7 +13,9 @@ import { handleSelectSession } from '../selectSession';
 import { switchToAgent } from './agentActions';
 import type { AgentSidebarState } from './state/useAgentSidebarState';
 
-/** In display order, around both ends. An agent that is not shown has the whole list before and behind it. */
+/**
+ * Returns the neighbour in display order, wrapping around. An unlisted agent lies between the last and the first one.
+ */
 export function neighbourOf(ids: readonly string[], currentId: string, direction: CoworkShortcutDirection) {
   const index = ids.indexOf(currentId);
   if (direction === CoworkShortcutDirection.Next) return ids[(index + 1) % ids.length];

@@ -65,7 +65,11 @@ test('endless lines of half a mark are read to their end', () => {
 });
 
 const message = (metadata: CoworkMessageMetadata): CoworkMessage => ({
-  ...{ id: 'm', type: 'tool_use', content: '', timestamp: 7, metadata },
+  id: 'm',
+  type: 'tool_use',
+  content: '',
+  timestamp: 7,
+  metadata,
 });
 
 test('media that a tool made: a picture needs an address or a file, a video a file', () => {

@@ -43,13 +43,13 @@ export function parseFilePathsFromText(
   return toFileArtifacts(paths, idPrefix, { messageId, sessionId });
 }
 
-/** How the agent says that a file is to be shown. */
+/** Finds files that the agent marked with `MEDIA:` for the user to see. */
 export function parseMediaTokensFromText(text: string, messageId: string, sessionId: string): Artifact[] {
   const paths = [...text.matchAll(MEDIA_TOKEN_RE)].map(([, path = '']) => ({ path: normalizeArtifactFilePath(path) }));
   return toFileArtifacts(paths, 'artifact-media', { messageId, sessionId });
 }
 
-/** Numbered without gaps: what is no file of a known kind does not count. */
+/** Unknown kinds of files are not counted, so the numbers have no gaps. */
 function toFileArtifacts(
   found: readonly { path?: string; title?: string }[],
   idPrefix: string,
@@ -63,7 +63,12 @@ function toFileArtifacts(
     artifacts.push({
       id: `${idPrefix}-${place.messageId}-${artifacts.length}`,
       ...place,
-      ...{ type, title: title || fileName, content: '', fileName, filePath: path, createdAt: Date.now() },
+      type,
+      title: title || fileName,
+      content: '',
+      fileName,
+      filePath: path,
+      createdAt: Date.now(),
     });
   }
   return artifacts;

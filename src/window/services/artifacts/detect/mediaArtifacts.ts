@@ -18,7 +18,7 @@ export function parseRemoteImageArtifactsFromText(
   const titleByUrl = new Map<string, string>();
   const found = [
     ...[...text.matchAll(REMOTE_MARKDOWN_IMAGE_RE)].map(([, title = '', url = '']) => ({ url, title: title.trim() })),
-    // An address may go on behind its extension, where only the marks around it tell its end.
+    // An address may continue after the extension. Then only the surrounding marks show where it ends.
     ...[...text.replace(REMOTE_MARKDOWN_IMAGE_RE, '').matchAll(REMOTE_IMAGE_URL_RE)].map(([, url = '']) => ({
       url,
       title: '',
@@ -27,7 +27,8 @@ export function parseRemoteImageArtifactsFromText(
   for (const { url, title } of found) if (!titleByUrl.has(url)) titleByUrl.set(url, title);
   return [...titleByUrl].map(([url, title], index) => ({
     id: `${idPrefix}-${messageId}-${index}`,
-    ...{ messageId, sessionId },
+    messageId,
+    sessionId,
     type: ArtifactTypeValue.Image,
     title: title || `Generated image ${index + 1}`,
     content: url,
@@ -54,7 +55,11 @@ export function parseToolResultMediaArtifacts(message: CoworkMessage | undefined
     const name = fileName || (path && getFileName(path)) || `generated-${type}-${position + 1}`;
     return {
       id: `artifact-media-${message.id}-${position}`,
-      ...{ messageId: message.id, sessionId, type, title: name, fileName: name },
+      messageId: message.id,
+      sessionId,
+      type,
+      title: name,
+      fileName: name,
       content: path ? '' : url,
       ...(path && { filePath: path }),
       ...(path && url && { remoteUrl: url }),

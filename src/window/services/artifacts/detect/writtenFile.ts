@@ -15,7 +15,9 @@ import { normalizeArtifactFilePath } from '../paths';
 const WRITE_TOOL_NAMES = new Set(['write', 'writefile', 'createfile', 'savefile', 'filewrite']);
 const PATH_KEYS = ['file_path', 'path', 'filePath', 'target_file', 'targetFile'];
 
-/** The file that a tool call has written. Without a result it counts as written: the result may have been lost. */
+/**
+ * The file that a tool call wrote. A call without a result counts as successful, since the result may have been lost.
+ */
 export function parseToolArtifact(
   toolUse: CoworkMessage,
   toolResult: CoworkMessage | undefined,
@@ -33,7 +35,12 @@ export function parseToolArtifact(
   const fileName = getFileName(path);
   return {
     id: `artifact-tool-${toolUse.id}`,
-    ...{ messageId: toolUse.id, sessionId, type, title: fileName, fileName, filePath: path },
+    messageId: toolUse.id,
+    sessionId,
+    type,
+    title: fileName,
+    fileName,
+    filePath: path,
     content: !isBinary && typeof toolInput.content === 'string' ? toolInput.content : '',
     createdAt: toolUse.timestamp || Date.now(),
   };

@@ -30,13 +30,13 @@ export function hydrateProviders(stored: unknown, storedVersions: MigrationVersi
   return { providers, versions };
 }
 
-/** Providers that the user defined had one place only once. */
+/** Earlier versions had a single custom provider. */
 export function migrateCustomProviders<Config extends { providers?: Providers }>(config: Config): Config {
   const { custom, ...others } = config.providers ?? {};
   return custom && !others.custom_0 ? { ...config, providers: { ...others, custom_0: custom } } : config;
 }
 
-/** The chosen default model and the legacy list without models that no provider offers any more. */
+/** Removes models that no provider offers any more from the default model and the legacy list. */
 export function withoutRemovedModels(
   model: AppConfig['model'],
   defaultModel: string,
@@ -67,7 +67,7 @@ export function getNewlyAppliedProviderModelMigrations(
     .map(([key]) => key);
 }
 
-/** Raises the provider's version when its list has taken in what was added. */
+/** Records the migration as applied once the provider's list contains its models. */
 function hydrateProvider(
   key: string,
   entry: ProviderConfig,

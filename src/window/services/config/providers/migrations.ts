@@ -7,14 +7,14 @@ import type { ApiFormat } from '@shared/providers';
 
 export interface ModelAddition {
   position: 'start' | 'end';
-  /** As the provider's definition has them, which says the rest. */
+  /** Ids of the models; their other fields come from the provider's definition. */
   modelIds: readonly string[];
 }
 
 const atStart = (...modelIds: string[]): ModelAddition => ({ position: 'start', modelIds });
 const atEnd = (...modelIds: string[]): ModelAddition => ({ position: 'end', modelIds });
 
-/** Below every version of the recent migrations that come after it for the same provider. */
+/** Must be lower than all versions of the provider's recent migrations. */
 export const ADDED_PROVIDER_MODELS_MIGRATION_VERSION = 1;
 
 export const ADDED_PROVIDER_MODELS: Readonly<Record<string, ModelAddition>> = {

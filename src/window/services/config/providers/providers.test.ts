@@ -1,5 +1,5 @@
 import type { ProviderConfig, ProviderModel } from '@shared/app/appConfig';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { buildDefaultProviders } from '../defaults';
 import {
   getNewlyAppliedProviderModelMigrations,
@@ -22,7 +22,7 @@ function hydrate(key: string, entry: object, versions?: Record<string, number>) 
 }
 
 describe('the model list of a stored provider', () => {
-  it.each([
+  test.each([
     ['gets new models in front', 'deepseek', ['mine'], 0, ['deepseek-v4-flash', 'deepseek-v4-pro', 'mine'], 1],
     ['does not get deleted ones back', 'deepseek', ['mine'], 1, ['mine'], 1],
     ['counts as current when it has one of them', 'qianfan', ['Kimi K2.5'], 0, ['Kimi K2.5'], 1],
@@ -48,11 +48,11 @@ describe('the model list of a stored provider', () => {
     expect(hydrate(key, { models: list(...stored) }, { [key]: storedVersion })).toMatchObject({ ids, version });
   });
 
-  it('passes over entries that are no models', () => {
+  test('passes over entries that are no models', () => {
     expect(hydrate('xiaomi', { models: [null, { name: 'x' }, ...list('a')] }, { xiaomi: 1 }).ids).toEqual(['a']);
   });
 
-  it('gives MiniMax M3 its window unless the user has set one', () => {
+  test('gives MiniMax M3 its window unless the user has set one', () => {
     const windows = [0, 200_000].map(contextWindow => {
       const models = [{ id: 'MiniMax-M3', name: 'M3', contextWindow }];
       return hydrate('minimax', { models }).provider.models![0]!.contextWindow;
@@ -61,14 +61,14 @@ describe('the model list of a stored provider', () => {
   });
 });
 
-it('is the same after a second reading', () => {
+test('is the same after a second reading', () => {
   const stored = { openai: { enabled: true, models: list('gpt-5.4', 'mine') }, custom_0: { models: list('KIMI K3') } };
   const first = hydrateProviders(stored, undefined, defaults);
   const second = hydrateProviders(first.providers, first.versions, defaults);
   expect(JSON.stringify(second)).toBe(JSON.stringify(first));
 });
 
-it('knows Kimi K3 at a custom provider, in the OpenAI format only', () => {
+test('knows Kimi K3 at a custom provider, in the OpenAI format only', () => {
   const [openai, anthropic] = ['openai', 'anthropic'].map(
     apiFormat => hydrate('custom_3', { apiFormat, models: list('KIMI-K3') }).provider.models![0],
   );
@@ -76,7 +76,7 @@ it('knows Kimi K3 at a custom provider, in the OpenAI format only', () => {
   expect(anthropic).toEqual({ id: 'KIMI-K3', name: 'KIMI-K3', supportsImage: false, supportsThinking: true });
 });
 
-it('drops the compatibility mode of earlier versions', () => {
+test('drops the compatibility mode of earlier versions', () => {
   const models = [{ id: 'x', name: 'x', compatibilityMode: true } as ProviderModel];
   const entry = { enabled: true, apiKey: 'k', baseUrl: ' https://x.example// ', apiFormat: 'openai', models } as const;
   expect(normalizeProvidersConfig({ custom_0: entry })).toEqual({
@@ -86,7 +86,7 @@ it('drops the compatibility mode of earlier versions', () => {
 });
 
 const GEMINI = 'https://generativelanguage.googleapis.com';
-it.each([
+test.each([
   ['gemini', `${GEMINI}/v1beta/openai/`, `${GEMINI}/v1beta`],
   ['gemini', `${GEMINI}/v1`, `${GEMINI}/v1beta`],
   ['gemini', `${GEMINI}/v2/models`, `${GEMINI}/v1beta`],
@@ -98,14 +98,14 @@ it.each([
   expect(normalizeProviderBaseUrl(key, url)).toBe(normalized);
 });
 
-it('moves the custom provider of earlier versions, unless its new place is taken', () => {
+test('moves the custom provider of earlier versions, unless its new place is taken', () => {
   const [old, other] = [{ baseUrl: 'a' }, { baseUrl: 'b' }] as ProviderConfig[];
   expect(migrateCustomProviders({ providers: { custom: old! } })).toEqual({ providers: { custom_0: old } });
   const both = { providers: { custom: old!, custom_0: other! } };
   expect(migrateCustomProviders(both)).toBe(both);
 });
 
-it('names the providers whose lists a start has brought up to date', () => {
+test('names the providers whose lists a start has brought up to date', () => {
   const marked = markCurrentProviderModelMigrationsApplied({ deepseek: 9 });
   expect(marked).toMatchObject({ deepseek: 9, moonshot: 2, xai: 1 });
   expect(getNewlyAppliedProviderModelMigrations({}, marked).join()).toBe(
@@ -114,7 +114,7 @@ it('names the providers whose lists a start has brought up to date', () => {
   expect(getNewlyAppliedProviderModelMigrations({ moonshot: 1 }, { moonshot: 1 })).toEqual([]);
 });
 
-it('takes removed models and replaced endpoints out of the settings', () => {
+test('takes removed models and replaced endpoints out of the settings', () => {
   const removed = { x: ['old'] };
   expect(withoutRemoved('x', list('old', 'new'), removed)).toEqual(list('new'));
   const model = { availableModels: list('old', 'new'), defaultModel: 'old' };
@@ -127,7 +127,7 @@ it('takes removed models and replaced endpoints out of the settings', () => {
   expect(migrateProviderDefaultApiFormat('x', { ...entry, apiFormat: 'openai' }, moves).baseUrl).toBe(entry.baseUrl);
 });
 
-it('finds the id that the definition uses', () => {
+test('finds the id that the definition uses', () => {
   expect(getCanonicalProviderModelId('minimax', 'minimax m3')).toBe('MiniMax-M3');
   expect(getCanonicalProviderModelId('minimax', '名')).toBe('名');
 });

@@ -7,12 +7,12 @@ import { messageOf } from '../errors';
 import { addSystemMessage, coworkActions } from '../sessionState';
 import { handleContextUsageUpdate, refreshContextUsage } from './usage';
 
-/** Longer than the main process waits for the runtime, so it ends only what nobody will end any more. */
+/** Longer than the main process's own limit, so it only fires when the end event was lost. */
 const MANUAL_CONTEXT_COMPACTION_WATCHDOG_MS = 130_000;
 
 const watchdogs = new Map<string, ReturnType<typeof setTimeout>>();
 
-/** Compacts the model's context by the user's wish. True when that worked, even if there was nothing to compact. */
+/** Compacts the context at the user's request. Returns true also when there was nothing to compact. */
 export async function compactContext(sessionId: string): Promise<boolean> {
   const { compactContext: compact } = coworkBridge();
   if (!compact) {
@@ -63,7 +63,7 @@ function tellOutcome(sessionId: string, compacted: boolean): void {
   });
 }
 
-/** No turn can be sent while a session compacts, so that state must never stick. */
+/** The session takes no turns while it is compacting, so this state must always end. */
 function watch(sessionId: string): void {
   clearTimeout(watchdogs.get(sessionId));
   const clearStaleState = () => {

@@ -5,7 +5,7 @@ import { coworkBridge } from '../bridge';
 import { coworkActions, coworkState } from '../sessionState';
 
 const CONTEXT_USAGE_REFRESH_DELAY_MS = 800;
-/** The runtime settles its figures some time after a run has ended. */
+/** The runtime updates its figures only some time after a run has ended. */
 const FINAL_CONTEXT_USAGE_REFRESH_DELAYS_MS = [800, 2_500, 6_000, 12_000];
 const CONTEXT_USAGE_AUTO_SUPPRESSION_MS = 5 * 60_000;
 const CONTEXT_USAGE_REFRESH_BACKOFF_MS = 30_000;
@@ -18,7 +18,7 @@ const autoSuppressedUntil = new Map<string, number>();
 const backoffUntil = new Map<string, number>();
 
 interface RefreshOptions {
-  /** Remembers a compaction that shows in the answer as told to the user. */
+  /** Marks a compaction that the answer already shows, so no notice repeats it. */
   notifyCompaction?: boolean;
   mode?: CoworkContextUsageRefreshMode;
 }
@@ -45,7 +45,7 @@ export function scheduleFinalContextUsageRefresh(sessionId: string, notifyCompac
   }
 }
 
-/** At most one request per session runs at a time; whoever asks meanwhile shares its answer. */
+/** At most one request per session runs at a time; calls made meanwhile share its answer. */
 export async function refreshContextUsage(
   sessionId: string,
   { notifyCompaction = false, mode = Manual }: RefreshOptions = {},
@@ -99,7 +99,7 @@ async function requestUsage(
   return null;
 }
 
-/** The first figures of a session announce no compaction: it may be long ago. */
+/** The first figures of a session never trigger a notice: its last compaction may be long past. */
 export function handleContextUsageUpdate(usage: CoworkContextUsage, notifyCompaction: boolean): void {
   const { sessionId, compactionCount = 0 } = usage;
   const { contextUsageBySessionId, notifiedCompactionBySessionId } = coworkState();

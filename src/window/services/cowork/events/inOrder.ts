@@ -11,7 +11,10 @@ export class SessionEventOrder {
     else apply();
   }
 
-  /** For an event that names no session. It is repeated behind what waits, so it has to bear that. */
+  /**
+   * Runs an event without a session id now, and again after the events that are held back. It must tolerate running
+   * twice.
+   */
   foldEverywhere(apply: () => void): void {
     apply();
     for (const queue of this.held.values()) queue.push(apply);
@@ -30,7 +33,7 @@ export class SessionEventOrder {
   }
 }
 
-/** One event at fault keeps no other from happening. */
+/** A handler that throws must not stop the ones after it. */
 function applyAlone(apply: () => void): void {
   try {
     apply();

@@ -5,7 +5,7 @@ import { loadSession } from '../sessions/load';
 
 const LOGGED_IDS = 5;
 
-/** Somebody else than this window changed sessions: a channel, a scheduled task, another window. */
+/** Handles session changes made outside this window: by a channel, a scheduled task or another window. */
 export async function handleSessionsChanged({ sessionIds }: { sessionIds?: string[] } = {}): Promise<void> {
   const scope = describeScope(sessionIds);
   logDiagnostic(
@@ -35,7 +35,7 @@ export async function refreshSession(sessionId: string): Promise<void> {
   }
 }
 
-/** A change that names no session may concern any. */
+/** A change without a session id may concern the open session too. */
 export const shouldReloadCurrentSessionForChange = (currentSessionId: string | null, sessionIds?: string[]): boolean =>
   !!currentSessionId && (!sessionIds?.length || sessionIds.includes(currentSessionId));
 

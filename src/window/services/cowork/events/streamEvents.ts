@@ -38,7 +38,7 @@ const FOLLOW_UP_HANDLERS = {
 let order = new SessionEventOrder();
 const cleanups: (() => void)[] = [];
 
-/** Everything that the main process says about sessions goes from here into the state, and nowhere else. */
+/** Subscribes to the main process's session events and applies them to the state. */
 export function setupStreamListeners(): void {
   cleanupStreamListeners();
   order = new SessionEventOrder();
@@ -83,7 +83,9 @@ function listenInOrder<Name extends EventName>(
   });
 }
 
-/** For the beginning and the end of turns: the list may hold the sessions of one agent, and the turn be another's. */
+/**
+ * Loads the list first when it lacks the session, which happens when the turn belongs to an agent that is not shown.
+ */
 const ofTurns =
   <Event extends { sessionId: string }>(handle: (event: Event) => void) =>
   (event: Event) => {
@@ -97,7 +99,7 @@ function receiveMessage(event: Payload<'onStreamMessage'>): void {
   order.fold(sessionId, () => addMessage(event));
 }
 
-/** What is told of the session waits until the list has been read. */
+/** Reloads the list and holds back the session's events until that is done. */
 function listFirst(sessionId: string): void {
   order
     .holdUntil(sessionId, loadSessions)
@@ -126,13 +128,13 @@ function updateMediaStatus({ sessionId, toolCallId, details }: Payload<'onMediaS
   store.dispatch(coworkActions.updateToolUseMediaStatus({ sessionId, toolCallId, details }));
 }
 
-/** News of a turn that has already ended may come late. */
+/** A late event must not mark a completed session as running again. */
 function showRunningUnlessCompleted(sessionId: string): void {
   if (listedStatus(sessionId) !== CoworkSessionStatus.Completed) showRunning(sessionId);
 }
 
 function showRunning(sessionId: string): void {
-  // This comes with every streamed word. A change that changes nothing would still have all screens drawn at once.
+  // This runs for every streamed word, and a dispatch re-renders all screens even if nothing changed.
   if (!isShownRunning(sessionId)) setSessionStatus(sessionId, CoworkSessionStatus.Running);
   followUps.handleSessionRunning(sessionId);
 }

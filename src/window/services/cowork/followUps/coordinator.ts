@@ -51,7 +51,10 @@ export function selectQueuedFollowUp(
 export class CoworkQueuedFollowUpCoordinator {
   private readonly inFlightBySessionId = new Map<string, Operation>();
   private readonly interruptingBySessionId = new Map<string, Operation>();
-  /** Their next turn was handed over and has not been seen running: a completion still means the one before. */
+  /**
+   * Sessions whose queued turn was sent but has not started yet. A completion event still belongs to the turn before
+   * it.
+   */
   private readonly startingQueuedTurnSessionIds = new Set<string>();
 
   constructor(private readonly deps: FollowUpDependencies) {}
@@ -236,14 +239,14 @@ export class CoworkQueuedFollowUpCoordinator {
       return false;
     }
     this.deps.dispatch(removePendingSteer({ sessionId, steerId: steer.id }));
-    // The turn before may have refused it as steering input after its end had sent it on its way here.
+    // The previous turn may have rejected it as steering input in the meantime.
     this.deps.dispatch(removeRejectedSteer({ sessionId, steerId: steer.id }));
     this.clearSelections(steer);
     this.log(`submitted queued follow-up; ${describe(steer)}; trigger=${trigger}.`);
     return true;
   }
 
-  /** Skills and kits are chosen for one turn, and that has begun. */
+  /** Skills and kits are selected for a single turn, which has just started. */
   private clearSelections({ sessionId, selectedSkillIds, kitIds }: CoworkPendingSteer): void {
     if (!selectedSkillIds?.length && !kitIds?.length) return;
     const { dispatch, getState } = this.deps;
@@ -254,7 +257,7 @@ export class CoworkQueuedFollowUpCoordinator {
     dispatch(kitSlice.actions.clearActiveKits());
   }
 
-  /** The queue keeps no picture data of files. */
+  /** The queue stores only paths of pictures, so their data is read here. */
   private async readAgain(steer: CoworkPendingSteer, path: string) {
     try {
       const answer = await window.desktopBridge.dialog.readFileAsDataUrl(path);
@@ -290,7 +293,7 @@ function begin(operations: Map<string, Operation>, sessionId: string, steerId: s
   return operation;
 }
 
-/** A later call may have taken the place. */
+/** A newer call may have registered its own operation since. */
 function end(operations: Map<string, Operation>, sessionId: string, operation: Operation): void {
   if (operations.get(sessionId) === operation) operations.delete(sessionId);
 }

@@ -11,7 +11,7 @@ export const followUps = new CoworkQueuedFollowUpCoordinator({
   log: (level, message, error) => logDiagnostic(level, `[CoworkSteer] ${message}`, error),
 });
 
-/** Ends the running turn; what was queued behind it waits for the user's word. */
+/** Stops the running turn. Queued follow-ups then wait until the user sends them. */
 export async function stopSessionRuntime(sessionId: string): Promise<boolean> {
   const stopped = await requestStop(sessionId);
   if (stopped) followUps.handleSessionIdle(sessionId);

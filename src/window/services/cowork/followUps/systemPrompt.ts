@@ -1,6 +1,6 @@
 import { hasText } from '@shared/cowork/text';
 
-/** Nothing rather than an empty text: that would count as a prompt and take the place of the session's own. */
+/** Returns undefined instead of an empty text, which would replace the session's own prompt. */
 export function buildCoworkContinuationSystemPrompt(skillPrompt?: string, systemPrompt?: string): string | undefined {
   return [skillPrompt, systemPrompt].filter(hasText).join('\n\n') || undefined;
 }

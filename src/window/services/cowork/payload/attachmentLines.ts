@@ -2,7 +2,7 @@ import { splitAttachmentLines as splitLines } from '@shared/cowork/attachments/l
 import { getFileName } from '@window/services/artifacts/fileKinds';
 import type { CoworkDraftAttachment } from '@window/state/cowork';
 
-/** A sent prompt in the user's own words, and the files below them as the composer holds them. */
+/** Splits a sent prompt into the user's text and the attachments listed below it. */
 export function splitAttachmentLines(prompt: string): { text: string; attachments: CoworkDraftAttachment[] } {
   const { text, attachments } = splitLines(prompt);
   return { text, attachments: attachments.map(attachment => ({ ...attachment, name: getFileName(attachment.path) })) };

@@ -10,7 +10,7 @@ import type { CoworkDraftAttachment } from '@window/state/cowork';
 export const MediaMentionType = { Image: 'image', Video: 'video', Audio: 'audio' } as const;
 export type MediaMentionType = (typeof MediaMentionType)[keyof typeof MediaMentionType];
 
-/** Part of the prompt's own language, so the same whatever language the window speaks. */
+/** These words are part of the prompt format, so they are not translated. */
 export const MediaMentionLabelPrefix: Record<MediaMentionType, string> = {
   image: '图片',
   video: '视频',
@@ -86,14 +86,19 @@ export function extractMediaReferencesFromPrompt(
 function toReference({ attachment, label, mediaType, index }: MediaMentionLabel): CoworkMediaReference {
   const { path, name, dataUrl } = attachment;
   return {
-    ...{ token: `@${label}`, mediaType, index, role: MEDIA_ROLE_BY_TYPE[mediaType] },
-    ...{ fileId: path, fileName: name, mimeType: getMediaMentionMimeType(attachment, mediaType) },
+    token: `@${label}`,
+    mediaType,
+    index,
+    role: MEDIA_ROLE_BY_TYPE[mediaType],
+    fileId: path,
+    fileName: name,
+    mimeType: getMediaMentionMimeType(attachment, mediaType),
     ...(!isInlineAttachment(attachment) && { localPath: path }),
     ...(dataUrl && { dataUrl }),
   };
 }
 
-/** The text in pieces that together are the text again. */
+/** Splits a text into mentions and plain pieces; joined, they are the text again. */
 export function buildMediaMentionSegments(text: string, labels: readonly MediaMentionLabel[]): MediaMentionSegment[] {
   const known = new Set(labels.map(({ label }) => label));
   const segments: MediaMentionSegment[] = [];

@@ -10,7 +10,8 @@ import {
 } from '.';
 
 const file = (path: string, fields: Partial<CoworkDraftAttachment> = {}): CoworkDraftAttachment => ({
-  ...{ path, name: path.split('/').at(-1)! },
+  path,
+  name: path.split('/').at(-1)!,
   ...fields,
 });
 const dataUrl = (bytes: number) => `data:image/png;base64,${'A'.repeat(Math.ceil((bytes * 4) / 3))}`;
@@ -50,8 +51,13 @@ test.each([
 
 const prepare = (attachments: CoworkDraftAttachment[], options: object = {}) =>
   prepareCoworkPromptPayload({
-    ...{ basePrompt: 'Look', attachments, selectedTextSnippets: [], modelSupportsImage: true },
-    ...{ fileLabel: 'File', folderLabel: 'Folder', ...options },
+    basePrompt: 'Look',
+    attachments,
+    selectedTextSnippets: [],
+    modelSupportsImage: true,
+    fileLabel: 'File',
+    folderLabel: 'Folder',
+    ...options,
   });
 
 test('pictures go as data, everything else as a line', async () => {

@@ -104,7 +104,10 @@ async function prepareImage(
   const { ok, sizeBytes, maxBytes } = validateCoworkImageAttachmentSize({ base64Data });
   if (!ok) return { code: CoworkPromptPayloadFailureCode.ImageTooLarge, attachmentName: name, sizeBytes, maxBytes };
   const image: CoworkImageAttachment = {
-    ...{ name, mimeType, base64Data, sizeBytes },
+    name,
+    mimeType,
+    base64Data,
+    sizeBytes,
     ...(!isInlineAttachment(attachment) && { localPath: path }),
   };
   if (sizeBytes <= COWORK_IMAGE_ATTACHMENT_PREVIEW_FALLBACK_MAX_BYTES) return image;

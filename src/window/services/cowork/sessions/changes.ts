@@ -71,7 +71,7 @@ export async function renameSession(sessionId: string, newTitle: string): Promis
   return true;
 }
 
-/** The copy, up to the given message, becomes the session on screen. */
+/** Copies the session up to the given message and opens the copy. */
 export async function forkSession(options: {
   sessionId: string;
   forkedFromMessageId?: string;

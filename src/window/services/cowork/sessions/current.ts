@@ -4,14 +4,14 @@ import { coworkBridge } from '../bridge';
 import { coworkActions } from '../sessionState';
 import { abandonOpening } from './load';
 
-/** Leaves the open session, so that the view for a new task shows. */
+/** Closes the open session, which brings up the page for a new task. */
 export function clearSession({ restoreAgentSkills = false } = {}): void {
   abandonOpening();
   store.dispatch(coworkActions.clearCurrentSession());
   if (restoreAgentSkills) activateCurrentAgentSkills();
 }
 
-/** The main process need not notify the user of what is on screen. */
+/** Tells the main process which session is on screen, so it shows no notifications for that one. */
 export function reportActiveSession(sessionId: string | null): void {
   coworkBridge()
     .setActiveSession?.(sessionId)

@@ -4,7 +4,7 @@ import { messageOf } from '../errors';
 
 type Options = Record<string, unknown>;
 
-// Pictures of a conversation and its diagnostics. These never fail towards their caller: they answer a failure.
+// Exports of a conversation's picture and diagnostics. They never throw; a failure is part of the answer.
 
 export const exportSessionResultImage = (options: Options) =>
   ask(coworkBridge().exportResultImage, options, 'Cowork export API not available', 'Failed to export session image');

@@ -12,7 +12,7 @@ type SessionPage = { success: true; sessions: CoworkSessionSummary[]; hasMore: b
 
 let latestRequest = 0;
 
-/** The first page, of one agent or of all. Only the latest request counts. */
+/** Loads the first page of sessions, of one agent or of all. Answers of older requests are dropped. */
 export async function loadSessions(agentId?: string): Promise<void> {
   latestRequest += 1;
   const request = latestRequest;
@@ -21,14 +21,14 @@ export async function loadSessions(agentId?: string): Promise<void> {
   store.dispatch(coworkActions.setSessions(answer.sessions));
   store.dispatch(coworkActions.setHasMoreSessions(answer.hasMore ?? false));
 
-  // A turn may have ended while nobody listened; what waits behind it would wait for ever.
+  // A turn may have ended before we subscribed. Without this its queued follow-ups would never be sent.
   const { pendingSteers } = coworkState();
   for (const { id, status } of answer.sessions) {
     if (status === CoworkSessionStatus.Completed && pendingSteers[id]?.length) followUps.handleSessionCompleted(id);
   }
 }
 
-/** True when a further page was added. */
+/** Returns whether another page was added. */
 export async function loadMoreSessions(): Promise<boolean> {
   const { hasMoreSessions, sessions } = coworkState();
   if (!hasMoreSessions) return false;
@@ -36,18 +36,21 @@ export async function loadMoreSessions(): Promise<boolean> {
     coworkBridge().listSessions?.({ limit: COWORK_SESSION_PAGE_SIZE, offset: sessions.length }),
   );
   if (!answer?.success || !answer.sessions) return false;
-  // The first page has taken the place of all meanwhile: this one would leave a gap.
+  // The list was reloaded meanwhile, so appending this page would leave a gap.
   if (coworkState().sessions.length < sessions.length) return false;
   store.dispatch(coworkActions.appendSessions({ sessions: answer.sessions, hasMore: answer.hasMore ?? false }));
   return true;
 }
 
-/** For a view of its own: the state keeps its list. */
+/** Returns the sessions without putting them into the state. */
 export async function listSessionsForSearch(limit: number, offset: number, searchQuery = ''): Promise<SessionPage> {
   const query = searchQuery.trim();
   const startedAt = performance.now();
   console.debug('[CoworkSearch] requesting task sessions for the search modal', {
-    ...{ hasQuery: !!query, queryLength: query.length, limit, offset },
+    hasQuery: !!query,
+    queryLength: query.length,
+    limit,
+    offset,
   });
   const answer = await listPage({ limit, offset, ...(query && { searchQuery: query }) }, 'Failed to search sessions');
   console.debug('[CoworkSearch] task session request finished', {
@@ -58,7 +61,7 @@ export async function listSessionsForSearch(limit: number, offset: number, searc
   return answer;
 }
 
-/** For a view of its own: the state keeps its list. */
+/** Returns the sessions without putting them into the state. */
 export const listSessionsForAgentPreview = (agentId: string, limit: number, offset: number): Promise<SessionPage> =>
   listPage({ agentId, limit, offset }, 'Failed to list sessions');
 

@@ -8,7 +8,7 @@ import { coworkActions, coworkState, isWindowNotice, setCurrentSessionStreaming 
 import { getPreservedMessageWindow, type MessageWindow } from './messageWindow';
 
 interface LoadOptions {
-  /** Keeps what the user has scrolled up to, if this session is open already. */
+  /** Keeps the older messages that the user has already loaded in an open session. */
   preserveLoadedRange?: boolean;
 }
 
@@ -17,7 +17,10 @@ type MessagePage = Awaited<ReturnType<DesktopBridge['cowork']['getSessionMessage
 let latestOpening = 0;
 let latestRefresh = 0;
 
-/** Opens a session with its latest messages. Answers what is shown afterwards; only the latest request changes that. */
+/**
+ * Opens a session with its latest messages and returns the session that is shown afterwards. An older request never
+ * replaces a newer one.
+ */
 export async function loadSession(sessionId: string, options: LoadOptions = {}): Promise<CoworkSession | null> {
   try {
     return await load(sessionId, options);
@@ -30,7 +33,7 @@ export function finishSessionNavigation(sessionId: string): void {
   store.dispatch(coworkActions.finishSessionNavigation(sessionId));
 }
 
-/** What is being opened is not wanted any more. */
+/** Makes a session that is still loading be dropped when it arrives. */
 export function abandonOpening(): void {
   latestOpening += 1;
 }
@@ -41,7 +44,7 @@ function opening(): () => boolean {
   return () => own === latestOpening;
 }
 
-/** News of the session on screen never come between the user and another session, nor bring back one that was left. */
+/** A refresh counts only while its session is still open and no other one is being opened. */
 function refreshing(sessionId: string): () => boolean {
   latestRefresh += 1;
   const [own, before] = [latestRefresh, latestOpening];
@@ -89,7 +92,10 @@ async function load(sessionId: string, { preserveLoadedRange }: LoadOptions): Pr
   return shown;
 }
 
-/** The received session with as much history as was on screen, or the one on screen when that cannot be had. */
+/**
+ * Completes the received session with the older messages that were on screen. If they cannot be loaded, the session on
+ * screen stays.
+ */
 async function keepLoadedRange(
   previous: CoworkSession,
   received: CoworkSession,
@@ -122,7 +128,7 @@ async function keepLoadedRange(
   const { messages, offset = range.offset, total = received.totalMessages } = page;
   const open = coworkState().currentSession;
   const isSame = open?.id === sessionId;
-  // A window that has not grown since, and still ends later, holds messages that were deleted.
+  // If the loaded range did not grow meanwhile but ends after the received one, its last messages were deleted.
   const end = Math.max(offset + messages.length, endOf(previous));
   if (isSame && (open.messagesOffset < offset || endOf(open) > end)) {
     logDiagnostic(
@@ -135,19 +141,19 @@ async function keepLoadedRange(
     'debug',
     `preserved loaded history for session ${sessionId}; returned ${messages.length} of ${total} messages from offset ${offset}.`,
   );
-  // The turn may have ended while the page was under way.
+  // The turn may have ended while the page was loading.
   const news = isSame ? changesBetween(previous, open) : {};
   return { session: { ...received, ...news, messages, messagesOffset: offset, totalMessages: total }, isNew: true };
 }
 
-/** Again if the range has grown meanwhile: the page would lack the newest messages, of which nobody tells twice. */
+/** Requests the page again if messages arrived meanwhile: their events come only once, so the page would lose them. */
 async function readMessages(sessionId: string, { offset, limit }: MessageWindow): Promise<MessagePage | undefined> {
   const page = await coworkBridge().getSessionMessages?.({ sessionId, offset, limit });
   const isCut = page?.success && page.messages.length === limit && page.total > offset + limit;
   return isCut ? readMessages(sessionId, { offset, limit: page.total - offset }) : page;
 }
 
-/** The absolute index behind the last message that the main process knows as well. */
+/** Index after the last message that the main process also has; notices of this window are not counted. */
 const endOf = ({ messages, messagesOffset }: CoworkSession) =>
   messagesOffset + messages.filter(message => !isWindowNotice(message)).length;
 

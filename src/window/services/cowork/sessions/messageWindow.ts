@@ -10,7 +10,10 @@ export const OLDER_MESSAGES_PAGE_SIZE = 50;
 
 const wholeNumber = (value: number) => (Number.isFinite(value) ? Math.max(0, Math.floor(value)) : 0);
 
-/** What to ask for again so that a refreshed session still reaches as far up as before; nothing if it does anyway. */
+/**
+ * Returns the range to request so that a refreshed session keeps the older messages that were loaded, or nothing if the
+ * new page already holds them.
+ */
 export function getPreservedMessageWindow(
   previousOffset: number,
   receivedOffset: number,
@@ -24,7 +27,7 @@ export function getPreservedMessageWindow(
   return previous < received && previous < total ? { offset: previous, limit: total - previous } : null;
 }
 
-/** As many messages before the given one as after it. */
+/** Centres the range on the given message. */
 export function getMessageWindowAround(index: number, pageSize: number, total: number): MessageWindow {
   const wanted = Number.isFinite(pageSize) ? Math.floor(pageSize) : OLDER_MESSAGES_PAGE_SIZE;
   const limit = Math.min(MAX_WINDOW_SIZE, Math.max(COWORK_MESSAGE_PAGE_SIZE, wanted));

@@ -4,7 +4,7 @@ import { logDiagnostic } from '../diagnostics';
 import { coworkActions, coworkState } from '../sessionState';
 import { getMessageWindowAround, getOlderMessageWindow, OLDER_MESSAGES_PAGE_SIZE } from './messageWindow';
 
-/** Puts the page before the loaded messages in front of them. False when there is none, or it could not be had. */
+/** Loads the page before the first loaded message. Returns false when there is none or the request failed. */
 export async function loadMoreMessages(sessionId: string): Promise<boolean> {
   const { getSessionMessages } = coworkBridge();
   const { currentSession: session } = coworkState();
@@ -23,7 +23,7 @@ export async function loadMoreMessages(sessionId: string): Promise<boolean> {
     );
     return false;
   }
-  // The session was loaded anew meanwhile: the page would leave a gap.
+  // The session was reloaded meanwhile, so this page would leave a gap.
   if (coworkState().currentSession?.messagesOffset !== session.messagesOffset) return false;
   const { messages, total = session.totalMessages } = answer;
   if (messages.length === 0) {
@@ -38,7 +38,7 @@ export async function loadMoreMessages(sessionId: string): Promise<boolean> {
   return true;
 }
 
-/** Shows the messages around one that is not loaded, in place of those that are. */
+/** Replaces the loaded messages by those around the given one. */
 export async function loadMessageWindowAroundIndex(
   sessionId: string,
   absoluteIndex: number,

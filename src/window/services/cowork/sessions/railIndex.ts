@@ -5,7 +5,7 @@ import { logDiagnostic } from '../diagnostics';
 import { messageOf } from '../errors';
 import { coworkActions, coworkState } from '../sessionState';
 
-/** One request per session at a time; whoever asks meanwhile gets what is there. */
+/** Only one request per session runs at a time; calls made meanwhile return what is already loaded. */
 export async function loadSessionMessageRailIndex(sessionId: string): Promise<CoworkMessageRailItem[]> {
   const { getSessionMessageRailIndex } = coworkBridge();
   if (!getSessionMessageRailIndex) return [];

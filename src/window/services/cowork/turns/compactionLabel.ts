@@ -11,7 +11,7 @@ const LABEL_KEYS: Record<ContextCompactionStatus, TextKey> = {
   [ContextCompactionStatus.Completed]: 'coworkContextCompactionCompleted',
 };
 
-/** `text` is what the message itself says; after a compaction by hand that is its outcome. */
+/** `text` is the message's own text. For a manual compaction it already states the result. */
 export function getContextCompactionMessageLabel({ metadata }: CoworkMessage, text: string): string {
   if (metadata?.mode === ContextCompactionMode.Manual && hasText(text)) return text;
   const status = metadata?.status ?? '';

@@ -7,7 +7,7 @@ export type AssistantItem =
   | { type: 'assistant' | 'system' | 'tool_result'; message: CoworkMessage }
   | { type: 'tool_group'; group: ToolGroupItem };
 
-/** What the user said, and everything that the agent did in answer to it. */
+/** A user message with everything that the agent did in response. */
 export interface ConversationTurn {
   id: string;
   userMessage?: CoworkMessage;
@@ -46,7 +46,7 @@ function toAssistantItem(item: DisplayItem): AssistantItem {
   return { type: message.type as 'assistant' | 'system' | 'tool_result', message };
 }
 
-/** Of what the agent did; files that it made are told by the message in which they were found. */
+/** Ids of all messages in the turn. Artifacts refer to the message in which they were found. */
 export function getTurnMessageIds({ assistantItems }: ConversationTurn): Set<string> {
   return new Set(assistantItems.flatMap(messagesOf).map(({ id }) => id));
 }

@@ -13,8 +13,8 @@ export interface ToolGroupItem {
 export type DisplayItem = { type: 'message'; message: CoworkMessage } | ToolGroupItem;
 
 /**
- * The messages that mean something to the user, each call joined with its result. A result names its call; one that
- * does not, or names none that is known, belongs to the call right before it while that still has no result.
+ * Drops messages that the user need not see and joins each tool call with its result. A result without a known call id
+ * goes to the call right before it, if that has no result yet.
  */
 export function buildDisplayItems(messages: readonly CoworkMessage[]): DisplayItem[] {
   const items: DisplayItem[] = [];

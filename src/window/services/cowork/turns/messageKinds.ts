@@ -3,7 +3,7 @@ import { isInternalCompactionSystemText, isSilentReplyText } from '@shared/cowor
 import type { CoworkMessage } from '@shared/cowork/records';
 import { hasText } from '@shared/cowork/text';
 
-/** The agent's way of saying that it has nothing to say. */
+/** The agent answers with this text when it has nothing to say. */
 export const isSilentAssistantMessage = ({ type, content }: CoworkMessage): boolean =>
   type === CoworkMessageType.Assistant && isSilentReplyText(content);
 
@@ -11,7 +11,7 @@ export const isSilentAssistantMessage = ({ type, content }: CoworkMessage): bool
 export const isLegacyInternalCompactionSystemMessage = ({ type, content, metadata }: CoworkMessage): boolean =>
   type === CoworkMessageType.System && !metadata?.kind && isInternalCompactionSystemText(content);
 
-/** Tells the agent of a forked session what came before; nobody reads it. */
+/** Summary for the agent of a forked session. It is not shown. */
 export const isForkCompactionSummaryMessage = (message: CoworkMessage): boolean =>
   isSystemMessageOfKind(message, CoworkSystemMessageKind.ForkCompactionSummary);
 

@@ -17,7 +17,7 @@ import {
 
 /** The user's own words, then one line of markdown for each picture that came with them. */
 export function parseUserMessageForDisplay(content: string, attachments?: readonly LocalMediaAttachment[]): string {
-  // Stored by whoever wrote the session: neither the list nor its entries need be what they should.
+  // The stored list comes from outside this program too, so it and its entries may have any shape.
   const media = Array.isArray(attachments) ? attachments.filter(isRecord) : [];
   if (!content && media.length === 0) return content;
   const images = new ImageLines();
@@ -55,7 +55,7 @@ class ImageLines {
   readonly lines: string[] = [];
   private readonly sources = new Set<string>();
 
-  /** Each file once, however it is written. */
+  /** Removes duplicates, also when a path is written in different ways. */
   add(path: unknown, allowAnyExtension = false): void {
     const file = trimmedText(path).replace(/^file:\/\//i, '');
     if (!file || !(allowAnyExtension || isImageExtension(getFileExtension(file)))) return;

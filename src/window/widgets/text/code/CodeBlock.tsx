@@ -71,7 +71,7 @@ function FencedCode({ code, lang }: { code: string; lang?: string }) {
   );
 }
 
-/** Known before it is drawn, so that nothing jumps when it comes into view. */
+/** Estimated height, so that nothing jumps when the block is drawn. */
 function heightOf(code: string): string {
   const lines = code.split('\n').length;
   return `calc(${lines} * 1.55 * var(--crubel-code-font-size) + 56px)`;

@@ -3,7 +3,7 @@ import { lazyModule } from '../lazyModule';
 import { OpenBlock } from '../markdown/openBlock';
 import { useLoadedSupport } from './useLoadedSupport';
 
-/** While code of more characters still grows it has no colours: each new word would read all of it again. */
+/** Above this length, growing code has no colours, because each new word would parse all of it again. */
 const GROWING_CODE_LIMIT = 20_000;
 
 const LOOK = 'block w-fit min-w-full px-3 py-3 font-mono text-code whitespace-pre';

@@ -1,7 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { resolveLanguage } from './codeLanguages';
 
-it.each([
+test.each([
   ['Python', 'Python'],
   ['py', 'Python'],
   ['RS', 'Rust'],

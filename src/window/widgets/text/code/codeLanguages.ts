@@ -1,7 +1,7 @@
 import { LanguageDescription, LanguageSupport, StreamLanguage } from '@codemirror/language';
 import { languages } from '@codemirror/language-data';
 
-/** What people write after the opening of a code block, where the catalogue knows another name. */
+/** Common names in code fences for which the catalogue uses other names. */
 const LANGUAGE_ALIAS_MAP: Record<string, string> = {
   bat: 'powershell',
   cmd: 'powershell',
@@ -24,7 +24,7 @@ export const isPlainText = (name: string) => /^(?:text|txt|plain|plaintext|outpu
 
 const DIFF_LINES: Record<string, string> = { '+': 'inserted', '-': 'deleted', '@': 'meta' };
 
-/** That of the catalogue marks blanks at the end of a line as errors. */
+/** Replaces the catalogue's version, which marks trailing blanks as errors. */
 const diff = LanguageDescription.of({
   name: 'diff',
   alias: ['patch'],

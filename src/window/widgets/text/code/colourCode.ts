@@ -6,7 +6,7 @@ export { resolveLanguage } from './codeLanguages';
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' };
 const escapeMarkup = (text: string) => text.replace(/[&<>]/g, char => ENTITIES[char]!);
 
-/** Markup of each line in the editor's colours. Nothing while the language is not loaded, or unknown. */
+/** Returns coloured markup for each line, or nothing while the language is unknown or not loaded. */
 export function colourCode(code: string, language: Language | undefined): string[] | undefined {
   if (!language) return undefined;
   const lines = [''];

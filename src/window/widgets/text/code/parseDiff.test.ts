@@ -1,7 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { parseDiff } from './parseDiff';
 
-it('takes a diff apart', () => {
+test('takes a diff apart', () => {
   const text = 'diff --git a b\n--- a\n+++ b\n@@ -1,3 +1,3 @@\n same\n-old\n+new\n\n last';
   expect(parseDiff(text)).toEqual({
     original: 'diff --git a b\nsame\nold\n\nlast',
@@ -9,6 +9,6 @@ it('takes a diff apart', () => {
   });
 });
 
-it.each(['+ one\n+ two', '- a list\n+ of\nthings that\nare no\nchanges', 'plain text'])('%j is no diff', text =>
+test.each(['+ one\n+ two', '- a list\n+ of\nthings that\nare no\nchanges', 'plain text'])('%j is no diff', text =>
   expect(parseDiff(text)).toBeUndefined(),
 );

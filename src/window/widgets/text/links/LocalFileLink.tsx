@@ -35,7 +35,7 @@ export function LocalFileLink({ path, title, text, resolveLocalFilePath, showRev
         <Icon aria-hidden="true" className="ml-1 inline size-[0.9em] align-[-0.1em]" />
       </a>
       {showReveal && !isDirectory && (
-        // Above the words that follow: most readers never need room for it.
+        // Floats over the following text, so it takes no space while hidden.
         <button
           type="button"
           title={t('showInFolder')}

@@ -7,7 +7,7 @@ const DRIVE_PATH = /^[a-z]:[\\/]/i;
 const SAFE_URL_PROTOCOLS = new Set(['http', 'https', 'mailto', 'tel', 'file', 'localfile', 'blob']);
 const DOMAIN_ENDINGS = new Set(['com', 'net', 'org', 'io', 'cn', 'co', 'ai', 'app', 'dev', 'gov', 'edu']);
 
-/** The address, unless it could do something else than lead somewhere. */
+/** Returns the address if its scheme is safe to open. */
 export function safeUrlTransform(address: string): string {
   const url = address.trim();
   if (DRIVE_PATH.test(url) || /^data:image\//i.test(url)) return url;
@@ -32,7 +32,7 @@ export function isLikelyLocalFilePath(address: string): boolean {
 
 const NAMES_OF_FILES = /^(?:makefile|dockerfile|license|readme|changelog|procfile|gemfile|rakefile|jenkinsfile)$/i;
 
-/** By the text alone: it ends in a separator, or its last name has no ending. */
+/** Guesses from the text: a directory ends in a separator or has no extension. */
 export function looksLikeDirectory(path: string): boolean {
   const name = path.split(/[\\/]/).at(-1)!;
   return name === '' || !(name.includes('.') || NAMES_OF_FILES.test(name));
@@ -55,5 +55,5 @@ export function pathOfAddress(address: string): string {
   return safeDecodeURIComponent(path).replace(/^\/(?=[a-z]:)/i, '');
 }
 
-/** Gives the same path again when it is read back. */
+/** Escapes a path so that parsing the address returns the same path. */
 export const toFileHref = (path: string) => pathToLocalFileSrc(path).replace(/^localfile/, 'file');

@@ -47,6 +47,6 @@ const encodeFileUrl = (address: string) =>
     .replaceAll('(', '%28')
     .replaceAll(')', '%29');
 
-/** A backslash before punctuation is markdown's, except in paths of Windows, where it begins the next name. */
+/** A backslash before punctuation is an escape, except in Windows paths. */
 const withoutEscapes = (address: string) =>
   /^file:\/+[a-z]:/i.test(address) ? address : address.replace(/\\(?=[!-/:-@[-`{-~])/g, '');

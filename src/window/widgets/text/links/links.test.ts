@@ -1,11 +1,11 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { isLikelyLocalFilePath, looksLikeDirectory, pathOfAddress, safeUrlTransform, toFileHref } from './addresses';
 import { encodeFileUrlsInMarkdown } from './encodeFileUrls';
 import { resolveMarkdownImageSrc } from './imageSrc';
 import { createDirectoryResolver, createMarkdownFileResolver, normalizeDotSegments } from './localPaths';
 
 describe('links to files', () => {
-  it.each([
+  test.each([
     ['[r](file:///Users/me/My Docs/r.pdf)', '[r](file:///Users/me/My%20Docs/r.pdf)'],
     ['[r]( <file:///a b> )', '[r]( <file:///a%20b> )'],
     ['[r](file:///p/(draft).md) after', '[r](file:///p/%28draft%29.md) after'],
@@ -18,7 +18,7 @@ describe('links to files', () => {
     ['[r](https://example.com/a b)', '[r](https://example.com/a b)'],
   ])('%j', (text, expected) => expect(encodeFileUrlsInMarkdown(text)).toBe(expected));
 
-  it.each([
+  test.each([
     ['report.pdf', true],
     ['example.com', false],
     ['docs/readme', true],
@@ -28,11 +28,11 @@ describe('links to files', () => {
     ['', false],
   ])('%j is local: %s', (address, expected) => expect(isLikelyLocalFilePath(address)).toBe(expected));
 
-  it.each(['/tmp/a b/100%.md', '/tmp/说明.md', 'C:/Users/me/a.txt'])('%s survives its address', path =>
+  test.each(['/tmp/a b/100%.md', '/tmp/说明.md', 'C:/Users/me/a.txt'])('%s survives its address', path =>
     expect(pathOfAddress(toFileHref(path))).toBe(path),
   );
 
-  it.each([
+  test.each([
     ['/proj/src/', true],
     ['/proj/src', true],
     ['/proj/a.md', false],
@@ -40,7 +40,7 @@ describe('links to files', () => {
   ])('%s is a directory: %s', (path, expected) => expect(looksLikeDirectory(path)).toBe(expected));
 });
 
-it.each([
+test.each([
   ['javascript:alert(1)', ''],
   [' vbscript:x ', ''],
   ['data:text/html,x', ''],
@@ -49,7 +49,7 @@ it.each([
   ['./a.md', './a.md'],
 ])('the address %j is taken as %j', (address, expected) => expect(safeUrlTransform(address)).toBe(expected));
 
-it.each([
+test.each([
   ['../img/a.png', '/docs/img/a.png'],
   ['./b.md#part', '/docs/guide/b.md'],
   ['/etc/hosts', '/etc/hosts'],
@@ -60,18 +60,18 @@ it.each([
   expect(createDirectoryResolver('/docs/guide/')(address, '')).toBe(expected),
 );
 
-it('a link in a file starts from the directory of the file', () => {
+test('a link in a file starts from the directory of the file', () => {
   expect(createMarkdownFileResolver('/docs/Part #1/index.md')?.('../img/a.png', '')).toBe('/docs/img/a.png');
   expect(createMarkdownFileResolver('index.md')).toBeUndefined();
 });
 
-it.each([
+test.each([
   ['/a/../../x', '/x'],
   ['../../x', '../../x'],
   ['C:\\a\\..\\b', 'C:/b'],
 ])('%s without dots', (path, expected) => expect(normalizeDotSegments(path)).toBe(expected));
 
-it.each([
+test.each([
   ['/Users/me/a.png', 'localfile:///Users/me/a.png'],
   ['C:\\me\\a.png', 'localfile:///C:/me/a.png'],
   ['//host/a.png', '//host/a.png'],
@@ -79,7 +79,7 @@ it.each([
   [7, undefined],
 ])('the image %j', (source, expected) => expect(resolveMarkdownImageSrc(source, '')).toBe(expected));
 
-it('an image whose directory has a "#" in its name', () => {
+test('an image whose directory has a "#" in its name', () => {
   const resolve = createDirectoryResolver('/w');
   expect(resolveMarkdownImageSrc('file:///w/C%23/a.png', '', resolve)).toBe('localfile:///w/C%23/a.png');
 });

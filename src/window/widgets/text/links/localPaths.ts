@@ -1,11 +1,11 @@
 import { safeDecodeURIComponent, stripFileProtocol, stripHashAndQuery } from './addresses';
 
-/** The path that an address and its text stand for, if any. */
+/** Returns the local path behind a link's address and text, if any. */
 export type LocalPathResolver = (address: string, text: string) => string | undefined;
 
 const isAbsolute = (path: string) => /^(?:\/|[a-z]:[\\/])/i.test(path);
 
-/** For texts whose relative links start from a directory. A directory keeps the slash at its end, which tells it. */
+/** Resolves relative links from a directory. A trailing slash is kept, since it marks directories. */
 export const createDirectoryResolver =
   (directory: string): LocalPathResolver =>
   address => {
@@ -21,7 +21,7 @@ export function createMarkdownFileResolver(filePath = ''): LocalPathResolver | u
   return directory ? createDirectoryResolver(directory) : undefined;
 }
 
-/** Nothing for what is no path at all, such as a web address. */
+/** Returns nothing for addresses that are not paths. */
 export function normalizeLocalPath(address: string): string | undefined {
   const text = stripHashAndQuery(address.trim());
   if (!text) return undefined;

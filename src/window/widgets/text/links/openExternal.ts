@@ -1,4 +1,4 @@
-/** Whether the system's browser took the address. */
+/** Returns whether the system's browser opened the address. */
 export async function openExternalViaDefaultBrowser(address: string): Promise<boolean> {
   try {
     const answer = await window.desktopBridge?.shell?.openExternal?.(address);
@@ -9,7 +9,7 @@ export async function openExternalViaDefaultBrowser(address: string): Promise<bo
   }
 }
 
-/** As a page opens one; the desktop hands new windows to the browser. */
+/** Uses `window.open`, which the desktop shell forwards to the browser. */
 export function openExternalViaAnchorFallback(address: string): void {
   const anchor = document.createElement('a');
   Object.assign(anchor, { href: address, target: '_blank', rel: 'noopener noreferrer' });

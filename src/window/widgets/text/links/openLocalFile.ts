@@ -54,7 +54,7 @@ export async function revealLocalFile({ path, text, link, resolve }: LocalFile):
 
 const errorOf = (result?: ShellOpenResult) => (result && !result.success ? result.error : undefined);
 
-/** Agents list bare file names below a link to their directory. */
+/** Agents often list bare file names below a link to their directory, so look there too. */
 export function findFallbackPathFromContext(
   link: HTMLAnchorElement,
   fileName: string,

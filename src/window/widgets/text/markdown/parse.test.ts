@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { hasReferences, type ParsedMarkdown, parseMarkdown } from './parse';
 
 const TEXT = `# Title
@@ -48,13 +48,13 @@ const shapeOf = ({ blocks }: ParsedMarkdown) =>
   JSON.stringify(blocks, (key, value) => (key === 'position' || key === 'spread' ? undefined : value));
 
 describe('a text that grows', () => {
-  it.each([1, 3, 7, 50])('gives the same blocks as the whole text, %i characters at a time', step => {
+  test.each([1, 3, 7, 50])('gives the same blocks as the whole text, %i characters at a time', step => {
     let parsed = parseMarkdown('');
     for (let end = step; end < TEXT.length + step; end += step) parsed = parseMarkdown(TEXT.slice(0, end), parsed);
     expect(shapeOf(parsed)).toBe(shapeOf(parseMarkdown(TEXT)));
   });
 
-  it('keeps its closed blocks, and begins anew when it was rewritten', () => {
+  test('keeps its closed blocks, and begins anew when it was rewritten', () => {
     const first = parseMarkdown('one\n\ntwo');
     const grown = parseMarkdown('one\n\ntwo more\n\nthree', first);
     expect(grown.blocks[0]).toBe(first.blocks[0]);
@@ -63,7 +63,7 @@ describe('a text that grows', () => {
   });
 });
 
-it.each([
+test.each([
   ['see [a][b]\n\n[b]: https://example.com', true],
   ['note[^1]\n\n[^1]: below', true],
   ['an [array]: text in a line', false],

@@ -12,7 +12,7 @@ const OPTIONS = {
   mdastExtensions: [gfmFromMarkdown(), mathFromMarkdown()],
 };
 
-/** Heading, list, code: what is drawn as one piece, and never again once the next block has begun. */
+/** A heading, list, code block and so on. It does not change once the next block has begun. */
 export interface MarkdownBlock {
   nodes: RootContent[];
 }
@@ -20,18 +20,18 @@ export interface MarkdownBlock {
 export interface ParsedMarkdown {
   source: string;
   blocks: readonly MarkdownBlock[];
-  /** How many blocks no further text can change. */
+  /** Number of blocks that further text cannot change. */
   closed: number;
-  /** Where the first of the others begins. */
+  /** Offset in `source` of the first open block. */
   openFrom: number;
 }
 
 const NOTHING: ParsedMarkdown = { source: '', blocks: [], closed: 0, openFrom: 0 };
 
-/** The blocks of a text. Those that were closed already in an earlier, shorter form of it are taken over as they are. */
+/** Parses a text into blocks. Closed blocks of an earlier, shorter version are reused. */
 export function parseMarkdown(source: string, earlier: ParsedMarkdown = NOTHING): ParsedMarkdown {
   if (source === earlier.source) return earlier;
-  // Compared as one piece of memory, where `startsWith` goes through a long text letter by letter.
+  // Comparing slices is faster here than `startsWith`, which compares letter by letter.
   const hasGrown = source.slice(0, earlier.source.length) === earlier.source;
   const { blocks, closed, openFrom } = hasGrown ? earlier : NOTHING;
   const open = source.slice(openFrom);
@@ -46,8 +46,8 @@ export function parseMarkdown(source: string, earlier: ParsedMarkdown = NOTHING)
 }
 
 /**
- * All but the last block are closed, except where a formula began after the last empty line: until its end has come,
- * each of its lines may look like a block of its own.
+ * All blocks but the last are closed. An unfinished formula keeps its lines open too, since each may look like a block
+ * until the formula ends.
  */
 function countClosed(children: readonly RootContent[], text: string): number {
   const last = Math.max(0, children.length - 1);
@@ -57,7 +57,7 @@ function countClosed(children: readonly RootContent[], text: string): number {
   return children.findIndex(child => startOf(child, text) >= passage);
 }
 
-/** References and footnotes need the whole text at once: what they point to may stand anywhere. */
+/** References and footnotes need the whole text, as their targets can be anywhere in it. */
 export function parseWithReferences(source: string): ParsedMarkdown {
   return { ...NOTHING, source, blocks: [{ nodes: parseTree(source).children }] };
 }

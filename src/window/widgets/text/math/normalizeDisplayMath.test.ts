@@ -1,7 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { normalizeDisplayMath } from './normalizeDisplayMath';
 
-it.each([
+test.each([
   ['\\( a + b \\)', '$$a + b$$'],
   ['\\[\n  a\n\\] then', '$$$a$$$\n\n then'],
   ['$$ a\n+ b $$', '$$$a + b$$$\n'],

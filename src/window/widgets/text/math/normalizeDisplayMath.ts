@@ -15,7 +15,7 @@ export function normalizeDisplayMath(text: string): string {
   });
 }
 
-/** It may be the first thing of a list's item, or quoted. */
+/** The fence may follow list and quote markers. */
 const FENCED_CODE = String.raw`^(?:[ \t>]|(?:[-*+]|\d+[.)])[ \t])*(\`{3,}|~{3,})[^\n]*(?:\n[^]*?(?:^[ \t>]*\1|(?![^])))?`;
 /** Neither code nor formulas go on after an empty line. */
 const WITHIN_PARAGRAPH = String.raw`(?:(?!\n[ \t]*\n)[^])*?`;
@@ -33,7 +33,10 @@ const NOTATION = new RegExp(
   'gm',
 );
 
-/** On one line, with the rest of its lines after it: in any other form the parser may take what follows for math. */
+/**
+ * Puts the formula on one line and adds its other line breaks after it. Otherwise the parser may read the following
+ * text as math.
+ */
 function displayMath(formula: string): string {
   const lines = formula.split('\n');
   const isQuoted = lines.length > 1 && lines.slice(1).every(line => /^\s*>/.test(line));

@@ -1,9 +1,9 @@
 import type { CoworkMessage } from '@shared/cowork/records';
 import { i18nService } from '@window/services/i18n';
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { getSystemMessageText } from './systemText';
 
-it.each([
+test.each([
   ['en', '模型的回答中途断开。请再试一次。', "The model's answer broke off. Try again."],
   ['zh', 'Your balance with the provider is too low. Top it up, or choose another model.', /^服务商账户余额不足/],
   ['en', '429 slow down', /^The provider is busy/],

@@ -24,6 +24,6 @@ export function getSystemMessageDisplayContent({ metadata }: CoworkMessage, text
   return key && Object.hasOwn(texts, key) ? t(key as TextKey) : text;
 }
 
-/** The error was stored in the words of the language that was in use. */
+/** The stored text is in the language that was set at that time. */
 const findKeyOfText = (error: string) =>
   Object.entries<readonly string[]>(coworkErrorTexts).find(([, told]) => told.includes(error.trim()))?.[0];

@@ -29,7 +29,7 @@ export interface TestEndpoint {
 export const lacksKey = (key: string, provider: ProviderConfig) =>
   providerRequiresApiKey(key) && !hasProviderAuthConfigured(key, provider);
 
-/** No header can carry it: something that is no part of a key was copied along. */
+/** A key with such characters cannot be sent in a header. Usually something else was copied along. */
 export const isKeyDamaged = ({ apiKey }: ProviderConfig) => /[^ -ÿ]/.test(apiKey.trim());
 
 export function resolveTestEndpoint(key: string, provider: ProviderConfig): TestEndpoint {
@@ -67,12 +67,12 @@ export function buildTestRequest(
   };
 }
 
-/** Nothing when the model answered, else what went wrong: the server's own words where it has any. */
+/** Returns nothing when the model answered, otherwise an error text, preferably the server's own. */
 export function findTestFailure({ ok, status, data, error }: ApiFetchResponse): string | undefined {
   const parsed = typeof data === 'string' ? parseJson(data) : data;
   const answer = Array.isArray(parsed) ? parsed[0] : parsed; // Gemini puts its errors into a list
   const words = wordsOf(answer);
-  // Reaching the test's own small limit takes a working model.
+  // Hitting the token limit of this test also proves that the model works.
   if (words?.toLowerCase().includes('model output limit was reached')) return undefined;
   if (ok && isRecord(answer) && !answer.error) return undefined;
   if (ok && typeof data === 'string' && /^(data|event|id|:)/.test(data.trimStart())) return undefined;
@@ -83,7 +83,7 @@ export function findTestFailure({ ok, status, data, error }: ApiFetchResponse): 
   const text = typeof data === 'string' ? data : data ? JSON.stringify(data) : '';
   const isPage = /<(!doctype|html|body|head)/i.test(text);
   if (!ok && !isPage && text.trim()) return extractApiErrorSnippet(text);
-  // What stands before the provider answers so when the provider itself does not.
+  // A gateway in front of the provider returns these codes when the provider is down.
   if (status >= 500) return t('coworkErrorServerError');
   return status === 429 ? t('coworkErrorRateLimit') : t('connectionNotAnApi');
 }

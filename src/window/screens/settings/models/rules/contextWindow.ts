@@ -24,7 +24,7 @@ export function sliderToContextWindow(position: number): number {
   return Math.round(Math.exp(LOG_MIN + share * LOG_RANGE) / 1000) * 1000;
 }
 
-/** A size that no slider reaches stands at its end. */
+/** Sizes outside the slider's range are shown at its end. */
 export function contextWindowToSlider(tokens: number): number {
   return within0To1((Math.log(tokens) - LOG_MIN) / LOG_RANGE) ** CW_SCALE_EXP;
 }

@@ -54,13 +54,13 @@ export function typeModelId(form: ModelForm, id: string): ModelForm {
   return { ...form, id, name: follows ? id : form.name };
 }
 
-/** Only the id counts there: it is what the user typed into the local server, too. */
+/** Local models are identified by their id alone. */
 const NAMED_BY_ID: Partial<Record<string, TextKey>> = {
   [ProviderName.Ollama]: 'ollamaModelNameRequired',
   [ProviderName.LmStudio]: 'lmStudioModelNameRequired',
 };
 
-/** The model that the form describes, or what is wrong with it. */
+/** Returns the model that the form describes, or an error text. */
 export function buildModel(
   key: string,
   provider: ProviderConfig,

@@ -13,9 +13,9 @@ export type Providers = Record<string, ProviderConfig>;
 /** What the user types into a provider's detail. */
 export type ProviderField = 'apiKey' | 'baseUrl' | 'apiFormat' | 'displayName';
 
-/** They need a sign-in, which there is none of yet. */
+/** Hidden until signing in to them is possible. */
 const SIGN_IN_ONLY: readonly string[] = [ProviderName.Copilot, ProviderName.KelvraCoding];
-/** They can be used by key or by sign-in, so the choice is kept with the key. */
+/** These accept a key or a sign-in, so the user's choice is stored with the key. */
 const KEY_OR_SIGN_IN: readonly string[] = [ProviderName.Minimax, ProviderName.OpenAI, ProviderName.Xai];
 
 /** The table that the settings edit: the stored entries, brought up to date, over the defaults. */
@@ -47,8 +47,8 @@ export function getCurrentModelId(key: string, id: string, position = 0): string
 }
 
 /**
- * The keys that the list shows: what the language suggests, then whatever else is in use, then the user's own. The one
- * being edited stays while its key is typed anew.
+ * Returns the providers to list: those suggested for the language, then others in use, then custom ones. The active one
+ * stays in the list while its key is being retyped.
  */
 export function listShownProviders(providers: Providers, language: string, activeKey?: string): string[] {
   const suggested = getVisibleProviders(language);
@@ -93,7 +93,7 @@ export function changeProvider(
     : changed;
 }
 
-/** The provider's own address follows the format; one that the user typed stays. */
+/** Switches the address with the format, unless the user typed their own. */
 function changeFormat(key: string, provider: ProviderConfig, value: string): ProviderConfig {
   const apiFormat = getEffectiveApiFormat(key, value);
   const follows = shouldAutoSwitchProviderBaseUrl(key, provider.baseUrl);
@@ -104,7 +104,7 @@ function changeFormat(key: string, provider: ProviderConfig, value: string): Pro
 export const isProviderOn = (key: string, provider: ProviderConfig) =>
   provider.enabled && hasProviderAuthConfigured(key, provider);
 
-/** Whoever saves a first key wants to work with it. With another provider on, each waits for its switch or its test. */
+/** Enables providers that just got their first key, if no other one is enabled yet. */
 export function switchOnFirstKeys(opened: Providers, edited: Providers): Providers {
   const entries = Object.entries(edited);
   if (entries.some(([key, provider]) => isProviderOn(key, provider))) return edited;
@@ -116,8 +116,8 @@ export function switchOnFirstKeys(opened: Providers, edited: Providers): Provide
 }
 
 /**
- * Only what was changed or deleted here: the main process may have written the other entries since the settings opened.
- * They are brought up to date, too.
+ * Applies only the changes and deletions made here. The main process may have written other entries since the settings
+ * were opened; those are kept and normalised.
  */
 export function layChangesOver(stored: Providers, opened: Providers, edited: Providers): Providers {
   const kept = Object.entries(setUpProviders(stored, {})).filter(([key]) => edited[key] || !opened[key]);
@@ -126,7 +126,7 @@ export function layChangesOver(stored: Providers, opened: Providers, edited: Pro
   return isSameJson(next, stored) ? stored : next;
 }
 
-/** The default model again, or the first one there is when no enabled provider has it. */
+/** Keeps the default model. If no enabled provider offers it, the first available model takes its place. */
 export function keepDefaultModelUsable(model: AppConfig['model'], providers: Providers): AppConfig['model'] {
   const offered: [string, ProviderModel][] = Object.entries(providers)
     .filter(([, provider]) => provider.enabled)

@@ -71,7 +71,7 @@ export const toAgentNodes = (agents: readonly AgentSummary[], lists: AgentLists,
     };
   });
 
-/** Forgets all agents but the given ones. What loses nothing stays the same. */
+/** Removes all agents but the given ones. Returns the same record if nothing was removed. */
 export function keepAgents(lists: AgentLists, isKept: (agentId: string) => boolean): AgentLists {
   const keepIds = (ids: readonly string[]) => (ids.every(isKept) ? ids : ids.filter(isKept));
   const keepEntries = <Value>(record: Readonly<Record<string, Value>>) =>

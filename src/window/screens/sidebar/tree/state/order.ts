@@ -21,6 +21,6 @@ type AgentOrder = Pick<AgentSummary, 'pinned' | 'pinOrder' | 'sortOrder'>;
 const orderKey = ({ pinned, pinOrder, sortOrder }: AgentOrder): number =>
   sortOrder ?? (pinned ? pinOrder : null) ?? Number.MAX_SAFE_INTEGER;
 
-/** Agents without a place of their own keep the order of the list, at the end of their group. */
+/** Agents without a stored position come last in their group, in list order. */
 export const sortAgentSidebarAgents = <Agent extends AgentOrder>(agents: readonly Agent[]): Agent[] =>
   [...agents].sort((a, b) => Number(b.pinned) - Number(a.pinned) || orderKey(a) - orderKey(b));

@@ -16,7 +16,7 @@ const SHOWN_FIELDS = ['title', 'status', 'pinned', 'pinOrder', 'updatedAt', 'cre
 export const hasSessionChanged = (before: CoworkSessionSummary, after: CoworkSessionSummary): boolean =>
   SHOWN_FIELDS.some(field => before[field] !== after[field]) || agentIdOf(before) !== agentIdOf(after);
 
-/** The same map again when nobody holds any of the sessions, so that nothing is drawn anew. */
+/** Returns the same map if it holds none of the sessions, which avoids a render. */
 export function removeAgentSidebarTaskPreviews(previews: TaskPreviews, sessionIds: readonly string[]): TaskPreviews {
   const isRemoved = ({ id }: CoworkSessionSummary) => sessionIds.includes(id);
   const touched = Object.entries(previews).filter(([, sessions]) => sessions.some(isRemoved));

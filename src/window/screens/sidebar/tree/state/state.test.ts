@@ -7,8 +7,18 @@ import { followSessions, removeAgentSidebarTaskPreviews } from './previews';
 import { deriveAgentSidebarIndicator } from './taskNode';
 
 const session = (id: string, fields: Partial<CoworkSessionSummary> = {}): CoworkSessionSummary => ({
-  ...{ id, title: id, status: 'idle', pinned: false, pinOrder: null, agentId: 'main' },
-  ...{ parentSessionId: null, forkedAt: null, forkMode: 'none', goal: null, createdAt: 1, updatedAt: 1 },
+  id,
+  title: id,
+  status: 'idle',
+  pinned: false,
+  pinOrder: null,
+  agentId: 'main',
+  parentSessionId: null,
+  forkedAt: null,
+  forkMode: 'none',
+  goal: null,
+  createdAt: 1,
+  updatedAt: 1,
   ...fields,
 });
 const agent = (id: string, fields: Partial<AgentSummary> = {}) =>

@@ -40,7 +40,12 @@ export function deriveAgentSidebarIndicator(
 export function toAgentSidebarTaskNode(session: CoworkSessionSummary, marks: TaskMarks): AgentSidebarTaskNode {
   const { id, title, status, pinned, pinOrder, updatedAt, createdAt } = session;
   return {
-    ...{ id, title, status, pinned, updatedAt, createdAt },
+    id,
+    title,
+    status,
+    pinned,
+    updatedAt,
+    createdAt,
     agentId: agentIdOf(session),
     pinOrder: pinOrder ?? null,
     indicator: deriveAgentSidebarIndicator(session, marks),

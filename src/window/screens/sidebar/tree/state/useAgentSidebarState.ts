@@ -20,7 +20,7 @@ interface Page {
   limit?: number;
   /** Takes the place of what is loaded. */
   replace?: boolean;
-  /** Nobody asked for it, so nothing says that it loads. */
+  /** Loads in the background, without a loading indicator. */
   isQuiet?: boolean;
 }
 
@@ -36,14 +36,14 @@ export function useAgentSidebarState() {
     const { currentAgentId } = store.getState().agent;
     return { ...NO_LISTS, expandedAgentIds: [currentAgentId] };
   });
-  // What was decided last, drawn or not: two presses in a row build on each other.
+  // The latest state even before it is rendered, so that two quick clicks build on each other.
   const latest = useRef(lists);
   const change = (changes: (lists: AgentLists) => Partial<AgentLists>) => {
     latest.current = { ...latest.current, ...changes(latest.current) };
     setLists(latest.current);
   };
   const loadedAgents = useRef(new Set<string>());
-  /** Each with its own token: an answer whose request was forgotten meanwhile is dropped. */
+  /** Running requests by agent, each with its own token. An answer is dropped if its token is no longer here. */
   const runningRequests = useRef(new Map<string, symbol>());
 
   const loadAgentTaskPreviews = async (
@@ -99,7 +99,7 @@ export function useAgentSidebarState() {
     const gone = knownSessions.current.filter(({ id }) => !listed.has(id));
     knownSessions.current = sessions;
     change(({ taskPreviewsByAgentId }) => ({ taskPreviewsByAgentId: followSessions(taskPreviewsByAgentId, sessions) }));
-    // Deleted, or only on no page of the new list: who knows is asked.
+    // These are deleted or not on the first page. The main process knows which.
     for (const agentId of new Set(gone.map(agentIdOf))) {
       const { length } = latest.current.taskPreviewsByAgentId[agentId] ?? [];
       const limit = Math.max(length, AgentSidebarPageSize.Preview);
@@ -115,7 +115,7 @@ export function useAgentSidebarState() {
   return {
     agentNodes: useMemo(() => toAgentNodes(agents, lists, marks), [agents, lists, marks]),
     expandAgent,
-    /** Whether it is known by now which tasks the agent has, or that they cannot be had. */
+    /** Whether the agent's tasks were loaded or failed to load. */
     hasAnswer: (agentId: string) =>
       lists.taskPreviewsByAgentId[agentId] !== undefined || lists.failedAgentIds.includes(agentId),
 

@@ -13,7 +13,7 @@ interface DiffViewProps {
   wrap?: boolean;
 }
 
-/** What became of a text: the new one, with the lines that went away between its own. */
+/** Shows the new text with the removed lines in between. */
 export default function DiffView({ original, modified, langSupport, wrap = false }: DiffViewProps) {
   const container = useRef<HTMLDivElement>(null);
   const isDark = useIsDark();

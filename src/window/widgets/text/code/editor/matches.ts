@@ -14,7 +14,7 @@ export function getMatchInfo(state: EditorState): { total: number; current: numb
   return { total: matches.length, current: matches.findIndex(match => match.from === from && match.to === to) + 1 };
 }
 
-/** After the last match comes the first. Answers whether the selection has moved. */
+/** Wraps around at the last match. Returns whether the selection has moved. */
 export function goToNextMatch(view: EditorView): boolean {
   const matches = findMatches(view.state, getSearchQuery(view.state));
   const { to } = view.state.selection.main;
