@@ -33,6 +33,7 @@ const DOMAINS = [
   'accounts', // whose keys and sign-ins the providers use
   'mcp', // servers whose tools the runtime is given
   'skills', // instructions that the runtime is given
+  'kits', // skills that are installed together
   'providers', // models, addresses and keys for whoever calls a model
   'engine', // runs the agent runtime with what the four above provide
   'runtimeConfig', // writes the files that the engine's runtime reads

@@ -1,9 +1,9 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { CoworkStore } from '@main/cowork';
-import { OpenClawRuntimeAdapter, type TurnServices } from '@main/turns';
-import type { TurnEngine } from '@main/turns/turns';
+import { CoworkStore } from '@main/cowork/store/coworkStore';
+import { OpenClawRuntimeAdapter } from '@main/turns/runtimeAdapter';
+import type { TurnEngine, TurnServices } from '@main/turns/turns';
 import type { CoworkMessage, CoworkRuntimeEvent, CoworkRuntimeEvents } from '@shared/cowork/records';
 import type { OpenClawEngineStatus } from '@shared/openclawEngine/records';
 import { RUNTIME_CLIENT_MODULE } from '@shared/runtime';

@@ -1,2 +1,1 @@
-export { type ApiRequestDeps, registerApiRequests } from './apiRequests';
-export { SIGNED_OUT } from './types';
+export { startAccounts } from './start';

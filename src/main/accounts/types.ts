@@ -2,6 +2,8 @@ import type { ApiRequestOptions } from '@shared/accounts/bridge';
 
 /** What other domains need of the user's sign-ins. */
 export interface AccountAccess {
+  /** Settles when no refresh of the account's token is under way. */
+  waitForPendingTokenRefresh(): Promise<void>;
   getAccessToken(): string | null;
   getServerBaseUrl(): string | null;
   resolveCredentialRef(reference: string): string | null;
@@ -15,6 +17,7 @@ export interface AccountAccess {
 }
 
 export const SIGNED_OUT: AccountAccess = {
+  waitForPendingTokenRefresh: async () => {},
   getAccessToken: () => null,
   getServerBaseUrl: () => null,
   resolveCredentialRef: () => null,

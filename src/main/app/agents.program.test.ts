@@ -1,30 +1,26 @@
 import fs from 'node:fs';
-import os from 'node:os';
 import path from 'node:path';
 import { APP_CONFIG_KEY } from '@shared/app/appConfig';
 import { buildManagedSessionKey } from '@shared/cowork/sessionKeys';
 import { GatewayConnection } from '@support/gatewayConnection';
 import { listGatewayPids } from '@support/gatewayProcesses';
-import { createTestBridge } from '@support/mainBridge';
+import { createTestMain } from '@support/main';
 import { type ScriptedModel, startScriptedModel } from '@support/scriptedModel';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createCoworkAccess } from '../cowork';
-import { SystemProxy } from '../engine';
-import { createProtector, type Protector, SqliteStore } from '../storage';
+import { openCowork } from '../cowork';
+import type { SqliteStore } from '../storage';
 import { type Agents, startAgents } from './agents';
-import type { Main } from './main';
 
 const KEY = 'sk-first-key-of-the-user';
 
 let userData: string;
-let protector: Protector;
+let testMain: Awaited<ReturnType<typeof createTestMain>>;
 let store: SqliteStore;
 let model: ScriptedModel;
 let agents: Agents;
-let stops: (() => unknown)[];
+let connections: GatewayConnection[];
 let activeSessions: string[];
 let logged: string;
-const { bridge, sent } = createTestBridge();
 
 beforeEach(async () => {
   logged = '';
@@ -34,31 +30,20 @@ beforeEach(async () => {
       logged += `${values.join(' ')}\n`;
     });
   }
-  userData = fs.mkdtempSync(path.join(os.tmpdir(), 'agents-'));
-  protector = createProtector(new Uint8Array(32).fill(7));
-  store = await SqliteStore.create(userData, protector);
+  connections = [];
   model = await startScriptedModel();
-  stops = [];
-  const paths = { app: process.cwd(), resources: userData, userData, home: userData, temp: userData };
-  const systemProxy = new SystemProxy({ isReady: () => true, resolveProxy: async () => 'DIRECT' });
-  const main = {
-    shell: { app: { packaged: false, ready: true, version: '1', paths, on() {} }, net: { fetch } },
-    store,
-    protector,
-    bridge,
-    mainWindow: { on() {} },
-    onStop: (_place: string, stop: () => unknown) => stops.push(stop),
-  };
-  agents = startAgents(main as unknown as Main, systemProxy);
-  await agents.run(Promise.resolve());
+  testMain = await createTestMain();
+  ({ store } = testMain.main);
+  ({ userData } = testMain.main.shell.app.paths);
+  agents = startAgents(testMain.main);
+  await agents.run();
 });
 
 afterEach(async () => {
-  for (const stop of stops) await stop();
+  for (const connection of connections) connection.close();
+  await testMain.stop();
   await model.stop();
-  store.close();
   expect(listGatewayPids(userData)).toEqual([]);
-  fs.rmSync(userData, { recursive: true, force: true });
 });
 
 const manager = () => agents.engine.getOpenClawEngineManager();
@@ -66,7 +51,7 @@ const manager = () => agents.engine.getOpenClawEngineManager();
 /** Connects to the gateway and gives the engine this link to it. */
 async function connect(): Promise<GatewayConnection> {
   const connection = await GatewayConnection.open(manager().getGatewayConnectionInfo());
-  stops.unshift(() => connection.close());
+  connections.push(connection);
   agents.engine.attachRuntimeAdapter({
     ensureGatewayRpcClient: async () => connection.client,
     disconnectGatewayClient: () => connection.close(),
@@ -123,9 +108,9 @@ test('a stored key answers a moment later, and stands nowhere in the clear', asy
 
 test('an agent’s model from before there were several providers gets its full name at the next start', async () => {
   await storeProvider(KEY, 'first');
-  const cowork = createCoworkAccess(store, protector, { app: userData, home: userData }).getCoworkStore();
+  const cowork = openCowork(testMain.main).getCoworkStore();
   const { id } = cowork.createAgent({ name: 'Old', model: 'first' });
-  await agents.run(Promise.resolve());
+  await agents.run();
   expect(cowork.getAgent(id)?.model).toBe('custom_0/first');
 });
 
@@ -152,14 +137,14 @@ test('a key changed during a turn waits for its end', async () => {
 
 test('the agent asks the user in the window of its session', async () => {
   await storeProvider(KEY, 'first');
-  const cowork = createCoworkAccess(store, protector, { app: userData, home: userData }).getCoworkStore();
+  const cowork = openCowork(testMain.main).getCoworkStore();
   const session = cowork.createSession('Choose', userData);
   const questions = [{ question: 'Which colour?', options: [{ label: 'red' }, { label: 'blue' }] }];
   model.play([{ tool: 'AskUserQuestion', input: { questions } }], 'done');
   const connection = await connect();
   const turn = connection.run('paint it', userData, buildManagedSessionKey(session.id));
 
-  const shown = () => sent.find(([channel]) => channel === 'cowork:stream:permission')?.[1];
+  const shown = () => testMain.sent.find(([channel]) => channel === 'cowork:stream:permission')?.[1];
   await vi.waitFor(() => expect(shown()).toMatchObject({ sessionId: session.id }), 5000);
   const answers = { 'Which colour?': 'blue' };
   agents.engine.getMcpRuntime().resolveAskUser(shown().request.requestId, { behavior: 'allow', answers });

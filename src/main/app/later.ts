@@ -3,12 +3,8 @@ import { cowork } from '@shared/cowork/bridge';
 import { skin } from '@shared/skins/bridge';
 import { appUpdate } from '@shared/updates/bridge';
 import type { MainBridge } from '../bridge';
-import { noIm } from '../im/types';
-import { noScheduledTasks } from '../scheduledTasks/types';
 
 /** What is answered in the place of services that this program does not have yet. */
-
-export const sessionsWithoutNeighbours = { ...noIm, ...noScheduledTasks };
 
 export function ignoreDeepLink(_link: string) {}
 

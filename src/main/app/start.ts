@@ -2,31 +2,20 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import type { Shell } from '@shell/types';
-import { registerApiRequests, SIGNED_OUT } from '../accounts';
 import { createMainBridge, WebConsoleRpcRegistry } from '../bridge';
-import { SystemProxy } from '../engine';
-import { createProtector, initStore } from '../storage';
-import { startAgents } from './agents';
+
+import { createProtector, initStore, Settings } from '../storage';
 import { endInOrder } from './ending';
 import { createLocalFileProtocolResponse } from './files/localFileScheme';
-import { ignoreDeepLink, registerNeutralAnswers } from './later';
+import { ignoreDeepLink } from './later';
 import { configureUserDataPath, receiveLaunches } from './launch';
 import { createLifecycle } from './lifecycle';
-import { collectLogEntries } from './log/collectLogEntries';
-import { registerLogExport } from './log/logExport';
 import { initLogger, logUncaughtErrors } from './log/logger';
-import type { Main } from './main';
-import { registerAppRequests } from './requests/appInfo';
-import { registerClipboardRequests } from './requests/clipboard';
-import { registerDialogRequests } from './requests/dialogs';
-import { registerFileWatchRequests } from './requests/fileWatch';
-import { registerShellRequests } from './requests/shellOpen';
-import { registerWebViewRequests } from './requests/webViews';
-import { registerWindowRequests } from './requests/windowFrame';
-import { followSettings } from './settings';
+import { startServices } from './services';
 import { failToStart } from './startFailure';
 import { StartupProfiler } from './startupProfiler';
 import { StopList } from './stop';
+import type { Main } from './types';
 import { applyContentSecurityPolicy } from './window/contentSecurity';
 import { MainWindow } from './window/mainWindow';
 
@@ -87,28 +76,12 @@ async function initApp(shell: Shell, windowRoot: string) {
   if (lifecycle.isQuitting) return;
 
   const bridge = createMainBridge(shell, new WebConsoleRpcRegistry());
-  const main: Main = { shell, store, protector, bridge, mainWindow, lifecycle, onStop };
-  registerAppRequests(bridge, shell);
-  registerWindowRequests(bridge, shell);
-  registerDialogRequests(bridge, shell);
-  registerFileWatchRequests(bridge);
-  registerClipboardRequests(bridge, shell);
-  registerShellRequests(bridge, shell);
-  registerWebViewRequests(bridge);
-  registerApiRequests({ bridge, fetch: shell.net.fetch, ...SIGNED_OUT });
-  registerNeutralAnswers(bridge);
-
-  const systemProxy = new SystemProxy({
-    isReady: () => shell.app.ready,
-    resolveProxy: url => shell.net.resolveProxy(url),
-  });
-  const agents = startAgents(main, systemProxy);
-  const settingsFollowed = followSettings(main, systemProxy, agents.engine);
-  registerLogExport({ shell, bridge, entries: () => collectLogEntries(main, agents.engine) });
+  const main: Main = { shell, store, settings: new Settings(store), protector, bridge, mainWindow, lifecycle, onStop };
+  const services = startServices(main);
 
   mainWindow.once('loaded', () => {
     profiler.measure('window');
     console.log(profiler.summary());
   });
-  void agents.run(settingsFollowed);
+  void services.run();
 }

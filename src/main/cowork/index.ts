@@ -1,5 +1,4 @@
 export type { AgentManager } from './agents/agentManager';
-export { type AgentHandlerDeps, registerAgentHandlers } from './agents/agentRequests';
 export { type CoworkAccess, createCoworkAccess } from './coworkAccess';
 export {
   mediaReferencesBySession,
@@ -7,11 +6,8 @@ export {
   normalizeMediaSelectionState,
   resolveMediaSelectionForSession,
 } from './media/mediaSelection';
-export { registerCoworkHandlers } from './requests';
-export type { CoworkHandlerDeps } from './requests/deps';
-export { bindCoworkRuntimeForwarder } from './requests/runtimeForwarder';
 export { validateCoworkImageAttachmentsForRuntime } from './requests/turnInput';
-export { WaitingPermissions } from './requests/waitingPermissions';
 export * from './runtime';
+export { openCowork, startCowork } from './start';
 export { CoworkStore } from './store/coworkStore';
 export { getCoworkParentSessionId, MAX_PARENT_LOOKUP_DEPTH } from './store/sessions/parentSession';

@@ -15,8 +15,7 @@ export interface BootstrapDeps {
   manager: OpenClawEngineManager;
   mcp: Pick<McpRuntime, 'startAskUserServer' | 'getAskUserCallbackUrl'>;
   configApply: ConfigApply;
-  /** Gives the main agent an `IDENTITY.md` if it has none. */
-  ensureDefaultIdentity(stateDir: string): void;
+  ensureDefaultIdentity(): void;
   /** Settles when no refresh of the account's token is under way. */
   waitForPendingTokenRefresh(): Promise<void>;
 }
@@ -97,7 +96,7 @@ export class Bootstrap {
 
   private writeDefaultIdentity(): void {
     try {
-      this.deps.ensureDefaultIdentity(this.deps.manager.getStateDir());
+      this.deps.ensureDefaultIdentity();
     } catch (error) {
       console.warn('[OpenClaw] bootstrap: ensureDefaultIdentity failed (non-fatal):', error);
     }

@@ -6,8 +6,9 @@ import type { GatewayClientConstructor, GatewayClientLike } from '@shared/runtim
 import { listGatewayPids } from '@support/gatewayProcesses';
 import { createTestBridge } from '@support/mainBridge';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createEngine, type Engine } from '.';
+import { Engine } from './engine';
 import { SystemProxy } from './environment/systemProxy';
+import { registerEngineRequests } from './requests';
 import type { OpenClawConfigSyncResult } from './types';
 
 const KEY = 'sk-not-for-the-file';
@@ -77,8 +78,7 @@ beforeEach(() => {
   settings = { agentName: 'first', key: KEY, hasProvider: true };
   failure = null;
   sent.length = 0;
-  const stored = new Map<string, unknown>();
-  engine = createEngine({
+  engine = new Engine({
     app: {
       packaged: true,
       paths: {
@@ -94,12 +94,15 @@ beforeEach(() => {
     systemProxy: new SystemProxy({ isReady: () => true, resolveProxy: async () => 'DIRECT' }),
     bridge,
     permissions: { ask() {}, dismiss() {} },
-    store: { get: key => stored.get(key), set: (key, value) => stored.set(key, value) },
-    createConfigSync: () => ({ sync, collectSecretEnvVars: () => ({ CRUBEL_TEST_KEY: settings.key }) }),
     getCurrentApiConfig: () => null,
-    ensureDefaultIdentity() {},
     waitForPendingTokenRefresh: async () => {},
     resolveDesktopSessionId: () => null,
+  });
+  registerEngineRequests(bridge, engine, new Map<string, unknown>());
+  engine.attachConfigSync({
+    sync,
+    collectSecretEnvVars: () => ({ CRUBEL_TEST_KEY: settings.key }),
+    ensureDefaultIdentity() {},
   });
   engine.attachRuntimeAdapter({
     ensureGatewayRpcClient: connect,

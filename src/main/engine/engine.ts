@@ -1,4 +1,3 @@
-import type { MainBridge } from '@main/bridge';
 import { McpRuntime, type McpRuntimeDeps } from '@main/mcp';
 import type { CoworkApiConfig } from '@main/providers';
 import { engine } from '@shared/openclawEngine/bridge';
@@ -26,19 +25,14 @@ import type {
   RuntimeAdapter,
 } from './types';
 
-export interface EngineDeps<Writer extends OpenClawConfigSync = OpenClawConfigSync>
-  extends Pick<BootstrapDeps, 'ensureDefaultIdentity' | 'waitForPendingTokenRefresh'>,
-    Omit<McpRuntimeDeps, 'bridge'> {
+export interface EngineDeps extends Pick<BootstrapDeps, 'waitForPendingTokenRefresh'>, McpRuntimeDeps {
   app: Pick<Shell['app'], 'paths' | 'packaged'>;
   systemProxy: SystemProxy;
-  bridge: MainBridge;
-  /** Makes the writer of `openclaw.json`; called once, when the first configuration is written. */
-  createConfigSync(inputs: ConfigSyncInputs): Writer;
   getCurrentApiConfig(): CoworkApiConfig | null;
 }
 
 /** The agent runtime in the hands of the rest of the program. */
-export class Engine<Writer extends OpenClawConfigSync = OpenClawConfigSync> {
+export class Engine {
   readonly environment: AgentEnvironment;
   readonly extensions: RuntimeExtensions;
 
@@ -49,9 +43,9 @@ export class Engine<Writer extends OpenClawConfigSync = OpenClawConfigSync> {
   private readonly configApply: ConfigApply;
   private readonly bootstrap: Bootstrap;
   private readonly repair = new SingleFlight<OpenClawGatewayRepairResult>();
-  private configSync: Writer | null = null;
+  private configSync: OpenClawConfigSync | null = null;
 
-  constructor(private readonly deps: EngineDeps<Writer>) {
+  constructor(private readonly deps: EngineDeps) {
     const { paths, packaged } = deps.app;
     const place = { packaged, app: paths.app, resources: paths.resources, userData: paths.userData };
     this.environment = new AgentEnvironment({ ...deps, place });
@@ -69,13 +63,14 @@ export class Engine<Writer extends OpenClawConfigSync = OpenClawConfigSync> {
       manager: this.manager,
       adapter: this.adapter,
       mcp: this.mcp,
-      getConfigSync: () => this.getOpenClawConfigSync(),
+      getConfigSync: () => this.getConfigSync(),
     });
     this.bootstrap = new Bootstrap({
       ...deps,
       manager: this.manager,
       mcp: this.mcp,
       configApply: this.configApply,
+      ensureDefaultIdentity: () => this.getConfigSync().ensureDefaultIdentity(),
     });
   }
 
@@ -87,17 +82,22 @@ export class Engine<Writer extends OpenClawConfigSync = OpenClawConfigSync> {
     return this.mcp;
   }
 
-  getOpenClawConfigSync(): Writer {
-    this.configSync ??= this.deps.createConfigSync({
+  getConfigSyncInputs(): ConfigSyncInputs {
+    return {
       engineManager: this.manager,
       extensions: this.extensions,
       runtimeRoots: this.runtimeRoots,
+      systemProxy: this.deps.systemProxy,
       getResolvedMcpServers: () => this.mcp.getResolvedServersCache(),
       getAskUserCallbackUrl: () => this.mcp.getAskUserCallbackUrl(),
       getMediaCallbackUrl: () => this.mcp.getMediaCallbackUrl(),
       getMcpBridgeSecret: () => this.mcp.getBridgeSecret(),
-    });
-    return this.configSync;
+    };
+  }
+
+  /** The writer of the runtime's files is built later than the engine; called once, before the bootstrap. */
+  attachConfigSync(configSync: OpenClawConfigSync): void {
+    this.configSync = configSync;
   }
 
   /** The link to the gateway is built later than the engine; called once, before the bootstrap. */
@@ -150,6 +150,11 @@ export class Engine<Writer extends OpenClawConfigSync = OpenClawConfigSync> {
   async dispose(): Promise<void> {
     this.configApply.dispose();
     await Promise.all([this.manager.dispose(), this.mcp.dispose()]);
+  }
+
+  private getConfigSync(): OpenClawConfigSync {
+    if (!this.configSync) throw new Error('The engine has no writer of its configuration yet.');
+    return this.configSync;
   }
 
   private forwardOpenClawStatus(status: OpenClawEngineStatus): void {

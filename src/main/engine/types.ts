@@ -2,6 +2,7 @@ import type { ResolvedMcpServer } from '@main/mcp';
 import type { OpenClawEngineStatus } from '@shared/openclawEngine/records';
 import type { GatewayClientLike } from '@shared/runtime';
 import type { OpenClawConfigImpact } from './apply/configImpact';
+import type { SystemProxy } from './environment/systemProxy';
 import type { RuntimeExtensions } from './installation/extensions';
 
 export interface OpenClawConfigSyncResult {
@@ -19,6 +20,8 @@ export interface OpenClawConfigSync {
   sync(): OpenClawConfigSyncResult;
   /** Every secret that the file may name by a placeholder: variable name to plain value. */
   collectSecretEnvVars(): Record<string, string>;
+  /** Writes an `IDENTITY.md` for the main agent if it has none. */
+  ensureDefaultIdentity(): void;
 }
 
 /** What the writer learns from the engine; the rest of its inputs is wired where it is made. */
@@ -40,6 +43,7 @@ export interface ConfigSyncInputs {
     | 'findBundledExtensionsDir'
     | 'findThirdPartyExtensionsDir'
   >;
+  systemProxy: Pick<SystemProxy, 'isSystemProxyEnabled' | 'getActiveSystemProxyUrl'>;
   /** Directories that may hold an installed runtime, the best first. */
   runtimeRoots: string[];
   getResolvedMcpServers(): ResolvedMcpServer[];

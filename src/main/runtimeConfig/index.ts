@@ -1,5 +1,4 @@
-export { migrateAgentModelRefs } from './agents/agentModelMigration';
-export { RuntimeModelRefs } from './agents/runtimeModelRefs';
+export type { RuntimeModelRefs } from './agents/runtimeModelRefs';
 export {
   addMemoryEntry,
   deleteMemoryEntry,
@@ -10,10 +9,8 @@ export {
   writeMemoryFileRaw,
 } from './memory/memoryFile';
 export { migrateSqliteToMemoryMd } from './memory/memoryMoves';
-export { type ConfigSyncResult, OpenClawConfigSync } from './openClawConfigSync';
 export { resolveModelSourceForOpenClawProvider } from './providers/modelSource';
-export type { ConfigSources } from './types';
-export { ensureDefaultIdentity, readBootstrapFile, writeBootstrapFile } from './workspace/bootstrapFiles';
+export { startRuntimeConfig } from './start';
+export { readBootstrapFile, writeBootstrapFile } from './workspace/bootstrapFiles';
 export { cleanupLegacyAgentsMdIdentityBlockInWorkspace } from './workspace/legacyIdentity';
-export { migrateMainAgentWorkspace } from './workspace/mainWorkspaceMigration';
 export * from './workspace/paths';

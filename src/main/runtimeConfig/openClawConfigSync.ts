@@ -26,6 +26,7 @@ import { buildBrowserConfig, buildWebToolsConfig } from './sections/tools';
 import type { ConfigSources } from './types';
 import { UserSecrets } from './userSecrets';
 import { syncWorkspaces } from './workspace/agentWorkspaces';
+import { ensureDefaultIdentity } from './workspace/bootstrapFiles';
 import { getMainAgentWorkspacePath } from './workspace/paths';
 
 export interface ConfigSyncResult extends OpenClawConfigSyncResult {
@@ -68,6 +69,10 @@ export class OpenClawConfigSync {
     } catch (error) {
       return { ok: false, changed: false, configPath, error: error instanceof Error ? error.message : String(error) };
     }
+  }
+
+  ensureDefaultIdentity(): void {
+    ensureDefaultIdentity(getMainAgentWorkspacePath(this.sources.engineManager.getStateDir()));
   }
 
   /** The values of all variables that the file may name. */

@@ -17,7 +17,6 @@ export interface ConfigSources extends ConfigSyncInputs, ScheduledTasks {
     | 'getServerProxyBaseURL'
   >;
   proxies: LocalProxies & { getCoworkOpenAICompatProxyToken(): string | null };
-  systemProxy: { isSystemProxyEnabled(): boolean; getActiveSystemProxyUrl(): string | null };
   getCoworkConfig(): CoworkConfig;
   getAgents(): CoworkAgent[];
   getBrowserWebAccessConfig(): unknown;

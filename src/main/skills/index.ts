@@ -1,1 +1,2 @@
-export { SkillManager } from './skillManager';
+export type { SkillManager } from './skillManager';
+export { startSkills } from './start';

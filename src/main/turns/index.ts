@@ -1,3 +1,1 @@
-export { type CoworkEngineId, CoworkEngineRouter } from './engineRouter';
-export { OpenClawRuntimeAdapter } from './runtimeAdapter';
-export type { TurnServices } from './turns';
+export { startTurns } from './start';

@@ -1,6 +1,6 @@
 import path from 'node:path';
 import type { Engine } from '../../engine';
-import type { Main } from '../main';
+import type { Main } from '../types';
 import { getRecentOpenClawDailyLogEntries, type LogEntry } from './logFiles';
 import { getRecentMainLogEntries } from './logger';
 

@@ -2,22 +2,15 @@ import fs from 'node:fs';
 import path from 'node:path';
 import type { PassThrough } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import type { MainBridge } from '@main/bridge';
 import { log } from '@shared/app/bridge';
-import type { Shell } from '@shell/types';
 import { ZipFile } from 'yazl';
+import type { Main } from '../types';
 import { windowOf } from '../window/windowOf';
 import type { LogEntry } from './logFiles';
 
 const EXPORT_TIMEOUT_MS = 30_000;
 
-export interface LogExportDeps {
-  shell: Shell;
-  bridge: MainBridge;
-  entries(): LogEntry[];
-}
-
-export function registerLogExport({ shell, bridge, entries }: LogExportDeps) {
+export function registerLogExport({ shell, bridge }: Main, entries: () => LogEntry[]) {
   bridge.handleFrom(log.exportZip, 'Failed to export logs', async page => {
     const owner = windowOf(shell, page);
     if (!owner) throw new Error('Window is not available');

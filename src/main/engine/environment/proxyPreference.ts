@@ -1,5 +1,5 @@
 import type { Shell } from '@shell/types';
-import type { SystemProxy } from '../../engine';
+import type { SystemProxy } from './systemProxy';
 
 export type ApplyProxyPreference = (useSystemProxy: boolean) => Promise<void>;
 

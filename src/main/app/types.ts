@@ -1,6 +1,6 @@
 import type { Shell } from '@shell/types';
 import type { MainBridge } from '../bridge';
-import type { Protector, SqliteStore } from '../storage';
+import type { Protector, Settings, SqliteStore } from '../storage';
 import type { Lifecycle } from './lifecycle';
 import type { StopList } from './stop';
 import type { MainWindow } from './window/mainWindow';
@@ -8,8 +8,9 @@ import type { MainWindow } from './window/mainWindow';
 /** What the services of the main process are built from. */
 export interface Main {
   shell: Shell;
-  /** The open database with the settings. */
+  /** The open database with all stored values. */
   store: SqliteStore;
+  settings: Settings;
   protector: Protector;
   bridge: MainBridge;
   mainWindow: MainWindow;

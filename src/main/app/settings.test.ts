@@ -1,24 +1,28 @@
-import fs from 'node:fs';
-import os from 'node:os';
-import path from 'node:path';
+import type { ApplyProxyPreference } from '@main/engine/environment/proxyPreference';
+import { followSettings } from '@main/engine/followSettings';
 import { getLanguage } from '@main/ground/i18n';
-import { createTestBridge, type TestBridge } from '@support/mainBridge';
+import type { SqliteStore } from '@main/storage';
+import { registerStoreRequests } from '@main/storage/requests';
+import { followSnapshotSetting } from '@main/storage/start';
+import { createTestMain } from '@support/main';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { SqliteStore } from '../../storage';
-import { watchAppConfig } from './settingsWatcher';
-import { registerStoreRequests } from './storeRequests';
+import { followAppearance } from './followAppearance';
+import { followNotificationSettings } from './notifications/followSettings';
 
-let directory: string;
+let testMain: Awaited<ReturnType<typeof createTestMain>>;
 let store: SqliteStore;
 let calls: string[];
 let phase: string;
-let ask: TestBridge['ask'];
+let ask: typeof testMain.ask;
 let set: (key: string, value: unknown) => Promise<void>;
 
 beforeEach(async () => {
   for (const method of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue();
-  directory = fs.mkdtempSync(path.join(os.tmpdir(), 'settings-'));
-  store = await SqliteStore.create(directory);
+  testMain = await createTestMain();
+  const { main } = testMain;
+  const { settings, bridge, mainWindow } = main;
+  ({ store } = main);
+  ({ ask } = testMain);
   calls = [];
   phase = 'running';
   const note =
@@ -26,6 +30,21 @@ beforeEach(async () => {
     (...args: unknown[]) =>
       void calls.push([name, ...args.map(arg => JSON.stringify(arg))].join(' '));
 
+  mainWindow.updateTitleBarOverlay = note('titleBar');
+  followAppearance(main);
+  settings.follow(
+    config => config.language,
+    () => note('tray')(),
+  );
+  followNotificationSettings(settings, {
+    clearAllCompletions: note('completions'),
+    closeWaitingNotifications: note('waiting'),
+  });
+  settings.followWindow(
+    config => config,
+    () => note('testMode')(),
+  );
+  const applyProxy: ApplyProxyPreference = async on => note('proxy')(on);
   const engine = {
     getPhase: () => phase,
     syncOpenClawConfig: async (options: object) => {
@@ -34,33 +53,21 @@ beforeEach(async () => {
     },
     restartGateway: note('restart'),
   };
-  watchAppConfig({
-    store,
-    engine,
-    applyProxyPreference: async on => note('proxy')(on),
-    snapshots: { start: async () => note('snapshots')('on'), stop: () => note('snapshots')('off') },
-    updateTitleBar: note('titleBar'),
-    updateTrayMenu: note('tray'),
+  followSettings(settings, engine, applyProxy);
+  followSnapshotSetting(settings, {
+    start: async () => note('snapshots')('on'),
+    stop: () => note('snapshots')('off'),
   });
-  const window = createTestBridge();
-  ask = window.ask;
-  registerStoreRequests({
-    bridge: window.bridge,
-    store,
-    engine,
-    notifications: { clearAllCompletions: note('completions'), closeWaitingNotifications: note('waiting') },
-    refreshEndpointsTestMode: note('testMode'),
-  });
+  registerStoreRequests(bridge, store, settings);
   set = async (key, value) => {
     calls = [];
     await ask('store:set', key, value);
     await new Promise(setImmediate);
   };
 });
-afterEach(() => {
-  store.close();
+afterEach(async () => {
   vi.restoreAllMocks();
-  fs.rmSync(directory, { recursive: true });
+  await testMain.stop();
 });
 
 test('other keys are only stored, and the credentials not even that', async () => {

@@ -1,0 +1,29 @@
+import type { Settings } from '@main/storage';
+import {
+  normalizeNotificationSettings,
+  TaskCompletionNotificationMode,
+  WaitingNotificationKind,
+} from '@shared/app/notificationSettings';
+import type { Notifications } from './types';
+
+/** Takes away the notifications of a kind that the user has switched off. */
+export function followNotificationSettings(settings: Settings, notifications: Notifications): void {
+  const { Off } = TaskCompletionNotificationMode;
+  settings.followWindow(
+    ({ notificationSettings }) => normalizeNotificationSettings(notificationSettings),
+    (now, before) => {
+      if (before.taskCompletionNotificationMode !== Off && now.taskCompletionNotificationMode === Off) {
+        notifications.clearAllCompletions('task completion notifications disabled');
+      }
+      if (before.permissionNotificationsEnabled && !now.permissionNotificationsEnabled) {
+        notifications.closeWaitingNotifications(
+          WaitingNotificationKind.Permission,
+          'permission notifications disabled',
+        );
+      }
+      if (before.questionNotificationsEnabled && !now.questionNotificationsEnabled) {
+        notifications.closeWaitingNotifications(WaitingNotificationKind.Question, 'question notifications disabled');
+      }
+    },
+  );
+}

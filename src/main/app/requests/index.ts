@@ -1,0 +1,19 @@
+import type { Main } from '../types';
+import { registerAppRequests } from './appInfo';
+import { registerClipboardRequests } from './clipboard';
+import { registerDialogRequests } from './dialogs';
+import { registerFileWatchRequests } from './fileWatch';
+import { registerShellRequests } from './shellOpen';
+import { registerWebViewRequests } from './webViews';
+import { registerWindowRequests } from './windowFrame';
+
+/** Opens the desktop to the window, which can reach it by itself in nothing. */
+export function startDesktop({ bridge, shell }: Main): void {
+  registerAppRequests(bridge, shell);
+  registerWindowRequests(bridge, shell);
+  registerDialogRequests(bridge, shell);
+  registerFileWatchRequests(bridge);
+  registerClipboardRequests(bridge, shell);
+  registerShellRequests(bridge, shell);
+  registerWebViewRequests(bridge);
+}

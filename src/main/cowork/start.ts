@@ -1,0 +1,60 @@
+import type { Main } from '@main/app/types';
+import type { Engine } from '@main/engine';
+import type { Im } from '@main/im/types';
+import {
+  cleanupLegacyAgentsMdIdentityBlockInWorkspace,
+  getAgentWorkspacePath,
+  type RuntimeModelRefs,
+} from '@main/runtimeConfig';
+import type { ScheduledTasks } from '@main/scheduledTasks/types';
+import { registerAgentHandlers } from './agents/agentRequests';
+import { type CoworkAccess, createCoworkAccess } from './coworkAccess';
+import { registerCoworkHandlers } from './requests';
+import type { CoworkHandlerDeps } from './requests/deps';
+import { bindCoworkRuntimeForwarder } from './requests/runtimeForwarder';
+import { WaitingPermissions } from './requests/waitingPermissions';
+
+export interface Cowork extends CoworkAccess {
+  permissions: WaitingPermissions;
+}
+
+export interface CoworkNeighbours extends Pick<CoworkHandlerDeps, 'router' | 'getGatewayClient'> {
+  engine: Engine;
+  modelRefs: RuntimeModelRefs;
+  im: Im;
+  scheduledTasks: ScheduledTasks;
+}
+
+/** Opens sessions and agents to the domains that `startCowork` will need. */
+export function openCowork({ shell, store, protector, bridge }: Main): Cowork {
+  return { ...createCoworkAccess(store, protector, shell.app.paths), permissions: new WaitingPermissions(bridge) };
+}
+
+/** Leads the window's requests to sessions and agents, and what happens there back to the window. */
+export function startCowork({ store, bridge }: Main, cowork: Cowork, neighbours: CoworkNeighbours): void {
+  const { engine, modelRefs, router, getGatewayClient, im, scheduledTasks } = neighbours;
+  const mcp = engine.getMcpRuntime();
+  const deps: CoworkHandlerDeps = {
+    ...cowork,
+    ...im,
+    ...scheduledTasks,
+    bridge,
+    router,
+    engine,
+    modelRefs,
+    getGatewayClient,
+    settings: store,
+    resolveAskUser: (requestId, answer) => mcp.resolveAskUser(requestId, answer),
+  };
+  bindCoworkRuntimeForwarder(deps);
+  registerCoworkHandlers(deps);
+  registerAgentHandlers(bridge, {
+    ...cowork,
+    ...im,
+    getCoworkEngineRouter: () => router,
+    resolveDefaultAgentModelRef: () => modelRefs.resolveDefaultAgentModelRef(),
+    syncOpenClawConfig: options => engine.syncOpenClawConfig(options),
+    cleanupLegacyAgentsMdIdentityBlockInWorkspace,
+    resolveAgentWorkspacePath: id => getAgentWorkspacePath(engine.getOpenClawEngineManager().getStateDir(), id),
+  });
+}

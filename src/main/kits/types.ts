@@ -1,0 +1,6 @@
+/** What other domains need of the installed kits. */
+export interface Kits {
+  isComputerUseKitInstalled(): boolean;
+}
+
+export const noKits: Kits = { isComputerUseKitInstalled: () => false };

@@ -1,0 +1,75 @@
+import type { AccountAccess } from '@main/accounts/types';
+import type { Main } from '@main/app/types';
+import { buildOpenClawSessionConfig, type Engine, loadOpenClawSessionPolicyConfig } from '@main/engine';
+import type { Providers } from '@main/providers';
+import type { ScheduledTasks } from '@main/scheduledTasks/types';
+import type { SkillManager } from '@main/skills';
+import type { CoworkAgent, CoworkConfig, CoworkUserPlugin } from '@shared/cowork/records';
+import { migrateAgentModelRefs } from './agents/agentModelMigration';
+import { RuntimeModelRefs } from './agents/runtimeModelRefs';
+import { OpenClawConfigSync } from './openClawConfigSync';
+import { migrateMainAgentWorkspace } from './workspace/mainWorkspaceMigration';
+
+export interface RuntimeConfigNeighbours {
+  accounts: AccountAccess;
+  providers: Providers;
+  skills: SkillManager;
+  engine: Engine;
+  scheduledTasks: ScheduledTasks;
+  getCoworkStore(): {
+    getConfig(): CoworkConfig;
+    listAgents(): CoworkAgent[];
+    getAgent(id: string): CoworkAgent | null;
+    updateAgent(id: string, updates: { model: string }): unknown;
+    getSession(id: string, messageLimit: number): { modelOverride: string; agentId: string } | null;
+    listUserPlugins(): CoworkUserPlugin[];
+  };
+}
+
+/** Gives the engine the writer of the runtime's files, and names models as these files do. */
+export function startRuntimeConfig({ shell, store, settings }: Main, neighbours: RuntimeConfigNeighbours) {
+  const { accounts, providers, skills, engine, scheduledTasks, getCoworkStore } = neighbours;
+  const { apiConfig, compatProxy } = providers;
+  const configSync = new OpenClawConfigSync({
+    ...engine.getConfigSyncInputs(),
+    ...scheduledTasks,
+    userData: shell.app.paths.userData,
+    apiConfig,
+    proxies: {
+      getOpenClawTokenProxyPort: accounts.getOpenClawTokenProxyPort,
+      getCoworkOpenAICompatProxyBaseURL: () => compatProxy.getCoworkOpenAICompatProxyBaseURL(),
+      getCoworkOpenAICompatProxyToken: () => compatProxy.getCoworkOpenAICompatProxyToken(),
+    },
+    getCoworkConfig: () => getCoworkStore().getConfig(),
+    getAgents: () => getCoworkStore().listAgents(),
+    getUserPlugins: () => getCoworkStore().listUserPlugins(),
+    getBrowserWebAccessConfig: () => settings.get().browserWebAccess,
+    isEnterprise: () => store.get('enterprise_config') !== undefined,
+    getSessionConfig: () => buildOpenClawSessionConfig(loadOpenClawSessionPolicyConfig(store)),
+    getSkillsList: () => skills.listSkillStates(),
+  });
+  engine.attachConfigSync(configSync);
+  const manager = engine.getOpenClawEngineManager();
+
+  const modelRefs = new RuntimeModelRefs({
+    apiConfig,
+    surroundings: configSync.surroundings,
+    getConfigPath: () => manager.getConfigPath(),
+    getSession: id => getCoworkStore().getSession(id, 0),
+    getAgent: id => getCoworkStore().getAgent(id),
+  });
+  return {
+    modelRefs,
+    /** Brings what older versions left up to date. Called before the first configuration, which fills the workspace. */
+    migrateAgents(): void {
+      const agents = getCoworkStore();
+      migrateMainAgentWorkspace(manager.getStateDir(), agents.getConfig().workingDirectory, store);
+      migrateAgentModelRefs({
+        defaultModelRef: modelRefs.resolveDefaultAgentModelRef(),
+        availableProviders: modelRefs.buildAvailableOpenClawProviders(),
+        agents: agents.listAgents(),
+        updateAgent: (id, updates) => agents.updateAgent(id, updates),
+      });
+    },
+  };
+}

@@ -1,0 +1,33 @@
+import type { Main } from '@main/app/types';
+import type { CoworkAccess } from '@main/cowork';
+import type { Engine } from '@main/engine';
+import type { ApiConfigResolver } from '@main/providers';
+import { type RuntimeModelRefs, resolveModelSourceForOpenClawProvider } from '@main/runtimeConfig';
+import { CoworkEngineRouter } from './engineRouter';
+import { OpenClawRuntimeAdapter } from './runtimeAdapter';
+
+interface TurnNeighbours {
+  cowork: CoworkAccess;
+  engine: Engine;
+  apiConfig: ApiConfigResolver;
+  modelRefs: RuntimeModelRefs;
+}
+
+/** Builds what runs the sessions' turns, and gives the engine its link to the gateway. */
+export function startTurns({ shell, bridge, onStop }: Main, { cowork, engine, apiConfig, modelRefs }: TurnNeighbours) {
+  const runtime = new OpenClawRuntimeAdapter(cowork.getCoworkStore(), engine.getOpenClawEngineManager(), {
+    appVersion: shell.app.version,
+    bridge,
+    normalizeModelRef: reference => modelRefs.normalizeOpenClawModelRef(reference),
+    resolveModelSource: id => resolveModelSourceForOpenClawProvider(id, apiConfig.listProviderSourceEntries()),
+  });
+  const router = new CoworkEngineRouter({ getCurrentEngine: () => 'openclaw', openclawRuntime: runtime });
+  engine.attachRuntimeAdapter(runtime);
+  shell.app.on('resume', () => runtime.onSystemResume());
+  onStop('coworkSessions', () => {
+    console.log('[Main] Stopping cowork sessions...');
+    router.stopAllSessions();
+  });
+  onStop('gatewayClient', () => runtime.disconnectGatewayClient());
+  return { router, getGatewayClient: () => runtime.getGatewayClient() };
+}
