@@ -5,11 +5,11 @@ import { join } from 'node:path';
 import { compare, timed } from './support/compare.mjs';
 import { loadSources, temporaryFolder } from './support/sources.mjs';
 
-const { createCoworkAccess, createProtector, SqliteStore, startAgents, SystemProxy } = await loadSources(`
+const { createMainBridge, createProtector, openCowork, Settings, SqliteStore, startAgents } = await loadSources(`
   export { startAgents } from '@main/app/agents';
-  export { createCoworkAccess } from '@main/cowork';
-  export { SystemProxy } from '@main/engine';
-  export { createProtector, SqliteStore } from '@main/storage';
+  export { createMainBridge } from '@main/bridge';
+  export { openCowork } from '@main/cowork';
+  export { createProtector, Settings, SqliteStore } from '@main/storage';
 `);
 
 const print = console.log;
@@ -38,7 +38,19 @@ store.set('app_config', {
   model: { defaultModel: 'model-0-0', defaultModelProvider: 'custom_0' },
   providers,
 });
-const cowork = createCoworkAccess(store, protector, paths).getCoworkStore();
+const main = {
+  shell: {
+    app: { packaged: true, ready: true, version: '1', paths, on() {} },
+    net: { fetch, setProxyMode() {}, resolveProxy: async () => 'DIRECT' },
+  },
+  store,
+  settings: new Settings(store),
+  protector,
+  bridge: createMainBridge({ handle: () => () => {}, windows: { all: () => [] } }, { capture() {} }),
+  mainWindow: { on() {} },
+  onStop() {},
+};
+const cowork = openCowork(main).getCoworkStore();
 for (let agent = 1; agent < 20; agent++)
   cowork.createAgent({ name: `Agent ${agent}`, systemPrompt: 'Help. '.repeat(50) });
 for (let skill = 0; skill < 100; skill++) {
@@ -48,17 +60,7 @@ for (let skill = 0; skill < 100; skill++) {
   writeFileSync(join(folder, 'SKILL.md'), text);
 }
 
-const { engine } = startAgents(
-  {
-    shell: { app: { packaged: true, ready: true, version: '1', paths, on() {} }, net: { fetch } },
-    store,
-    protector,
-    bridge: { registerHandler: () => () => {}, sendToWindows() {} },
-    mainWindow: { on() {} },
-    onStop() {},
-  },
-  new SystemProxy({ isReady: () => true, resolveProxy: async () => 'DIRECT' }),
-);
+const { engine } = startAgents(main);
 const first = await engine.syncOpenClawConfig({ reason: 'bench' });
 if (!first.success) throw new Error(first.error);
 

@@ -34,7 +34,7 @@ async function measure() {
   const provider = fork(fileURLToPath(import.meta.url), ['provide']);
   const [port] = await once(provider, 'message');
   const { CoworkOpenAICompatProxy, createFetch, Proxies, sanitizeIpcPayload } = await loadSources(`
-    export { CoworkOpenAICompatProxy } from '@main/providers';
+    export { CoworkOpenAICompatProxy } from '@main/providers/compatProxy';
     export { sanitizeIpcPayload } from '@main/bridge';
     export { createFetch } from '@shell/net/fetch';
     export { Proxies } from '@shell/net/proxies';

@@ -15,8 +15,13 @@ import { loadSources, temporaryFolder } from './support/sources.mjs';
 const sources = await loadSources(`
   export { startScriptedModel } from '@support/scriptedModel';
   export { ScriptedGateway, GatewayClient } from '@support/scriptedGateway';
-  export { bindCoworkRuntimeForwarder, CoworkStore, registerCoworkHandlers, WaitingPermissions } from '@main/cowork';
-  export { CoworkEngineRouter, OpenClawRuntimeAdapter } from '@main/turns';
+  export { createMainBridge } from '@main/bridge';
+  export { CoworkStore } from '@main/cowork';
+  export { registerCoworkHandlers } from '@main/cowork/requests';
+  export { bindCoworkRuntimeForwarder } from '@main/cowork/requests/runtimeForwarder';
+  export { WaitingPermissions } from '@main/cowork/requests/waitingPermissions';
+  export { CoworkEngineRouter } from '@main/turns/engineRouter';
+  export { OpenClawRuntimeAdapter } from '@main/turns/runtimeAdapter';
   export { ensureSchema } from '@main/storage';
   export { buildOpenClawLocalTimeContextPrompt } from '@main/sync';
 `);
@@ -29,7 +34,7 @@ for (const method of ['log', 'info', 'debug', 'warn']) {
 
 /** Takes in what a window would get. */
 const page = spawn('cat', { stdio: ['pipe', 'ignore', 'ignore'] });
-const sendToWindows = (channel, payload) => page.stdin.write(JSON.stringify({ channel, payload }));
+const send = (channel, payload) => page.stdin.write(JSON.stringify({ channel, payload }));
 
 /** Everything between the window's requests and a gateway, over a database file. */
 function openWorkbench({ url, token, stateDir, clientEntryPath }) {
@@ -48,7 +53,13 @@ function openWorkbench({ url, token, stateDir, clientEntryPath }) {
     getStateDir: () => stateDir,
   };
   const handlers = new Map();
-  const bridge = { sendToWindows, registerHandler: (channel, handler) => handlers.set(channel, handler) };
+  const bridge = sources.createMainBridge(
+    {
+      handle: (channel, handler) => handlers.set(channel, handler),
+      windows: { all: () => [{ destroyed: false, page: { send } }] },
+    },
+    { capture() {} },
+  );
   const runtime = new sources.OpenClawRuntimeAdapter(store, engine, {
     appVersion: '1',
     normalizeModelRef: reference => reference,
@@ -202,7 +213,7 @@ async function measureStreaming() {
       const ended = bareGateway.heard(({ event, payload }) => {
         if (payload.stream === 'assistant') {
           answer = payload.data.text;
-          sendToWindows('text', answer);
+          send('text', answer);
         }
         return event === 'chat';
       });
