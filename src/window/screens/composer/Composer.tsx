@@ -4,12 +4,11 @@ import { t } from '@window/services/i18n';
 import { CoworkCollaborationMode, type CoworkDraftAttachment, HOME_DRAFT_KEY } from '@window/state/cowork';
 import { useAppSelector } from '@window/state/store';
 import { classNames } from '@window/widgets';
-import { useMemo, useRef } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import { AddMenu } from './controls/AddMenu';
 import { PlanModeChip, SteerInputChip } from './controls/ModeChips';
 import { SendControls } from './controls/SendControls';
 import { TaskControls } from './controls/TaskControls';
-import { useCodingOptimization } from './controls/useCodingOptimization';
 import { useTaskModel } from './controls/useTaskModel';
 import { togglePlanMode } from './draft/planMode';
 import { AttachmentStrip } from './files/AttachmentStrip';
@@ -152,4 +151,16 @@ function choosePlaceholder(now: { sessionId?: string; isRunning: boolean; isStee
   if (!now.sessionId) return 'composerPlaceholderHome';
   if (now.isSteering) return 'composerPlaceholderSteer';
   return now.isRunning ? 'composerPlaceholderRunning' : 'composerPlaceholder';
+}
+
+/** A session keeps its own choice; a new task begins with that of the settings. */
+function useCodingOptimization(sessionId?: string) {
+  const [ofNewTask, setOfNewTask] = useState<boolean>();
+  const isEnabled = useAppSelector(({ cowork }) => {
+    const bySettings = cowork.config.codingOptimizationEnabled ?? true;
+    return sessionId ? (cowork.currentSession?.codingOptimized ?? bySettings) : (ofNewTask ?? bySettings);
+  });
+  const change = (enabled: boolean) =>
+    sessionId ? coworkService.updateSessionCodingOptimization(sessionId, enabled) : setOfNewTask(enabled);
+  return [isEnabled, change] as const;
 }

@@ -3,13 +3,13 @@ import { ModelThinkingLevel } from '@shared/providers';
 import { installTestBridge } from '@support/windowBridge';
 import type { CoworkDraftAttachment } from '@window/state/cowork';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { withoutSent } from './draft/draft';
 import { parseHomeFolders, withChosenFolder } from './draft/homeFolders';
 import { recallThinkingLevel, rememberThinkingLevel } from './draft/thinkingLevels';
-import { withoutSent } from './draft/withoutSent';
 import { takeFiles } from './files/intake';
-import { summarizePromptShape } from './submit/promptShape';
-import { closeSteerInput, openSteerInput } from './submit/steerInput';
-import { findMentionBefore } from './text/mentionToken';
+import { summarizePromptShape } from './submit/preparePayload';
+import { closeSteerInput, openSteerInput } from './submit/useSteerInput';
+import { findMentionBefore } from './text/promptKeys';
 import { isComposingKey, isSendCombination } from './text/sendKey';
 
 beforeEach(() => localStorage.clear());

@@ -1,10 +1,11 @@
 import { useLanguage } from '@window/services/i18n';
 import { ToastHost } from '@window/widgets';
+import { useEffect, useRef, useState } from 'react';
 import { SettingsDialog } from '../settings';
 import { EngineStartupOverlay } from './engine/EngineStartupOverlay';
 import { Frame } from './Frame';
 import { InitErrorScreen } from './InitErrorScreen';
-import { useStartUp } from './startUp/useStartUp';
+import { initializeApp, type StartedApp } from './startUp/initializeApp';
 import { useSettings } from './useSettings';
 
 export function App() {
@@ -27,4 +28,23 @@ export function App() {
       <ToastHost />
     </>
   );
+}
+
+type StartUp = { state: 'starting' } | { state: 'failed' } | ({ state: 'started' } & StartedApp);
+
+/** Starts once for the life of the window. After a failure the user relaunches the program. */
+function useStartUp(): StartUp {
+  const [startUp, setStartUp] = useState<StartUp>({ state: 'starting' });
+  const hasBegun = useRef(false);
+
+  useEffect(() => {
+    if (hasBegun.current) return;
+    hasBegun.current = true;
+    initializeApp().then(
+      app => setStartUp({ state: 'started', ...app }),
+      () => setStartUp({ state: 'failed' }),
+    );
+  }, []);
+
+  return startUp;
 }

@@ -8,7 +8,6 @@ import { t } from '@window/services/i18n';
 import { showErrorToast } from '@window/services/windowEvents';
 import type { Draft } from '../draft/draft';
 import { log, reportPromptControl } from '../reports';
-import { summarizePromptShape } from './promptShape';
 
 export type SubmitMethod = 'keyboard' | 'button';
 
@@ -43,4 +42,12 @@ export async function preparePayload(
   const counts = `attachments=${attachments.length}, imageAttachments=${imageAttachments.length}, mediaReferences=${mediaReferences.length}`;
   log('debug', `prepared prompt summary: ${summarizePromptShape(finalPrompt)}, ${counts}`);
   return prepared.payload;
+}
+
+/** For logs: how a prompt is built, without a word of it. */
+export function summarizePromptShape(prompt: string): string {
+  const lines = prompt ? prompt.split('\n') : [];
+  const blankLines = lines.filter(line => line.trim() === '').length;
+  const orderedListLines = lines.filter(line => /^\s*\d+\.\s/.test(line)).length;
+  return `chars=${prompt.length}, lines=${lines.length}, blankLines=${blankLines}, orderedListLines=${orderedListLines}`;
 }

@@ -2,7 +2,6 @@ import { hasText } from '@shared/cowork/text';
 import { coworkSlice } from '@window/state/cowork';
 import { store } from '@window/state/store';
 import { useEffect, useState } from 'react';
-import { closeSteerInput, openSteerInput, type Texts } from './steerInput';
 
 const { setDraftPrompt, setSteerDraft } = coworkSlice.actions;
 
@@ -34,3 +33,19 @@ function changeTexts(sessionId: string, change: (texts: Texts) => Texts): void {
   if (draft !== before.draft) store.dispatch(setDraftPrompt({ sessionId, draft }));
   if (steer !== before.steer) store.dispatch(setSteerDraft({ sessionId, draft: steer }));
 }
+
+/** The text for the next turn, and the one that goes into the running turn. */
+export interface Texts {
+  draft: string;
+  steer: string;
+}
+
+/** From now on the composer's text goes into the running turn. */
+export const openSteerInput = ({ draft, steer }: Texts): Texts => ({
+  draft: '',
+  steer: [steer, draft].filter(hasText).join('\n\n'),
+});
+
+/** Unsent steering text becomes the next message. If there already is one, it is kept for the next running turn. */
+export const closeSteerInput = (texts: Texts): Texts =>
+  hasText(texts.draft) || !hasText(texts.steer) ? texts : { draft: texts.steer, steer: '' };

@@ -1,7 +1,7 @@
 import { defaultShortcuts, ShortcutAction } from '@shared/app/shortcuts';
 import { configService } from '@window/services/config';
+import { MediaMentionLabelPrefix } from '@window/services/cowork/payload';
 import type { KeyboardEvent } from 'react';
-import { findMentionBefore } from './mentionToken';
 import { isComposingKey, isSendCombination } from './sendKey';
 
 interface PromptKeys {
@@ -45,3 +45,10 @@ function removeMention(event: KeyboardEvent<HTMLTextAreaElement>): void {
 
 /** `execCommand` is deprecated, but only it keeps the edit undoable and raises an input event. */
 const typeText = (text: string) => document.execCommand('insertText', false, text);
+
+const TOKEN_BEFORE_CARET = new RegExp(`@(?:${Object.values(MediaMentionLabelPrefix).join('|')})\\d+ ?$`);
+
+/** Returns where a mention that ends at the caret begins, so that Backspace can remove it as a whole. */
+export function findMentionBefore(text: string, caret: number): number | undefined {
+  return TOKEN_BEFORE_CARET.exec(text.slice(0, caret))?.index;
+}

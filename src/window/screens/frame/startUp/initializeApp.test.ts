@@ -3,8 +3,7 @@ import { type Handlers, installTestBridge } from '@support/windowBridge';
 import { buildProviderModels, findDefaultModel } from '@window/services/models/providerModels';
 import { store } from '@window/state/store';
 import { expect, test } from 'vitest';
-import { initializeApp } from './initializeApp';
-import { waitWithTimeout } from './waitWithTimeout';
+import { initializeApp, waitWithTimeout } from './initializeApp';
 
 const provider = (fields = {}) => ({ enabled: true, apiKey: 'k', baseUrl: 'https://a.example.com', ...fields });
 const models = [

@@ -12,7 +12,6 @@ import { themeService } from '@window/services/theme';
 import { applyTypographyPreferences } from '@window/services/typography';
 import { modelSlice } from '@window/state/modelSlice';
 import { store } from '@window/state/store';
-import { waitWithTimeout } from './waitWithTimeout';
 
 export const PRIVACY_AGREED_KEY = 'privacy_agreed';
 
@@ -86,4 +85,21 @@ async function runSteps(mark: (label: string) => void): Promise<StartedApp> {
     hasLoggedInUser: !!user?.zemid,
   });
   return { enterpriseConfig, hasAgreedToPrivacy };
+}
+
+/** Rejects after the limit. The operation itself is not cancelled. */
+export async function waitWithTimeout<Result>(
+  operation: Promise<Result>,
+  limitMs: number,
+  label: string,
+): Promise<Result> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const limit = new Promise<never>((_resolve, reject) => {
+    timer = setTimeout(() => reject(new Error(`${label} did not finish within ${limitMs} ms`)), limitMs);
+  });
+  try {
+    return await Promise.race([operation, limit]);
+  } finally {
+    clearTimeout(timer);
+  }
 }

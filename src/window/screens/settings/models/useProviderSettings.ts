@@ -1,5 +1,6 @@
 import type { ProviderConfig } from '@shared/app/appConfig';
 import { isSameJson } from '@shared/json';
+import { reportAnalytics } from '@window/services/analytics';
 import { configService } from '@window/services/config';
 import { t, useLanguage } from '@window/services/i18n';
 import { getDefaultActiveProvider, getDefaultProviders } from '@window/services/providers/defaults';
@@ -13,6 +14,7 @@ import {
   chooseRemainingProvider,
   emptyCustomProvider,
   findFreeCustomKey,
+  keepDefaultModelUsable,
   layChangesOver,
   listShownProviders,
   type ProviderField,
@@ -20,7 +22,7 @@ import {
   setUpProviders,
   switchOnFirstKeys,
 } from './rules/providerTable';
-import { storeProviders } from './storeProviders';
+import { buildCustomModelSettingsAnalyticsSummary } from './rules/settingsSummary';
 import { type TestResult, testConnection } from './testConnection';
 
 export type ProviderSettings = ReturnType<typeof useProviderSettings>;
@@ -133,4 +135,18 @@ export function useProviderSettings() {
 
 function omit(providers: Providers, key: string): Providers {
   return Object.fromEntries(Object.entries(providers).filter(([name]) => name !== key));
+}
+
+/** Stores what `change` makes of the providers as they are stored now. */
+async function storeProviders(change: (stored: Providers) => Providers) {
+  let summary: ReturnType<typeof buildCustomModelSettingsAnalyticsSummary>;
+  await configService.updateConfig(stored => {
+    const before = stored.providers ?? {};
+    const providers = change(before);
+    if (providers === before) return {};
+    summary = buildCustomModelSettingsAnalyticsSummary(before, providers);
+    return { providers, model: keepDefaultModelUsable(stored.model, providers) };
+  });
+  if (!summary) return;
+  reportAnalytics({ action: 'vudizizad_custom_model_settings_saved', source: 'model_settings', ...summary });
 }

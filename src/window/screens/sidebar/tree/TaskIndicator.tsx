@@ -1,6 +1,5 @@
 import { t } from '@window/services/i18n';
 import { MessageCircleQuestionMark, Pin } from 'lucide-react';
-import { LoadingIcon } from './LoadingIcon';
 import { AgentSidebarIndicator, type AgentSidebarTaskNode } from './state/taskNode';
 
 /** What a task needs the user to know, else whether it is pinned. */
@@ -19,4 +18,20 @@ export function TaskIndicator({ task: { indicator, pinned } }: { task: AgentSide
     default:
       return pinned && <Pin size={12} role="img" aria-label={t('taskPinned')} className="text-text-muted" />;
   }
+}
+
+function LoadingIcon({ className }: { className?: string }) {
+  return (
+    <svg
+      viewBox="0 0 16 16"
+      fill="none"
+      stroke="currentColor"
+      strokeWidth="1.35"
+      aria-hidden="true"
+      className={className}
+    >
+      <circle cx="8" cy="8" r="5.25" strokeOpacity="0.22" />
+      <path d="M13.25 8A5.25 5.25 0 0 1 8 13.25" strokeLinecap="round" />
+    </svg>
+  );
 }
