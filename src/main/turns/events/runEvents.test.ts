@@ -88,6 +88,16 @@ const counted: Case[] = [
     ends: 'complete',
   },
   {
+    name: 'thoughts are final once the answer begins, and later ones of the same call join them',
+    steps: [thinking('One', 1), text('An', 1), thinking('One\n\nTwo', 1), text('An answer', 1), 1_000],
+    rows: ['thinking: One\n\nTwo', 'assistant: An answer …'],
+  },
+  {
+    name: 'so are those of a repeated call, above the answer that it replaces',
+    steps: [text('A broken', 1), thinking('Again', 1), 1_000, text('A whole', 1), 1_000],
+    rows: ['thinking: Again', 'assistant: A whole …'],
+  },
+  {
     name: 'two calls may say the same',
     steps: [text(LONG, 1), text(LONG, 2), final(LONG), end],
     rows: [`assistant: ${LONG}`, `assistant: ${LONG}`],

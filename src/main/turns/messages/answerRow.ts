@@ -2,6 +2,7 @@ import { CoworkMessageType } from '@shared/cowork/enums';
 import { isRecord } from '@shared/json';
 import type { ActiveTurn } from '../run/activeTurn';
 import { logFirstResponseTiming } from '../run/timing';
+import { foldThinking } from '../thinking/thinking';
 import type { Turns } from '../turns';
 import { applyUsageMetadataFromFinal, readAnswerCost } from '../usage';
 import { addRow, deleteAssistantMessage, finishRow, STREAMING } from './rows';
@@ -18,6 +19,7 @@ export function showAnswer(turns: Turns, turn: ActiveTurn, text: string, timesta
 }
 
 export function openAssistantSegment(turns: Turns, turn: ActiveTurn, text: string, timestamp?: number): void {
+  foldThinking(turns, turn);
   const { id } = addRow(turns, turn.sessionId, CoworkMessageType.Assistant, text, STREAMING, timestamp);
   turn.answer.assistantMessageId = id;
   turn.answer.currentAssistantSegmentText = text;

@@ -1,11 +1,13 @@
 import { CoworkMessageType } from '@shared/cowork/enums';
 import type { CoworkMessageMetadata } from '@shared/cowork/records';
+import { FINAL, finishRow, STREAMING } from '../messages/rows';
 import type { ActiveTurn } from '../run/activeTurn';
 import { emit, type Turns } from '../turns';
 import { buildAnchoredThinkingKey } from './blocks';
 import { logThinkingDiagnostic } from './diagnostics';
 
-const STREAMING: CoworkMessageMetadata = { isThinking: true, isStreaming: true, isFinal: false };
+const STREAMING_THOUGHT: CoworkMessageMetadata = { isThinking: true, ...STREAMING };
+const FINAL_THOUGHT: CoworkMessageMetadata = { isThinking: true, ...FINAL };
 
 /** Shows the whole text of the open thought so far. */
 export function showThinking(turns: Turns, turn: ActiveTurn, text: string): void {
@@ -14,19 +16,23 @@ export function showThinking(turns: Turns, turn: ActiveTurn, text: string): void
   syncThinking(turns, turn);
 }
 
-/** Writes the current thought to its row. A new row is placed before the answer that is already streaming. */
+/**
+ * Writes the current thought to its row. A new row is placed before the answer that is already streaming. It is final
+ * then, because windows show the text of a streaming thought, and the answer below would move while one reads it.
+ */
 export function syncThinking(turns: Turns, turn: ActiveTurn): void {
   const { sessionId, thinking } = turn;
   const { messageId, currentText: content } = thinking;
   if (!content) return;
+  const before = turn.answer.assistantMessageId ?? undefined;
+  const metadata = before ? FINAL_THOUGHT : STREAMING_THOUGHT;
   if (messageId) {
-    turns.throttle.throttledStoreUpdateMessage(sessionId, messageId, content, STREAMING);
+    turns.throttle.throttledStoreUpdateMessage(sessionId, messageId, content, metadata);
     turns.throttle.throttledEmitMessageUpdate(sessionId, messageId, content);
     logThinkingDiagnostic('thinking-message-update', { sessionId, messageId, chars: content.length });
     return;
   }
-  const before = turn.answer.assistantMessageId ?? undefined;
-  const row = { type: CoworkMessageType.Assistant, content, metadata: STREAMING };
+  const row = { type: CoworkMessageType.Assistant, content, metadata };
   const message = before
     ? turns.store.insertMessageBeforeId(sessionId, before, row)
     : turns.store.addMessage(sessionId, row);
@@ -41,16 +47,20 @@ export function finalizeThinking(turns: Turns, turn: ActiveTurn): string | undef
   const { sessionId, thinking } = turn;
   const { messageId, currentText: content } = thinking;
   if (!messageId) return undefined;
-  turns.throttle.forget(messageId);
   const toolMessages = turn.toolUseMessageIdByToolCallId.size;
   logThinkingDiagnostic('thinking-message-finalize', { sessionId, messageId, chars: content.length, toolMessages });
-  const stored = turns.store.getMessage(sessionId, messageId);
-  const metadata = { ...stored?.metadata, isThinking: true, isStreaming: false, isFinal: true };
-  turns.store.updateMessage(sessionId, messageId, { ...(content && { content }), metadata });
+  foldThinking(turns, turn);
   thinking.messageId = null;
   thinking.currentText = '';
-  if (content) emit(turns.events, 'messageUpdate', sessionId, messageId, content, metadata);
   return messageId;
+}
+
+/** Makes the row of the open thought final when the answer begins. What the same model call thinks later goes into it. */
+export function foldThinking(turns: Turns, { sessionId, thinking }: ActiveTurn): void {
+  const { messageId, currentText } = thinking;
+  if (!messageId) return;
+  const stored = turns.store.getMessage(sessionId, messageId);
+  finishRow(turns, sessionId, messageId, currentText, { ...stored?.metadata, ...FINAL_THOUGHT });
 }
 
 export function finalizeThinkingBeforeTool(turns: Turns, turn: ActiveTurn, toolCallId?: string): void {
