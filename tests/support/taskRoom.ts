@@ -4,7 +4,7 @@ import type { CoworkMessage, CoworkSession, CoworkStartRequest } from '@shared/c
 import { listGatewayPids } from './gatewayProcesses';
 import { type ScriptedModel, startScriptedModel } from './scriptedModel';
 import { until } from './until';
-import { startWorkbench, type Workbench } from './workbench';
+import { startWorkbench, type Workbench, type WorkbenchOptions } from './workbench';
 
 /** The program with a scripted model behind it, and a folder to work in. Speaks as the window does. */
 export class TaskRoom {
@@ -14,9 +14,9 @@ export class TaskRoom {
     readonly folder: string,
   ) {}
 
-  static async open(): Promise<TaskRoom> {
+  static async open(options?: WorkbenchOptions): Promise<TaskRoom> {
     const model = await startScriptedModel();
-    const workbench = await startWorkbench();
+    const workbench = await startWorkbench(options);
     const folder = path.join(path.dirname(workbench.userData), 'project');
     fs.mkdirSync(folder);
     const room = new TaskRoom(workbench, model, folder);

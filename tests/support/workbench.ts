@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { Browser, Page } from 'puppeteer-core';
 import { connectToBrowser, findWindowPage, OPEN_TO_TESTS } from './browser';
 
-interface WorkbenchOptions {
+export interface WorkbenchOptions {
   /** Where it keeps everything; a fresh directory by default. */
   userData?: string;
   env?: Record<string, string>;

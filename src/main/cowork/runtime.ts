@@ -44,8 +44,11 @@ export type CoworkContinueOptions = Omit<CoworkTurnOptions, 'confirmationMode' |
 
 export type ConfirmationMode = CoworkTurnOptions['confirmationMode'];
 
-/** The prompt could not be stored: the session is as it was, and nobody has been told. */
+/** The prompt could not be stored. The session is unchanged, and no event was emitted. */
 export class PromptNotStored extends Error {}
+
+/** The turn has failed, and an `error` event has reported it. */
+export class TurnFailed extends Error {}
 
 /** Whoever runs the turns of sessions. It may lack some of what can be asked for. */
 export interface CoworkRuntime extends Pick<EventEmitter<CoworkRuntimeEvents>, 'on' | 'off'> {

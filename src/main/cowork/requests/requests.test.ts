@@ -7,7 +7,7 @@ import type { CoworkRuntimeEvents } from '@shared/cowork/records';
 import { createTestDatabase } from '@support/database';
 import { createTestBridge, type TestBridge } from '@support/mainBridge';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
-import { PromptNotStored } from '../runtime';
+import { PromptNotStored, TurnFailed } from '../runtime';
 import { CoworkStore } from '../store/coworkStore';
 import { registerCoworkHandlers } from '.';
 import type { CoworkHandlerDeps } from './deps';
@@ -128,7 +128,7 @@ it('tells of a failed turn once', async () => {
   const { id } = store.createSession('Talk', folder);
   vi.mocked(router.continueSession).mockImplementationOnce(async () => {
     events.emit('error', id, 'lost');
-    throw new Error('lost');
+    throw new TurnFailed('lost');
   });
   vi.mocked(router.continueSession).mockRejectedValueOnce(new Error('Session gone not found'));
   await ask('cowork:session:continue', { sessionId: id, prompt: 'a' });
@@ -150,7 +150,7 @@ it('leaves a session alone whose next prompt is at work when the failure of the 
   vi.mocked(router.continueSession).mockImplementationOnce(async () => {
     events.emit('error', id, 'lost');
     store.updateSession(id, { status: 'running' });
-    throw new Error('lost');
+    throw new TurnFailed('lost');
   });
   await ask('cowork:session:continue', { sessionId: id, prompt: 'a' });
   await new Promise(setImmediate);

@@ -78,7 +78,7 @@ export function bindCoworkRuntimeForwarder({
     }
   }
 
-  /** Before anyone hears of it: by the status the request that started the turn knows that the failure was told. */
+  /** Some errors come without an end of the turn that would store them, such as a change of the engine. */
   function markFailed(sessionId: string): void {
     try {
       getCoworkStore().updateSession(sessionId, { status: CoworkSessionStatus.Error });

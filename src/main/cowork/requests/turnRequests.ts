@@ -4,11 +4,10 @@ import { AgentId } from '@shared/agents/constants';
 import { isValidAgentId } from '@shared/cowork/agentId';
 import { cowork } from '@shared/cowork/bridge';
 import { prependCodingOptimizationSystemPrompt } from '@shared/cowork/codingOptimization';
-import { CoworkSessionStatus } from '@shared/cowork/enums';
 import { containsPlanModePrompt } from '@shared/cowork/planMode/markers';
 import type { CoworkContinueRequest, CoworkStartRequest } from '@shared/cowork/records';
 import { buildSessionTitleFromPrompt } from '@shared/cowork/sessionTitle';
-import { PromptNotStored } from '../runtime';
+import { PromptNotStored, TurnFailed } from '../runtime';
 import { t } from '../texts';
 import type { CoworkHandlerDeps } from './deps';
 import { ensureEngine } from './engineReady';
@@ -133,16 +132,12 @@ async function followTurn(deps: CoworkHandlerDeps, sessionId: string, what: stri
   let isAnswered = false;
   const followed = turn.catch(error => {
     console.error(`[Cowork] ${what} error:`, error);
+    if (error instanceof TurnFailed) return;
     if (error instanceof PromptNotStored && !isAnswered) throw error;
-    try {
-      // The runtime has told it already. A prompt that waited behind this turn may be at work by now.
-      const isAtWork = !(error instanceof PromptNotStored) && deps.router.isSessionActive(sessionId);
-      if (isAtWork || deps.getCoworkStore().getSession(sessionId, 0)?.status === CoworkSessionStatus.Error) return;
-      const text = error instanceof Error ? error.message : String(error);
-      deps.bridge.publish(cowork.onStreamError, { sessionId, error: text });
-    } catch (failure) {
-      console.error('[Cowork] failed to send error notification to renderer:', failure);
-    }
+    deps.bridge.publish(cowork.onStreamError, {
+      sessionId,
+      error: error instanceof Error ? error.message : String(error),
+    });
   });
   // The prompt sets out first: it need not wait until a page of long tool results is read.
   await Promise.race([followed, setImmediate()]);

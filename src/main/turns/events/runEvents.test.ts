@@ -325,24 +325,27 @@ test.each([
   expect(looksBusy(bench.heard)).toBe(!ends);
 });
 
-test('an answer that found the disk full is stored as soon as there is room', async () => {
+test('a turn that ends on a full disk is told once, and stored as soon as there is room', async () => {
   bench.adapter.startSession(session, 'Question').catch(() => {});
   while (!gateway.asked('chat.send')[0]) await settled();
   const { sessionKey, idempotencyKey: runId } = gateway.asked('chat.send')[0]!.params;
   const raise = ([event, payload]: [string, object]) => gateway.raise(event, { runId, sessionKey, ...payload });
-  raise(text('Half') as [string, object]);
+  raise(text('Half', 1) as [string, object]);
   await settled();
 
-  const store = bench.store as { updateMessage: unknown };
-  const { updateMessage } = store;
-  store.updateMessage = () => {
+  const full = () => {
     throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
   };
-  raise(text('Half an answer.') as [string, object]);
+  const { addMessage, updateMessage, updateSession } = bench.store;
+  Object.assign(bench.store, { addMessage: full, updateMessage: full, updateSession: full });
+  raise(text('Half an answer.', 1) as [string, object]);
   raise(['chat', { state: 'error', errorMessage: 'The disk is full' }]);
-  await settled();
   await vi.advanceTimersByTimeAsync(3_000);
-  store.updateMessage = updateMessage;
+  expect(bench.adapter.isSessionActive(session)).toBe(false);
+  expect(bench.names().filter(name => name === 'error')).toHaveLength(1);
+
+  Object.assign(bench.store, { addMessage, updateMessage, updateSession });
   await vi.advanceTimersByTimeAsync(1_000);
-  expect(bench.rows(session).slice(1, 2)).toEqual(['assistant: Half an answer.']);
+  expect(bench.rows(session)[1]).toBe('assistant: Half an answer.');
+  expect(bench.status(session)).toBe('error');
 });

@@ -79,8 +79,8 @@ function showOutputSoFar(turns: Turns, turn: ActiveTurn, event: ToolEvent): void
     turn.toolResultMessageIdByToolCallId.set(toolCallId, id);
     return;
   }
-  turns.throttle.throttledStoreUpdateMessage(sessionId, known, text, metadata);
   turns.throttle.throttledEmitMessageUpdate(sessionId, known, text);
+  turns.throttle.throttledStoreUpdateMessage(sessionId, known, text, metadata);
 }
 
 function showToolResult(turns: Turns, turn: ActiveTurn, event: ToolEvent): void {

@@ -14,8 +14,9 @@ export function showAnswer(turns: Turns, turn: ActiveTurn, text: string, timesta
   answer.currentAssistantSegmentText = text;
   const { assistantMessageId } = answer;
   if (!assistantMessageId) return void openAssistantSegment(turns, turn, text, timestamp);
-  turns.throttle.throttledStoreUpdateMessage(sessionId, assistantMessageId, text, STREAMING);
+  // Shown first, because a full disk refuses the write.
   turns.throttle.throttledEmitMessageUpdate(sessionId, assistantMessageId, text);
+  turns.throttle.throttledStoreUpdateMessage(sessionId, assistantMessageId, text, STREAMING);
 }
 
 export function openAssistantSegment(turns: Turns, turn: ActiveTurn, text: string, timestamp?: number): void {

@@ -14,6 +14,7 @@ it('writes the newest text of a final row once the disk has room, and no older o
         if (isFull) throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
         written.push(content);
       },
+      updateSession() {},
     },
     emitMessageUpdate() {},
     isStreaming: () => false,

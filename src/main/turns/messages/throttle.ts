@@ -1,4 +1,5 @@
 import type { CoworkStore } from '@main/cowork';
+import type { CoworkSessionStatus } from '@shared/cowork/enums';
 import type { CoworkMessageMetadata, CoworkRuntimeEvents } from '@shared/cowork/records';
 import { guarded } from '../turns';
 
@@ -7,7 +8,7 @@ const STORE_UPDATE_THROTTLE_MS = 500;
 const FULL_DISK_RETRY_MS = 1_000;
 
 export interface ThrottleDeps {
-  store: Pick<CoworkStore, 'updateMessage'>;
+  store: Pick<CoworkStore, 'updateMessage' | 'updateSession'>;
   emitMessageUpdate(...update: CoworkRuntimeEvents['messageUpdate']): void;
   /** Checked before a delayed write, which must not replace the row's final state. */
   isStreaming(sessionId: string, messageId: string): boolean;
@@ -100,19 +101,28 @@ export class MessageThrottle {
   /** Writes the final text of a row. While the disk is full it tries again, until the row changes or is deleted. */
   writeFinal(sessionId: string, messageId: string, content: string, metadata: CoworkMessageMetadata): void {
     this.forget(messageId);
+    this.writeUntilStored(messageId, () => this.deps.store.updateMessage(sessionId, messageId, { content, metadata }));
+  }
+
+  /** Writes the status of a session. While the disk is full it tries again, until there is a newer status. */
+  writeStatus(sessionId: string, status: CoworkSessionStatus): void {
+    this.writes.forget(sessionId);
+    this.writeUntilStored(sessionId, () => this.deps.store.updateSession(sessionId, { status }));
+  }
+
+  private writeUntilStored(id: string, write: () => void): void {
     try {
-      this.deps.store.updateMessage(sessionId, messageId, { content, metadata });
+      write();
     } catch (error) {
       if ((error as { code?: string }).code !== 'SQLITE_FULL') throw error;
-      const again = () => this.writeFinal(sessionId, messageId, content, metadata);
-      this.writes.postpone(messageId, again, FULL_DISK_RETRY_MS);
+      this.writes.postpone(id, () => this.writeUntilStored(id, write), FULL_DISK_RETRY_MS);
     }
   }
 
-  /** Cancels the delayed updates of a row. */
-  forget(messageId: string): void {
-    this.updates.forget(messageId);
-    this.writes.forget(messageId);
+  /** Cancels the delayed updates of a row, or the delayed status of a session. */
+  forget(id: string): void {
+    this.updates.forget(id);
+    this.writes.forget(id);
   }
 
   forgetUpdates(): void {

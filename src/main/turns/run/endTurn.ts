@@ -1,3 +1,4 @@
+import { TurnFailed } from '@main/cowork';
 import { ContinuityCapsuleSource, CoworkMessageType, CoworkSessionStatus } from '@shared/cowork/enums';
 import type { CoworkErrorDetail } from '@shared/cowork/records';
 import { failOpenCompaction } from '../messages/compactionRow';
@@ -40,15 +41,16 @@ export function endTurn(turns: Turns, sessionId: string, { status, before, tell,
       failOpenCompaction(turns, turn);
     }
     before?.();
-    turns.store.updateSession(sessionId, { status });
+    turns.throttle.writeStatus(sessionId, status);
     tell();
   } catch (thrown) {
     console.error(`[OpenClawRuntime] the turn of session ${sessionId} could not be ended in order:`, thrown);
-    failure ??= toError(thrown);
+    failure ??= new TurnFailed(toError(thrown).message);
+    guarded('the status of a failed turn', () => turns.throttle.writeStatus(sessionId, CoworkSessionStatus.Error));
     emit(turns.events, 'error', sessionId, failure.message);
   }
   turns.approvals.clearBlocking(sessionId);
-  cleanupSessionTurn(turns, sessionId);
+  cleanupSessionTurn(turns, sessionId, status);
   turns.lines.end(sessionId, failure);
 }
 
@@ -59,7 +61,7 @@ export function failTurn(turns: Turns, sessionId: string, { error, text, detail 
       addRow(turns, sessionId, CoworkMessageType.System, text, { error, ...(detail && { errorDetail: detail }) });
       emit(turns.events, 'error', sessionId, error);
     },
-    error: new Error(error),
+    error: new TurnFailed(error),
   });
 }
 
@@ -72,12 +74,13 @@ export function endInAnyCase(turns: Turns, turn: ActiveTurn, ending: Promise<voi
 }
 
 /** Releases everything that belongs to the turn. Does nothing for a session without one. */
-function cleanupSessionTurn(turns: Turns, sessionId: string): void {
+function cleanupSessionTurn(turns: Turns, sessionId: string, status: CoworkSessionStatus): void {
   const turn = turns.activeTurns.get(sessionId);
   guarded('the clean-up of a turn', () => {
     if (turn) releaseTurn(turns, turn);
-    const completed = turns.store.getSession(sessionId, 0)?.status === CoworkSessionStatus.Completed;
-    if (completed) turns.continuity.refreshContinuityCapsule(sessionId, ContinuityCapsuleSource.PostRun);
+    if (status === CoworkSessionStatus.Completed) {
+      turns.continuity.refreshContinuityCapsule(sessionId, ContinuityCapsuleSource.PostRun);
+    }
   });
   turns.activeTurns.delete(sessionId);
 }
@@ -138,6 +141,7 @@ export function deleteSession(turns: Turns, sessionId: string): void {
     turns.contextWindows.bySessionKey.delete(key);
   }
   if (keys.length > 0) void turns.historySync.deleteGatewaySessionTranscripts(keys);
+  turns.throttle.forget(sessionId);
   turns.continuity.forgetSession(sessionId);
   turns.sessions.delete(sessionId);
 }

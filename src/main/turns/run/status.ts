@@ -4,7 +4,7 @@ import type { ActiveTurn } from './activeTurn';
 
 /** Stores the status first, so that a listener which reads the session finds it there. */
 export function showRunning(turns: Turns, sessionId: string): void {
-  turns.store.updateSession(sessionId, { status: CoworkSessionStatus.Running });
+  turns.throttle.writeStatus(sessionId, CoworkSessionStatus.Running);
   emit(turns.events, 'sessionStatus', sessionId, CoworkSessionStatus.Running);
 }
 

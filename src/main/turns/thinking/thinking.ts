@@ -27,8 +27,8 @@ export function syncThinking(turns: Turns, turn: ActiveTurn): void {
   const before = turn.answer.assistantMessageId ?? undefined;
   const metadata = before ? FINAL_THOUGHT : STREAMING_THOUGHT;
   if (messageId) {
-    turns.throttle.throttledStoreUpdateMessage(sessionId, messageId, content, metadata);
     turns.throttle.throttledEmitMessageUpdate(sessionId, messageId, content);
+    turns.throttle.throttledStoreUpdateMessage(sessionId, messageId, content, metadata);
     logThinkingDiagnostic('thinking-message-update', { sessionId, messageId, chars: content.length });
     return;
   }

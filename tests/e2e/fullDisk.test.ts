@@ -1,0 +1,68 @@
+import { execFileSync } from 'node:child_process';
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { TaskRoom } from '@support/taskRoom';
+import { until } from '@support/until';
+import { afterAll, expect, test } from 'vitest';
+
+/** A disk of its own for the program. Only root may mount one. */
+function mountSmallDisk(): string | undefined {
+  const disk = fs.mkdtempSync(path.join(os.tmpdir(), 'disk-'));
+  try {
+    execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=400m', 'tmpfs', disk], { stdio: 'ignore' });
+    return disk;
+  } catch {
+    return undefined;
+  }
+}
+
+const disk = mountSmallDisk();
+if (!disk) console.warn('Passed over the test with a full disk: no disk could be mounted.');
+
+let room: TaskRoom | undefined;
+afterAll(async () => {
+  await room?.close();
+  if (disk) execFileSync('umount', ['--lazy', disk]);
+});
+
+/** Returns what makes room again. */
+function fillDisk(): () => void {
+  const ballast = path.join(disk!, 'ballast');
+  const file = fs.openSync(ballast, 'w');
+  for (const size of [1 << 20, 1 << 12, 1]) {
+    try {
+      for (;;) fs.writeSync(file, Buffer.alloc(size));
+    } catch {}
+  }
+  fs.closeSync(file);
+  return () => fs.rmSync(ballast);
+}
+
+test.skipIf(!disk)('a task that ends on a full disk says so once, and is at rest when there is room', async () => {
+  room = await TaskRoom.open({ userData: path.join(disk!, 'data') });
+  const { page } = room.workbench;
+  const answer = Array.from({ length: 30 }, (_, number) => `${number}. ${'Many words. '.repeat(30)}`);
+  room.model.play(
+    answer.flatMap(text => [{ text }, { pause: 100 }]),
+    'Here I am.',
+  );
+  const id = await room.start('Write much');
+  await room.message(id, ({ content }) => content.includes('3. '));
+  await page.evaluate(() => {
+    const failures: string[] = [];
+    Object.assign(window, { failures });
+    window.desktopBridge.cowork.onStreamError(({ error }) => failures.push(error));
+  });
+  const failures = () => page.evaluate(() => (window as unknown as { failures: string[] }).failures);
+  const makeRoom = fillDisk();
+  await until(async () => (await failures()).length > 0, 'the failure', 20_000);
+  makeRoom();
+
+  const { status, messages } = await room.ended(id);
+  expect(status).toBe('error');
+  expect(messages.at(-1)?.content).toBe(answer.join('').trim());
+  expect(await failures()).toEqual([expect.stringContaining('The disk is full')]);
+  await room.say(id, 'Go on');
+  expect((await room.ended(id)).messages.at(-1)?.content).toBe('Here I am.');
+});
