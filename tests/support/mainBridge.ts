@@ -27,6 +27,7 @@ export function createTestBridge() {
     page,
     sent,
     sentToBrowsers,
+    handled: (channel: string) => handlers.has(channel),
     async ask(channel: string, ...args: unknown[]): Promise<any> {
       const handler = handlers.get(channel);
       if (!handler) throw new Error(`No handler for "${channel}".`);

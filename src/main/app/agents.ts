@@ -37,13 +37,7 @@ export function startAgents(main: Main) {
     getCoworkStore: cowork.getCoworkStore,
   });
   const turns = startTurns(main, { cowork, engine, apiConfig, modelRefs });
-  startCowork(main, cowork, {
-    ...turns,
-    engine,
-    modelRefs,
-    im: noIm,
-    scheduledTasks,
-  });
+  startCowork(main, cowork, { ...turns, engine, modelRefs, im: noIm, scheduledTasks });
 
   return {
     engine,

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { McpRuntime } from './mcpRuntime';
 
 let runtime: McpRuntime;
-const { bridge, sent } = createTestBridge();
+const { bridge, sent, sentToBrowsers } = createTestBridge();
 
 beforeEach(async () => {
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
@@ -38,6 +38,7 @@ test('a question reaches the window with its session, and the answer reaches the
   const [channel, { sessionId, request }] = sent[0]!;
   expect(channel).toBe('cowork:stream:permission');
   expect(sessionId).toBe('session-1');
+  expect(sentToBrowsers).toEqual(sent);
   expect(request).toMatchObject({
     toolName: 'AskUserQuestion',
     toolInput: { questions, sessionKey: 'agent:main:known' },

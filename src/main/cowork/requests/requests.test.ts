@@ -18,6 +18,7 @@ const events = new EventEmitter<CoworkRuntimeEvents>();
 const settings = new Map<string, unknown>();
 let ask: TestBridge['ask'];
 let sent: TestBridge['sent'];
+let sentToBrowsers: TestBridge['sentToBrowsers'];
 let store: CoworkStore;
 let folder: string;
 let phase: string;
@@ -34,7 +35,7 @@ beforeEach(() => {
   folder = fs.mkdtempSync(path.join(os.tmpdir(), 'requests-'));
   onTestFinished(() => fs.rmSync(folder, { recursive: true }));
   const { bridge, ...window } = createTestBridge();
-  ({ ask, sent } = window);
+  ({ ask, sent, sentToBrowsers } = window);
   phase = 'running';
   gateway = null;
   model = 'p/m';
@@ -142,6 +143,7 @@ it('tells of a failed turn once', async () => {
     ['cowork:stream:error', { sessionId: id, error: 'lost' }],
     ['cowork:stream:error', { sessionId: 'gone', error: 'Session gone not found' }],
   ]);
+  expect(sentToBrowsers).toEqual(sent);
 });
 
 it('leaves a session alone whose next prompt is at work when the failure of the last one arrives', async () => {
