@@ -20,7 +20,3 @@ export function withoutSecrets(text: string): string {
 export function log(area: string, text: string): void {
   process.stdout.write(`${new Date().toISOString()} [${area}] ${withoutSecrets(text).replaceAll('\n', ' ')}\n`);
 }
-
-export function reasonOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
-}

@@ -1,5 +1,6 @@
 import path from 'node:path';
 import { setLanguage } from '@main/ground/i18n';
+import { errorText } from '@shared/errorText';
 import type { Shell } from '@shell/types';
 import { getLogFilePath } from './log/logger';
 import { t } from './texts';
@@ -13,7 +14,7 @@ export async function failToStart(shell: Shell, error: unknown) {
 }
 
 function describe(shell: Shell, error: unknown): string {
-  const reason = error instanceof Error ? error.message : `${error}`;
+  const reason = errorText(error);
   const { code = '', path: file = '' } = (error ?? {}) as NodeJS.ErrnoException;
   const { userData } = shell.app.paths;
   // Before the first byte is written, a full disk is told as one that fails.

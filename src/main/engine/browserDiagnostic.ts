@@ -4,6 +4,7 @@ import {
   BrowserDiagnosticStatus as Status,
   BrowserDiagnosticStep as Step,
 } from '@shared/browser';
+import { errorText } from '@shared/errorText';
 import { isRecord } from '@shared/json';
 import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
 import type { OpenClawEngineManager } from './gateway/manager';
@@ -77,7 +78,7 @@ async function runCheck({ step, text, run, describe, isOptional }: Check): Promi
     const answer = await run();
     return { step, status: Status.Success, message: `${text}Ready`, ...(describe && { details: describe(answer) }) };
   } catch (error) {
-    const details = error instanceof Error ? error.message : String(error);
+    const details = errorText(error);
     if (isOptional) return { step, status: Status.Warning, message: `${text}Warning`, details };
     return { step, status: Status.Error, message: `${text}Failed`, details };
   }

@@ -1,6 +1,7 @@
 import type { IpcFailure } from '@shared/bridge/result';
+import { errorText } from '@shared/errorText';
 
 /** What went wrong as a request's answer: the error's own message, else the given one. */
 export function failure(error: unknown, otherwise: string): IpcFailure {
-  return { success: false, error: (error instanceof Error && error.message) || otherwise };
+  return { success: false, error: errorText(error, otherwise) };
 }

@@ -1,3 +1,4 @@
+import { errorText } from '@shared/errorText';
 import { parseUrl } from '@shared/url';
 
 const LOG_PREVIEW_MAX_CHARS = 400;
@@ -17,7 +18,7 @@ export function serializeForLog(value: unknown, maxChars = LOG_PREVIEW_MAX_CHARS
   try {
     return truncateForLog(JSON.stringify(sanitize(value, '', new Set(), 0)) ?? 'undefined', maxChars);
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error);
+    const message = errorText(error);
     return truncateForLog(`"[log-serialization-failed:${message}]"`, maxChars);
   }
 }

@@ -1,6 +1,7 @@
 import type { AccountAccess } from '@main/accounts/types';
 import { gwDiagTs } from '@main/ground/localTime';
 import { APP_CONFIG_KEY, type AppConfig } from '@shared/app/appConfig';
+import { errorText } from '@shared/errorText';
 import { ProviderAuthType, ProviderName } from '@shared/providers';
 import type { CoworkOpenAICompatProxy } from './compatProxy';
 import {
@@ -33,7 +34,7 @@ const environmentName = (providerName: string) => providerName.toUpperCase().rep
 
 const failed = (error: unknown) => ({
   config: null,
-  error: error instanceof Error ? error.message : String(error),
+  error: errorText(error),
 });
 
 /** Says which provider, model, address and key the settings mean. Reads them afresh on every call. */

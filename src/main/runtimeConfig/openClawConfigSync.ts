@@ -5,6 +5,7 @@ import { gwDiagTs } from '@main/ground/localTime';
 import { sanitizeUrlForLog, serializeForLog } from '@main/ground/logSanitizer';
 import { normalizeBrowserWebAccessConfig } from '@shared/browser';
 import type { CoworkAgent } from '@shared/cowork/records';
+import { errorText } from '@shared/errorText';
 import { isRecord, parseJson } from '@shared/json';
 import { OPENCLAW_MODEL_COMPAT_PLUGIN_ID, type OpenClawConfig } from '@shared/runtime';
 import type { OpenClawConfigSyncResult } from '../engine';
@@ -67,7 +68,7 @@ export class OpenClawConfigSync {
           : this.writeMinimalConfig(configPath);
       return { ...result, agentsMdWarning: this.syncWorkspaces(agents) };
     } catch (error) {
-      return { ok: false, changed: false, configPath, error: error instanceof Error ? error.message : String(error) };
+      return { ok: false, changed: false, configPath, error: errorText(error) };
     }
   }
 

@@ -1,3 +1,4 @@
+import { withTimeLimit } from '@shared/withTimeLimit';
 import type { Shell } from '@shell/types';
 import type { Protector } from './protector';
 import { SqliteStore } from './sqliteStore';
@@ -11,7 +12,11 @@ let opened: SqliteStore | undefined;
 export function initStore(app: Pick<Shell['app'], 'ready' | 'paths'>, protector: Protector): Promise<SqliteStore> {
   if (opening) return opening;
   if (!app.ready) return Promise.reject(new Error('Store accessed before app is ready.'));
-  opening = withTimeout(SqliteStore.create(app.paths.userData, protector, app.paths.app)).then(store => {
+  opening = withTimeLimit(
+    SqliteStore.create(app.paths.userData, protector, app.paths.app),
+    OPENING_TIMEOUT_MS,
+    'Store initialization timed out after 15s',
+  ).then(store => {
     opened = store;
     return store;
   });
@@ -22,16 +27,4 @@ export function initStore(app: Pick<Shell['app'], 'ready' | 'paths'>, protector:
 export function getStore(): SqliteStore {
   if (!opened) throw new Error('Store is not initialized: call initStore first.');
   return opened;
-}
-
-async function withTimeout(store: Promise<SqliteStore>): Promise<SqliteStore> {
-  let timer: NodeJS.Timeout | undefined;
-  const timeout = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error('Store initialization timed out after 15s')), OPENING_TIMEOUT_MS);
-  });
-  try {
-    return await Promise.race([store, timeout]);
-  } finally {
-    clearTimeout(timer);
-  }
 }

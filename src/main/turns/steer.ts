@@ -1,6 +1,7 @@
 import { CoworkSteerRejectReason, CoworkSteerStatus } from '@shared/cowork/enums';
 import type { CoworkSteerResult } from '@shared/cowork/records';
 import { stripNullChars } from '@shared/cowork/text';
+import { errorText } from '@shared/errorText';
 import { type AnswerOf, SteerRejectReason } from '@shared/runtime';
 import { SESSION_PATCH_TIMEOUT_MS } from './model/modelSync';
 import type { Turns } from './turns';
@@ -47,7 +48,7 @@ export async function submitSteer(
     const error = answer?.errorMessage || `Steer was rejected by OpenClaw (${answer?.reason || 'unknown'}).`;
     return rejected(mapOpenClawSteerRejectReason(answer?.reason), error);
   } catch (error) {
-    const told = error instanceof Error ? error.message : String(error);
+    const told = errorText(error);
     if (!/unknown method|not found|no handler/i.test(told)) {
       return rejected(CoworkSteerRejectReason.RuntimeRejected, told);
     }

@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
+import { errorText } from '@shared/errorText';
 import { CONFIG_VALIDATION_FAILED, type OpenClawConfig, STALE_BASE_HASH } from '@shared/runtime';
-import { log, reasonOf, rememberSecrets } from '../log';
+import { log, rememberSecrets } from '../log';
 import { watchFile } from '../watchFile';
 import { parseConfig } from './parseConfig';
 
@@ -21,7 +22,7 @@ export class LiveConfig {
     try {
       this.take(readFileSync(path, 'utf8'));
     } catch (error) {
-      throw new Error(`${CONFIG_VALIDATION_FAILED} ${reasonOf(error)}`);
+      throw new Error(`${CONFIG_VALIDATION_FAILED} ${errorText(error)}`);
     }
   }
 

@@ -1,7 +1,8 @@
 import { mkdirSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { errorText } from '@shared/errorText';
 import { MAIN_AGENT_ID, type OpenClawConfig } from '@shared/runtime';
-import { log, reasonOf } from '../log';
+import { log } from '../log';
 import { PRIVATE_DIR, replaceFile } from '../sessions/files';
 
 /** Tells the workbench the models' windows; written only when they changed. */
@@ -24,7 +25,7 @@ export function writeModelCatalog(stateDir: string, { models }: OpenClawConfig):
     mkdirSync(dirname(path), { recursive: true, mode: PRIVATE_DIR });
     replaceFile(path, text);
   } catch (error) {
-    log('config', `the list of models could not be written: ${reasonOf(error)}`);
+    log('config', `the list of models could not be written: ${errorText(error)}`);
   }
 }
 

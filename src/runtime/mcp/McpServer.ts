@@ -8,9 +8,10 @@ import {
   type Tool as OfferedTool,
   ToolListChangedNotificationSchema,
 } from '@modelcontextprotocol/sdk/types.js';
+import { errorText } from '@shared/errorText';
 import type { McpServerConfig } from '@shared/runtime';
 import { Agent, fetch } from 'undici';
-import { log, reasonOf, rememberSecrets, withoutSecrets } from '../log';
+import { log, rememberSecrets, withoutSecrets } from '../log';
 import type { ProcessLedger } from '../tools/commands/ProcessLedger';
 import type { ToolResult } from '../tools/types';
 import { runtimeVersion } from '../version';
@@ -57,7 +58,7 @@ export class McpServer {
       void this.transport?.close();
       const words = this.transport instanceof StdioTransport ? this.transport.lastWords.trim() : '';
       // The model may read it, and so may whoever reads the conversation.
-      throw new Error(withoutSecrets([reasonOf(error), words].filter(Boolean).join(': ')));
+      throw new Error(withoutSecrets([errorText(error), words].filter(Boolean).join(': ')));
     });
     return this.connection;
   }

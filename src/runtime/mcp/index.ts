@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { errorText } from '@shared/errorText';
 import type { McpServerConfig } from '@shared/runtime';
-import { log, reasonOf } from '../log';
+import { log } from '../log';
 import type { ProcessLedger } from '../tools/commands/ProcessLedger';
 import { failure } from '../tools/results';
 import type { Tool } from '../tools/types';
@@ -46,7 +47,7 @@ export function startMcpServers(configs: Record<string, McpServerConfig>, ledger
 }
 
 const connect = (server: McpServer) =>
-  server.connect().catch(error => log('mcp', `${server.key} is not available: ${reasonOf(error)}`));
+  server.connect().catch(error => log('mcp', `${server.key} is not available: ${errorText(error)}`));
 
 function toolsOf(servers: McpServer[]): Tool[] {
   const taken = new Set<string>();
@@ -61,7 +62,7 @@ function toolsOf(servers: McpServer[]): Tool[] {
         run: (input, { stopped }) =>
           server.call(name, input, stopped).catch(error => {
             if (stopped.aborted) throw error;
-            return failure(`The server ${server.key} failed: ${reasonOf(error)}`);
+            return failure(`The server ${server.key} failed: ${errorText(error)}`);
           }),
       } satisfies Tool;
     }),

@@ -1,5 +1,6 @@
+import { errorText } from '@shared/errorText';
 import { type ChatSendParams, SteerRejectReason } from '@shared/runtime';
-import { log, reasonOf } from '../log';
+import { log } from '../log';
 import type { Services } from '../services';
 import { agentIdOf } from '../sessions/sessions';
 import { RunEvents } from './events';
@@ -122,7 +123,7 @@ export class Runs {
       await run.admitted.promise;
       // It may have been stopped while it waited.
       if (run !== queue[0]) continue;
-      await executeRun(run, this.services, this).catch(error => log('run', `a run broke: ${reasonOf(error)}`));
+      await executeRun(run, this.services, this).catch(error => log('run', `a run broke: ${errorText(error)}`));
       run.state = 'ended';
       queue.shift();
       if (queue.length === 0) this.queues.delete(key);

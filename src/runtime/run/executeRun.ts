@@ -1,7 +1,8 @@
+import { errorText } from '@shared/errorText';
 import { FailoverReason, type OpenClawConfig, RunStatus } from '@shared/runtime';
 import { Helpers } from '../helpers/Helpers';
 import { reportOf, unaskedReports } from '../helpers/words';
-import { log, reasonOf } from '../log';
+import { log } from '../log';
 import { ModelFailure } from '../models/failure';
 import type { Services } from '../services';
 import {
@@ -153,7 +154,7 @@ function outcomeOf(error: unknown, run: Run): Outcome {
     return { status, chat: { state: 'aborted', stopReason: cause } };
   }
   const metadata = error instanceof ModelFailure ? error.metadata : {};
-  return { status: RunStatus.Failed, chat: { state: 'error', ...metadata, errorMessage: reasonOf(error) } };
+  return { status: RunStatus.Failed, chat: { state: 'error', ...metadata, errorMessage: errorText(error) } };
 }
 
 function end(run: Run, { sessions, raise }: Services, events: RunEvents, { status, chat }: Outcome): void {
@@ -171,7 +172,7 @@ function end(run: Run, { sessions, raise }: Services, events: RunEvents, { statu
     const failed = run.helping && helper && { helper: { ...helper, failure: chat.errorMessage ?? helper.failure } };
     sessions.change(sessionKey, { status, updatedAt: Date.now(), ...limited, ...failed });
   } catch (error) {
-    log('run', `the end of a run could not be written: ${reasonOf(error)}`);
+    log('run', `the end of a run could not be written: ${errorText(error)}`);
   }
   log('run', `${run.id} ${status}${chat.failoverReason ? ` (${chat.failoverReason})` : ''}`);
   events.chat(chat);

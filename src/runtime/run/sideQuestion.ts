@@ -1,4 +1,5 @@
-import { reasonOf } from '../log';
+import { errorText } from '@shared/errorText';
+
 import { AnswerSoFar, callModel } from '../models/call';
 import { toPrompt } from '../models/prompt';
 import { withRetries } from '../models/retries';
@@ -20,7 +21,7 @@ export async function answerAside(run: Run, question: string, services: Services
   try {
     say(await ask(run, question, services));
   } catch (error) {
-    say(reasonOf(error), true);
+    say(errorText(error), true);
   }
 }
 

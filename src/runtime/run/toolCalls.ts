@@ -1,7 +1,8 @@
 import { getPlanModeBlockedToolReason } from '@shared/cowork/planMode/toolGate';
+import { errorText } from '@shared/errorText';
 import { type TextBlock, TOOL_UPDATE_INTERVAL_MS, TOOL_UPDATE_MAX_CHARS, type ToolCallBlock } from '@shared/runtime';
 import { callInWords } from '../helpers/words';
-import { reasonOf } from '../log';
+
 import { StopReason } from '../models/call';
 import { textBlock, toolCallsOf } from '../sessions/message';
 import { failure } from '../tools/results';
@@ -68,7 +69,7 @@ async function runCall(scene: RunScene, answer: Answer, call: ToolCallBlock): Pr
       result.afterwards?.();
     } catch (error) {
       // What has begun before everybody's eyes ends there too, even where it could not be written down.
-      tell([textBlock(reasonOf(error))], true);
+      tell([textBlock(errorText(error))], true);
       throw error;
     }
   };
@@ -110,7 +111,7 @@ async function execute(scene: RunScene, tool: Tool, call: ToolCallBlock): Promis
     seesImages: model.seesImages,
     update: updates.take,
   };
-  const given = tool.run(call.arguments, context).catch(error => failure(`${tool.name} failed: ${reasonOf(error)}`));
+  const given = tool.run(call.arguments, context).catch(error => failure(`${tool.name} failed: ${errorText(error)}`));
   const patience = waitForStop(run.stopped);
   try {
     return await Promise.race([given, patience.over]);

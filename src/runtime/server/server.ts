@@ -2,6 +2,7 @@ import { createHash, timingSafeEqual } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server } from 'node:http';
 import type { Duplex } from 'node:stream';
+import { errorText } from '@shared/errorText';
 import {
   BROWSER_PORT_OFFSET,
   GATEWAY_AUTH_FAILED,
@@ -17,7 +18,7 @@ import {
 } from '@shared/runtime/frames';
 import type { WebSocket } from 'ws';
 import { WebSocketServer } from 'ws';
-import { log, reasonOf, withoutSecrets } from '../log';
+import { log, withoutSecrets } from '../log';
 import { runtimeVersion } from '../version';
 import { Client, type Clients } from './clients';
 import type { Params } from './params';
@@ -122,7 +123,7 @@ async function answer({ id, method, params }: RequestFrame, client: Client, meth
     const result = await methods[method]!(isRecord(params) ? params : {}, client);
     client.send(JSON.stringify({ id, result: result ?? {} }));
   } catch (error) {
-    client.send(JSON.stringify({ id, error: { message: withoutSecrets(reasonOf(error)) } }));
+    client.send(JSON.stringify({ id, error: { message: withoutSecrets(errorText(error)) } }));
   }
 }
 
@@ -137,7 +138,7 @@ function openBrowserPort(port: number, isToken: (given: unknown) => boolean): Se
     response.writeHead(known ? 501 : 401, { 'content-type': 'application/json' });
     response.end(JSON.stringify({ error: known ? 'browser control is not available' : 'unauthorized' }));
   });
-  server.on('error', error => log('gateway', `port ${port} is not available: ${reasonOf(error)}`));
+  server.on('error', error => log('gateway', `port ${port} is not available: ${errorText(error)}`));
   server.listen(port, HOST);
   return server;
 }

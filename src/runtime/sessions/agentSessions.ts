@@ -10,6 +10,7 @@ import {
   statSync,
 } from 'node:fs';
 import { join } from 'node:path';
+import { errorText } from '@shared/errorText';
 import { isRecord, parseJson } from '@shared/json';
 import {
   RunStatus,
@@ -18,7 +19,7 @@ import {
   type SessionEntry,
   type TranscriptLine,
 } from '@shared/runtime';
-import { log, reasonOf } from '../log';
+import { log } from '../log';
 import { watchFile } from '../watchFile';
 import { isMissing, PRIVATE_DIR, replaceFile } from './files';
 
@@ -59,7 +60,7 @@ export class AgentSessions {
       try {
         this.takeOver();
       } catch (error) {
-        log('sessions', `a changed session store could not be taken over: ${reasonOf(error)}`);
+        log('sessions', `a changed session store could not be taken over: ${errorText(error)}`);
       }
     });
   }

@@ -2,8 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { existsSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { isValidAgentId } from '@shared/cowork/agentId';
+import { errorText } from '@shared/errorText';
 import { agentSessionsDir, MAIN_AGENT_ID, RunStatus, type SessionEntry } from '@shared/runtime';
-import { log, reasonOf } from '../log';
+import { log } from '../log';
 import { AgentSessions } from './agentSessions';
 import { newestInstructions } from './instructions';
 import { Transcript } from './transcript';
@@ -25,7 +26,7 @@ export class Sessions {
       try {
         this.agent(id);
       } catch (error) {
-        log('sessions', `the sessions of agent ${id} cannot be read: ${reasonOf(error)}`);
+        log('sessions', `the sessions of agent ${id} cannot be read: ${errorText(error)}`);
       }
     }
   }
@@ -43,7 +44,7 @@ export class Sessions {
         this.transcript(key);
       } catch (error) {
         // A full disk, say: who opens this conversation hears of it, and all others can go on.
-        log('sessions', `an interrupted run could not be ended: ${reasonOf(error)}`);
+        log('sessions', `an interrupted run could not be ended: ${errorText(error)}`);
       }
     }
   }

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { errorText } from '@shared/errorText';
 import {
   ASK_USER_PLUGIN_ID,
   type McpServerConfig,
@@ -7,7 +8,7 @@ import {
 } from '@shared/runtime';
 import type { Approvals } from '../approvals';
 import { createHelperTools, type HelpingAgent } from '../helpers/tools';
-import { log, reasonOf } from '../log';
+import { log } from '../log';
 import { startMcpServers } from '../mcp';
 import { Commands } from './commands/Commands';
 import { createExecTool } from './commands/exec';
@@ -70,7 +71,7 @@ export function createToolbox({ home, approvals, mcpServers = {} }: ToolboxDeps)
   const ledger = new ProcessLedger(join(home, 'commands'));
   const commands = new Commands(ledger);
   const mcp = startMcpServers(mcpServers, ledger);
-  clearLeftovers(ledger, commands).catch(error => log('tools', `clearing leftovers failed: ${reasonOf(error)}`));
+  clearLeftovers(ledger, commands).catch(error => log('tools', `clearing leftovers failed: ${errorText(error)}`));
 
   return {
     async toolsFor({ config, execSecurity, goal, helpingAgents }) {
@@ -125,7 +126,7 @@ function guarded(tool: Tool, guard: LoopGuard): Tool {
       if (refusal) return refusal;
       const result = await tool
         .run(input, context)
-        .catch(error => failure(context.stopped.aborted ? 'Stopped.' : `${tool.name} failed: ${reasonOf(error)}`));
+        .catch(error => failure(context.stopped.aborted ? 'Stopped.' : `${tool.name} failed: ${errorText(error)}`));
       return guard.note(tool.name, input, result);
     },
   };

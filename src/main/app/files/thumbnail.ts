@@ -15,7 +15,7 @@ export async function generateThumbnail(filePath: unknown, run: RunCommand, plat
   await fs.promises.mkdir(parent, { recursive: true });
   const directory = await fs.promises.mkdtemp(path.join(parent, 'thumbnail-'));
   try {
-    await run('qlmanage', ['-t', '-s', '1200', '-o', directory, file], THUMBNAIL_TIMEOUT_MS);
+    await run('qlmanage', ['-t', '-s', '1200', '-o', directory, file], { timeoutMs: THUMBNAIL_TIMEOUT_MS });
     const picture = await fs.promises.readFile(path.join(directory, `${path.basename(file)}.png`));
     return { dataUrl: `data:image/png;base64,${picture.toString('base64')}` };
   } finally {

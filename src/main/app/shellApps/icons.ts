@@ -31,7 +31,9 @@ async function icnsToPng(iconFile: string, run: RunCommand): Promise<string | un
   const directory = await fs.promises.mkdtemp(path.join(os.tmpdir(), 'crubelai-app-icon-'));
   try {
     const output = path.join(directory, 'icon.png');
-    await run('/usr/bin/sips', ['-s', 'format', 'png', iconFile, '--out', output], CONVERSION_TIMEOUT_MS);
+    await run('/usr/bin/sips', ['-s', 'format', 'png', iconFile, '--out', output], {
+      timeoutMs: CONVERSION_TIMEOUT_MS,
+    });
     const bytes = await fs.promises.readFile(output);
     return bytes.length ? pngDataUrl(bytes) : undefined;
   } catch {

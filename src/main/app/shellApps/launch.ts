@@ -27,13 +27,13 @@ export async function openUrlWithApp(url: string, appPath: string, launcher: Lau
 /** Hands the target to the application; false where this system has no way to choose one. */
 async function launch(target: string, appPath: string, { run, platform = process.platform }: Launcher) {
   if (platform === 'darwin') {
-    await run('open', ['-a', appPath, target], LAUNCH_TIMEOUT_MS);
+    await run('open', ['-a', appPath, target], { timeoutMs: LAUNCH_TIMEOUT_MS });
     return true;
   }
   if (platform === 'linux' && appPath.endsWith('.desktop')) {
     if (appPath.startsWith('-')) throw new Error(`There is no application "${appPath}".`);
-    await run('gtk-launch', [appPath, target], LAUNCH_TIMEOUT_MS).catch(() =>
-      run('gio', ['launch', appPath, target], LAUNCH_TIMEOUT_MS),
+    await run('gtk-launch', [appPath, target], { timeoutMs: LAUNCH_TIMEOUT_MS }).catch(() =>
+      run('gio', ['launch', appPath, target], { timeoutMs: LAUNCH_TIMEOUT_MS }),
     );
     return true;
   }

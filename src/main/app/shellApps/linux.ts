@@ -8,7 +8,7 @@ const QUERY_TIMEOUT_MS = 3000;
 
 export async function getAppsLinux(filePath: string, run: RunCommand, home = os.homedir()): Promise<AppCandidate[]> {
   const ask = (program: string, ...args: string[]) =>
-    run(program, args, QUERY_TIMEOUT_MS).then(
+    run(program, args, { timeoutMs: QUERY_TIMEOUT_MS }).then(
       output => output.trim(),
       () => '',
     );

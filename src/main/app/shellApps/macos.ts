@@ -18,7 +18,7 @@ const MACOS_BROWSER_CANDIDATES = [
 ];
 
 const runScript = (script: string, run: RunCommand) =>
-  run('osascript', ['-l', 'JavaScript', '-e', script], SCRIPT_TIMEOUT_MS).then(output => output.trim());
+  run('osascript', ['-l', 'JavaScript', '-e', script], { timeoutMs: SCRIPT_TIMEOUT_MS }).then(output => output.trim());
 
 export async function getAppsMacOS(filePath: string, run: RunCommand): Promise<AppCandidate[]> {
   return JSON.parse(await runScript(lookupScript(path.resolve(filePath)), run));

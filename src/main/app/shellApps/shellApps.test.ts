@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import type { RunCommand } from '@main/ground/runCommand';
 import type { Shell } from '@shell/types';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { curateApps, mergeApps } from './curate';
@@ -115,10 +116,10 @@ test('Linux finds what the MIME database names, in one road through the cache', 
 test('Windows gets the extension as a value, never as script', async () => {
   const run = vi.fn(async () => '{"name":"","path":"C:\\\\x\\\\Edit.EXE","isDefault":true}\r\n');
   expect(await getAppsWindows('"; rm', run)).toEqual([{ name: 'Edit', path: 'C:\\x\\Edit.EXE', isDefault: true }]);
-  const [program, args, , env] = run.mock.calls[0] as unknown as [string, string[], number, Record<string, string>];
+  const [program, args, options] = run.mock.calls[0] as unknown as Parameters<RunCommand>;
   expect(program).toBe('powershell');
   expect(args.join(' ')).not.toContain('; rm');
-  expect(env).toEqual({ CRUBELAI_EXTENSION: '."; rm' });
+  expect(options.env).toEqual({ CRUBELAI_EXTENSION: '."; rm' });
 });
 
 test('macOS lists the known browsers that are installed, with their own icons', async () => {

@@ -59,7 +59,10 @@ ConvertTo-Json -InputObject @($apps) -Compress`;
 export async function getAppsWindows(extension: string, run: RunCommand): Promise<AppCandidate[]> {
   const dotted = extension.startsWith('.') ? extension : `.${extension}`;
   const env = { CRUBELAI_EXTENSION: dotted };
-  const output = await run('powershell', ['-NoProfile', '-Command', LOOKUP_SCRIPT], SCRIPT_TIMEOUT_MS, env);
+  const output = await run('powershell', ['-NoProfile', '-Command', LOOKUP_SCRIPT], {
+    timeoutMs: SCRIPT_TIMEOUT_MS,
+    env,
+  });
   const found = JSON.parse(output.trim() || '[]');
   return [found]
     .flat()

@@ -6,6 +6,7 @@ import {
   AgentLegacyIdentityCleanupStatus,
 } from '@shared/agents/constants';
 import { agents } from '@shared/cowork/bridge';
+import { errorText } from '@shared/errorText';
 import { forgetSession } from '../requests/forgetSession';
 import type { CoworkStore } from '../store/coworkStore';
 import type { AgentManager } from './agentManager';
@@ -123,7 +124,7 @@ async function cleanupLegacyIdentityBlockForAgent(
 function failedCleanup(error: unknown) {
   return {
     status: AgentLegacyIdentityCleanupStatus.Failed,
-    error: error instanceof Error ? error.message : String(error),
+    error: errorText(error),
   };
 }
 

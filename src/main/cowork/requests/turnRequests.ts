@@ -7,6 +7,7 @@ import { prependCodingOptimizationSystemPrompt } from '@shared/cowork/codingOpti
 import { containsPlanModePrompt } from '@shared/cowork/planMode/markers';
 import type { CoworkContinueRequest, CoworkStartRequest } from '@shared/cowork/records';
 import { buildSessionTitleFromPrompt } from '@shared/cowork/sessionTitle';
+import { errorText } from '@shared/errorText';
 import { PromptNotStored, TurnFailed } from '../runtime';
 import { t } from '../texts';
 import type { CoworkHandlerDeps } from './deps';
@@ -134,10 +135,7 @@ async function followTurn(deps: CoworkHandlerDeps, sessionId: string, what: stri
     console.error(`[Cowork] ${what} error:`, error);
     if (error instanceof TurnFailed) return;
     if (error instanceof PromptNotStored && !isAnswered) throw error;
-    deps.bridge.publish(cowork.onStreamError, {
-      sessionId,
-      error: error instanceof Error ? error.message : String(error),
-    });
+    deps.bridge.publish(cowork.onStreamError, { sessionId, error: errorText(error) });
   });
   // The prompt sets out first: it need not wait until a page of long tool results is read.
   await Promise.race([followed, setImmediate()]);

@@ -1,3 +1,4 @@
+import { errorText } from '@shared/errorText';
 import type { OpenClawConfigApplyOptions, OpenClawConfigApplyResult } from '../types';
 
 const FAILED = 'OpenClaw config sync failed.';
@@ -24,7 +25,7 @@ export class ApplyQueue {
       .then(() => this.apply(options))
       .catch((error): OpenClawConfigApplyResult => {
         console.error(`[OpenClaw] config apply failed (reason: ${options.reason}):`, error);
-        return { success: false, changed: false, error: (error instanceof Error && error.message) || FAILED };
+        return { success: false, changed: false, error: errorText(error, FAILED) };
       });
     this.tail = result;
     const barrier: Barrier = {

@@ -1,3 +1,4 @@
+import { errorText } from '@shared/errorText';
 import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
 import type { GatewayRpcClient } from '../types';
 
@@ -94,4 +95,4 @@ async function named<Result>(what: string, run: () => Promise<Result>): Promise<
   }
 }
 
-const describeError = (error: unknown) => (error instanceof Error ? error.message : String(error)).slice(0, 200);
+const describeError = (error: unknown) => errorText(error).slice(0, 200);

@@ -1,10 +1,9 @@
-import { execFile } from 'node:child_process';
 import fs from 'node:fs';
 import path from 'node:path';
-import { promisify } from 'node:util';
+import { runCommand } from '@main/ground/runCommand';
+import { errorText } from '@shared/errorText';
 import type { CoworkLog } from './coworkLog';
 
-const run = promisify(execFile);
 const TIMEOUT_MS = 5000;
 
 /** Writes down which node tools the agent's commands will find. Changes nothing and never fails. */
@@ -15,16 +14,18 @@ export async function verifyNodeEnvironment(env: Record<string, string>, log: Co
   for (const [index, entry] of entries.entries()) {
     note('INFO', `  [${index}] ${entry} (${fs.existsSync(entry) ? 'exists' : 'missing'})`);
   }
-  const options = { env, timeout: TIMEOUT_MS, windowsHide: true };
+  const options = { env, timeoutMs: TIMEOUT_MS };
   for (const command of ['node', 'npx', 'npm']) {
     try {
-      const found = await run(process.platform === 'win32' ? 'where' : 'which', [command], options);
-      const candidate = found.stdout.split(/\r?\n/, 1)[0]!;
+      const found = await runCommand(process.platform === 'win32' ? 'where' : 'which', [command], options);
+      const candidate = found.split(/\r?\n/, 1)[0]!;
       note('INFO', `${command}: ${candidate}`);
-      if (command === 'node')
-        note('INFO', `node --version: ${(await run(candidate, ['--version'], options)).stdout.trim()}`);
+      if (command === 'node') {
+        const version = await runCommand(candidate, ['--version'], options);
+        note('INFO', `node --version: ${version.trim()}`);
+      }
     } catch (error) {
-      note('WARN', `${command}: ${error instanceof Error ? error.message.trim() : error}`);
+      note('WARN', `${command}: ${errorText(error).trim()}`);
     }
   }
   for (const name of ['NODE_PATH', 'CRUBELAI_ELECTRON_PATH', 'CRUBELAI_NPM_BIN_DIR', 'HOME']) {

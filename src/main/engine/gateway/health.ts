@@ -1,5 +1,6 @@
 import http from 'node:http';
 import net from 'node:net';
+import { errorText } from '@shared/errorText';
 
 const PROBE_TIMEOUT_MS = 1500;
 const PROBE_PATHS = ['/health', '/healthz', '/ready', '/'];
@@ -48,6 +49,6 @@ async function probe(url: string) {
     const status = await fetchWithTimeout(url, PROBE_TIMEOUT_MS);
     return { url, healthy: status < 500, detail: `${status}` };
   } catch (error) {
-    return { url, healthy: false, detail: error instanceof Error ? error.message : String(error) };
+    return { url, healthy: false, detail: errorText(error) };
   }
 }

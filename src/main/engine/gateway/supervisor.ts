@@ -1,6 +1,7 @@
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { gwDiagTs } from '@main/ground/localTime';
+import { errorText } from '@shared/errorText';
 import { OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclawEngine/records';
 import { resolveOpenClawEntry } from '../installation/entry';
 import type { OpenClawRuntimeMetadata } from '../installation/runtimeDirectory';
@@ -152,7 +153,7 @@ export class GatewaySupervisor {
       if (gateway) await this.bringUp(gateway, stopped);
     } catch (error) {
       console.error(`${gwDiagTs()} startGateway failed:`, error);
-      if (!stopped.aborted) status.setError(error instanceof Error ? error.message : String(error));
+      if (!stopped.aborted) status.setError(errorText(error));
     }
     return status.get();
   }

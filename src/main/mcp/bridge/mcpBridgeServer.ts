@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { serializeForLog, truncateForLog } from '@main/ground/logSanitizer';
 import { readRequestBody } from '@main/ground/requestBody';
 import { trimmedText } from '@shared/cowork/text';
+import { errorText } from '@shared/errorText';
 import { isRecord } from '@shared/json';
 import type { AskUserAnswer, AskUserRequest, MediaGenerationHandler, MediaGenerationToolRequest } from '../types';
 import { answerJson } from './answerJson';
@@ -21,8 +22,6 @@ type Level = 'DEBUG' | 'INFO' | 'WARN' | 'ERROR';
 const METHOD = { DEBUG: 'log', INFO: 'log', WARN: 'warn', ERROR: 'error' } as const;
 
 const log = (level: Level, message: string) => console[METHOD[level]](`[AskUser:HTTP][${level}] ${message}`);
-
-const errorText = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 const readJson = async (request: IncomingMessage, limitBytes: number) =>
   JSON.parse((await readRequestBody(request, limitBytes)).toString());

@@ -2,6 +2,7 @@ import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { AddressInfo } from 'node:net';
 import { sanitizeUrlForLog } from '@main/ground/logSanitizer';
 import { readRequestBody } from '@main/ground/requestBody';
+import { errorText } from '@shared/errorText';
 import { ProviderName } from '@shared/providers';
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
 import { decodeRequestBody } from './bodyText';
@@ -22,8 +23,6 @@ export interface UpstreamConfig {
 }
 
 const digest = (text: string) => createHash('sha256').update(text).digest();
-const messageOf = (error: unknown, otherwise: string) => (error instanceof Error && error.message) || otherwise;
-
 /**
  * A loopback server through which the program's own model calls and the runtime's Copilot requests reach their
  * provider. It adds the provider's key; callers only know the proxy's own token.
@@ -47,7 +46,7 @@ export class CoworkOpenAICompatProxy {
     try {
       await server.listen({ host: PROXY_BIND_HOST, port: 0 });
     } catch (error) {
-      this.lastProxyError = messageOf(error, 'Internal proxy error');
+      this.lastProxyError = errorText(error, 'Internal proxy error');
       throw error;
     }
     this.server = server;
@@ -106,7 +105,7 @@ export class CoworkOpenAICompatProxy {
     });
     server.setNotFoundHandler((_request, reply) => sendError(reply, 404, 'not_found_error', 'Not found'));
     server.setErrorHandler((error, _request, reply) => {
-      this.lastProxyError = messageOf(error, 'Internal proxy error');
+      this.lastProxyError = errorText(error, 'Internal proxy error');
       return sendError(reply, 500, 'api_error', this.lastProxyError);
     });
 
@@ -131,7 +130,7 @@ export class CoworkOpenAICompatProxy {
       body = decodeRequestBody(await readRequestBody(request.raw, BODY_LIMIT_BYTES));
     } catch (error) {
       reply.header('Connection', 'close');
-      return sendError(reply, 400, 'invalid_request_error', messageOf(error, 'Invalid request body'));
+      return sendError(reply, 400, 'invalid_request_error', errorText(error, 'Invalid request body'));
     }
     return answer(body);
   }
@@ -148,7 +147,7 @@ export class CoworkOpenAICompatProxy {
       return relay(reply, await this.fetch(url, { method: 'POST', headers, body, signal: whileClientListens(reply) }));
     } catch (error) {
       console.error('[CoworkProxy] OpenAI passthrough error:', error);
-      return sendError(reply, 502, 'api_error', messageOf(error, 'Upstream error'));
+      return sendError(reply, 502, 'api_error', errorText(error, 'Upstream error'));
     }
   }
 

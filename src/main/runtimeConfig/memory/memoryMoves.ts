@@ -1,12 +1,11 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { errorText } from '@shared/errorText';
 import { readFileBeforeWrite } from '../files';
 import { resolveMemoryFilePath } from '../workspace/paths';
 import { appendMemoryTexts, parseMemoryMd } from './memoryFile';
 
 const LOG = '[OpenClawMemory]';
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
-
 /** The memories that earlier versions kept in the database. */
 export interface MemoryMigrationSource {
   isMigrationDone(): boolean;
@@ -30,7 +29,7 @@ export function migrateSqliteToMemoryMd(file: string, source: MemoryMigrationSou
     source.markMigrationDone();
     return added;
   } catch (error) {
-    console.error(`${LOG} Migration: FAILED —`, messageOf(error));
+    console.error(`${LOG} Migration: FAILED —`, errorText(error));
     return 0;
   }
 }
@@ -57,7 +56,7 @@ export function syncMemoryFileOnWorkspaceChange(oldDir: string, newDir: string):
     console.info(`${LOG} Workspace sync: done — copied ${copied} of ${entries.length}`);
     return { synced: true };
   } catch (error) {
-    console.error(`${LOG} Workspace sync: FAILED —`, messageOf(error));
-    return { synced: false, error: messageOf(error) };
+    console.error(`${LOG} Workspace sync: FAILED —`, errorText(error));
+    return { synced: false, error: errorText(error) };
   }
 }

@@ -3,12 +3,11 @@ import path from 'node:path';
 import { atomicWriteFile } from '@main/ground/files';
 import { AgentId } from '@shared/agents/constants';
 import type { CoworkAgent } from '@shared/cowork/records';
+import { errorText } from '@shared/errorText';
 import { readFileBeforeWrite } from '../files';
 import { type AgentsMdSources, syncAgentsMd } from './agentsMd';
 import { repairHeartbeatFile } from './heartbeat';
 import { getAgentWorkspacePath, getMainAgentWorkspacePath, resolveMemoryFilePath } from './paths';
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** Brings every agent's standing instructions up to date. Gives what went wrong with the main agent's, if anything. */
 export function syncWorkspaces(
@@ -24,14 +23,14 @@ export function syncWorkspaces(
       console.info('[OpenClawConfigSync] Repaired legacy HEARTBEAT.md in main workspace');
     }
   } catch (error) {
-    console.warn('[OpenClawConfigSync] Failed to repair HEARTBEAT.md in main workspace:', messageOf(error));
+    console.warn('[OpenClawConfigSync] Failed to repair HEARTBEAT.md in main workspace:', errorText(error));
   }
   for (const agent of agents) {
     if (!agent.enabled || agent.id === AgentId.Main) continue;
     try {
       syncAgentWorkspace(getAgentWorkspacePath(stateDir, agent.id), agent, sources);
     } catch (error) {
-      console.warn('[OpenClawConfigSync] Failed to sync workspace for agent', agent.id, messageOf(error));
+      console.warn('[OpenClawConfigSync] Failed to sync workspace for agent', agent.id, errorText(error));
     }
   }
   return warning;
@@ -43,8 +42,8 @@ function syncMainAgentsMd(workspace: string, systemPrompt: string, sources: Agen
     syncAgentsMd(workspace, systemPrompt, sources);
     return undefined;
   } catch (error) {
-    console.error('[OpenClawConfigSync] Failed to sync AGENTS.md:', messageOf(error));
-    return messageOf(error);
+    console.error('[OpenClawConfigSync] Failed to sync AGENTS.md:', errorText(error));
+    return errorText(error);
   }
 }
 

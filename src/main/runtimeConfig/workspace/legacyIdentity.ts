@@ -7,6 +7,7 @@ import {
   AgentLegacyIdentityCleanupSkipReason as SkipReason,
   AgentLegacyIdentityCleanupStatus as Status,
 } from '@shared/agents/constants';
+import { errorText } from '@shared/errorText';
 import { readFileIfThere } from '../files';
 import { AGENTS_MD_FILENAME, MANAGED_MARKER } from './agentsMd';
 
@@ -45,7 +46,7 @@ export function cleanupLegacyAgentsMdIdentityBlockInWorkspace(
     atomicWriteFile(file, removal.nextContent);
     return { status: Status.Cleaned, backupPath, removedChars: removal.removedContent.length };
   } catch (error) {
-    return { status: Status.Failed, error: error instanceof Error ? error.message : String(error) };
+    return { status: Status.Failed, error: errorText(error) };
   }
 }
 

@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
+import { errorText } from '@shared/errorText';
 import Database from 'better-sqlite3';
 import {
   readManifest,
@@ -44,7 +45,7 @@ export class SqliteBackupManager {
       if (answer === SQLITE_BACKUP_HEALTH_OK) return { ok: true };
       return { ok: false, reason: answer || 'quick_check returned an empty result' };
     } catch (error) {
-      return { ok: false, reason: (error instanceof Error && error.message) || 'quick_check failed' };
+      return { ok: false, reason: errorText(error, 'quick_check failed') };
     }
   }
 

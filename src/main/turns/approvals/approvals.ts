@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { CoworkPermissionRequest, CoworkPermissionResult } from '@shared/cowork/records';
+import { errorText } from '@shared/errorText';
 import type { GatewayClientLike, OpenClawApprovalDecision } from '@shared/runtime';
 import { t } from '../texts';
 import {
@@ -116,7 +117,7 @@ export class Approvals {
     try {
       await client.request(`${kind}.approval.resolve`, { id: requestId, decision });
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = errorText(error);
       this.deps.emitError(sessionId, `Failed to resolve OpenClaw approval: ${reason}`);
       return;
     }

@@ -1,7 +1,6 @@
-import { execFile } from 'node:child_process';
 import { stat } from 'node:fs/promises';
 import path from 'node:path';
-import { promisify } from 'node:util';
+import { type RunCommand, runCommand } from '@main/ground/runCommand';
 import type { CoworkContinuityCapsule } from '@shared/cowork/records';
 import { clip, cut } from './capsule/limits';
 
@@ -16,17 +15,11 @@ const MAX_GIT_STATUS_LINES = 12;
 const MAX_GIT_STAT_LINES = 10;
 const MAX_FAILURE_COMMAND_CHARS = 120;
 
-export type CommandRunner = (
-  program: string,
-  args: string[],
-  options: { cwd: string; timeoutMs: number; maxBufferBytes: number },
-) => Promise<string>;
-
 export interface WorkspaceBridgeInput {
   sessionId: string;
   cwd?: string;
   capsule?: CoworkContinuityCapsule | null;
-  commandRunner?: CommandRunner;
+  commandRunner?: RunCommand;
 }
 
 /** Shows the agent the state of its files, which it no longer remembers after a compaction. Can be empty. */
@@ -76,24 +69,16 @@ async function resolveWorkspaceDirectory(cwd = ''): Promise<string | undefined> 
   return found?.isDirectory() ? directory : undefined;
 }
 
-async function readGitOutput(run: CommandRunner, cwd: string, args: string[]): Promise<string[]> {
-  const limits = { timeoutMs: GIT_COMMAND_TIMEOUT_MS, maxBufferBytes: GIT_COMMAND_MAX_BUFFER_BYTES };
-  const output = await run('git', args, { cwd, ...limits }).catch(() => '');
+async function readGitOutput(run: RunCommand, cwd: string, args: string[]): Promise<string[]> {
+  const output = await run('git', args, {
+    cwd,
+    timeoutMs: GIT_COMMAND_TIMEOUT_MS,
+    maxBufferBytes: GIT_COMMAND_MAX_BUFFER_BYTES,
+    // Without this, `git status` locks the index, and a `git commit` of the agent at the same time would fail.
+    env: { GIT_OPTIONAL_LOCKS: '0' },
+  }).catch(() => '');
   return output
     .split('\n')
     .map(line => line.trimEnd())
     .filter(Boolean);
 }
-
-const runCommand: CommandRunner = async (program, args, { cwd, timeoutMs, maxBufferBytes }) => {
-  const { stdout } = await promisify(execFile)(program, args, {
-    cwd,
-    timeout: timeoutMs,
-    maxBuffer: maxBufferBytes,
-    encoding: 'utf8',
-    windowsHide: true,
-    // Without this, `git status` locks the index, and a `git commit` of the agent at the same time would fail.
-    env: { ...process.env, GIT_OPTIONAL_LOCKS: '0' },
-  });
-  return stdout;
-};

@@ -1,6 +1,7 @@
 import { CoworkMessageType } from '@shared/cowork/enums';
 import type { CoworkMessageMetadata } from '@shared/cowork/records';
 import { trimmedText } from '@shared/cowork/text';
+import { errorText } from '@shared/errorText';
 import { isRecord } from '@shared/json';
 import { BROWSER_PORT_OFFSET } from '@shared/runtime';
 import { extractToolText, isContextMaintenanceToolEvent, resolveMediaStatusToolDetails } from '../history';
@@ -126,6 +127,6 @@ function probeBrowserControlService({ engine }: Turns, toolCallId: string, phase
         const body = (await response.text()).slice(0, BODY_MAX_CHARS);
         console.log(name, path, response.status, `${Date.now() - startedAt}ms`, body);
       })
-      .catch(error => console.log(name, path, 'failed:', error instanceof Error ? error.message : error));
+      .catch(error => console.log(name, path, 'failed:', errorText(error)));
   }
 }

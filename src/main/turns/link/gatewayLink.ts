@@ -11,6 +11,7 @@ import {
   SessionsSubscribe,
   TICK_TIMEOUT_MS,
 } from '@shared/runtime';
+import { withTimeLimit } from '@shared/withTimeLimit';
 import { guarded, type TurnEngine } from '../turns';
 import { loadGatewayClient } from './loadClient';
 import { Reconnects } from './reconnects';
@@ -173,7 +174,8 @@ export class GatewayLink {
     const ready = new Readiness();
     this.ready = ready;
     await this.createClient(info, ready);
-    await withinReadyTimeout(ready.promise);
+    const tooLate = `OpenClaw gateway client connect timeout after ${GATEWAY_READY_TIMEOUT_MS}ms.`;
+    await withTimeLimit(ready.promise, GATEWAY_READY_TIMEOUT_MS, tooLate);
   }
 
   private async createClient(info: CompleteConnectionInfo, ready: Readiness): Promise<void> {
@@ -297,17 +299,4 @@ function completeConnectionInfo(info: GatewayConnectionInfo): CompleteConnection
   const missing = (['url', 'token', 'version', 'clientEntryPath'] as const).filter(name => !info[name]);
   if (missing.length === 0) return info as CompleteConnectionInfo;
   throw new Error(`OpenClaw gateway connection info is incomplete (missing: ${missing.join(', ')})`);
-}
-
-async function withinReadyTimeout(ready: Promise<void>): Promise<void> {
-  let timer: NodeJS.Timeout | undefined;
-  const expired = new Promise<never>((_, reject) => {
-    const text = `OpenClaw gateway client connect timeout after ${GATEWAY_READY_TIMEOUT_MS}ms.`;
-    timer = setTimeout(() => reject(new Error(text)), GATEWAY_READY_TIMEOUT_MS);
-  });
-  try {
-    await Promise.race([ready, expired]);
-  } finally {
-    clearTimeout(timer);
-  }
 }

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
+import { errorText } from '@shared/errorText';
 import { type CompactionCheckpoint, type CompactionReason, FailoverReason } from '@shared/runtime';
-import { log, reasonOf } from '../../log';
+import { log } from '../../log';
 import { AnswerSoFar, callModel, type ModelRequest } from '../../models/call';
 import type { Model } from '../../models/catalog';
 import { ModelFailure } from '../../models/failure';
@@ -129,7 +130,7 @@ async function summarise(scene: Scene, kept: StoredMessage[], maxTokens: number,
       return await withRetries(stopped, () => askForSummary(model, conversation, maxTokens, stopped));
     } catch (error) {
       stopped.throwIfAborted();
-      log('run', `a summary failed: ${reasonOf(error)}`);
+      log('run', `a summary failed: ${errorText(error)}`);
       failure = error;
       if (isOutage(error)) break;
     }

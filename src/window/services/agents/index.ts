@@ -4,6 +4,7 @@ import {
   AgentLegacyIdentityCleanupStatus,
 } from '@shared/agents/constants';
 import type { CoworkAgent, CreateAgentRequest, PresetAgentTemplate, UpdateAgentRequest } from '@shared/cowork/records';
+import { errorText } from '@shared/errorText';
 import { type AgentSummary, agentSlice } from '@window/state/agentSlice';
 import { coworkSlice } from '@window/state/cowork';
 import { modelSlice } from '@window/state/modelSlice';
@@ -91,7 +92,7 @@ export const agentService = {
       return await cleanUp(agentId);
     } catch (error) {
       console.warn('Failed to clean legacy agent identity block:', error);
-      return failed(error instanceof Error ? error.message : String(error));
+      return failed(errorText(error));
     }
   },
 };

@@ -1,5 +1,6 @@
 import type { IpcFailure } from '@shared/bridge/result';
 import type { DesktopBridge } from '@shared/bridge/table';
+import { errorText } from '@shared/errorText';
 
 /** The web console lacks some requests, so every method is optional. */
 type Offered<Members> = { readonly [Name in keyof Members]?: Members[Name] };
@@ -12,6 +13,6 @@ export async function answerOf<Answer>(request: Promise<Answer> | undefined): Pr
   try {
     return await request;
   } catch (error) {
-    return { success: false, error: error instanceof Error ? error.message : String(error) };
+    return { success: false, error: errorText(error) };
   }
 }

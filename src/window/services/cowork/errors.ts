@@ -31,6 +31,3 @@ export function hasRecentMatchingErrorMessage(
 }
 
 const normalizeErrorText = (text: unknown): string => (typeof text === 'string' ? text.trim() : '');
-
-export const messageOf = (error: unknown, fallback: string): string =>
-  (error instanceof Error && error.message) || fallback;

@@ -1,10 +1,10 @@
 import { type CoworkSteerRejectReason, CoworkSteerStatus } from '@shared/cowork/enums';
+import { errorText } from '@shared/errorText';
 import { store } from '@window/state/store';
 import { t } from '../i18n';
 import { showErrorToast, showToast } from '../windowEvents';
 import { coworkBridge } from './bridge';
 import { logDiagnostic } from './diagnostics';
-import { messageOf } from './errors';
 import { coworkActions } from './sessionState';
 
 interface SteerOptions {
@@ -47,7 +47,7 @@ export async function submitSteer(options: SteerOptions): Promise<boolean> {
       `steer ${clientSteerId} rejected for session ${sessionId}; reason=${answer?.reason ?? 'unknown'}; error=${error}`,
     );
   } catch (failure) {
-    const error = messageOf(failure, 'Failed to submit steer input');
+    const error = errorText(failure, 'Failed to submit steer input');
     reject(options, error);
     logDiagnostic('error', `steer ${clientSteerId} failed for session ${sessionId}; error=${error}`);
   }

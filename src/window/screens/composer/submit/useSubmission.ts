@@ -1,4 +1,4 @@
-import { messageOf } from '@window/services/cowork/errors';
+import { errorText } from '@shared/errorText';
 import { refusalText } from '@window/services/cowork/sending';
 import { t } from '@window/services/i18n';
 import { showErrorToast, showToast } from '@window/services/windowEvents';
@@ -47,7 +47,7 @@ export function useSubmission(context: SubmissionContext) {
       setIsSending(true);
       await sendDraft(draftKey, latest.current, method);
     } catch (error) {
-      showErrorToast(refusalText({ error: messageOf(error, String(error)) }));
+      showErrorToast(refusalText({ error: errorText(error) }));
     } finally {
       sending.current = false;
       setIsSending(false);

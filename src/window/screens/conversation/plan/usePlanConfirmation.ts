@@ -1,7 +1,7 @@
 import { CoworkSessionStatus } from '@shared/cowork/enums';
 import { PLAN_MODE_EXECUTION_OVERRIDE_MARKER } from '@shared/cowork/planMode/markers';
 import type { CoworkSession } from '@shared/cowork/records';
-import { messageOf } from '@window/services/cowork/errors';
+import { errorText } from '@shared/errorText';
 import { refusalText } from '@window/services/cowork/sending';
 import { t } from '@window/services/i18n';
 import { CoworkUiEvent, raiseWindowEvent, showErrorToast, showToast } from '@window/services/windowEvents';
@@ -77,7 +77,7 @@ async function confirmPlan(messageId: string, onContinue: SubmitPrompt): Promise
     ...([undefined, undefined, undefined, undefined] as const),
     CoworkCollaborationMode.Default,
   ).catch(error => {
-    showErrorToast(refusalText({ error: messageOf(error, String(error)) }));
+    showErrorToast(refusalText({ error: errorText(error) }));
     return false;
   });
   if (wasSent) store.dispatch(setPlanConfirmationHandled({ sessionId: session.id, messageId }));

@@ -3,7 +3,7 @@ import { type Handlers, installTestBridge } from '@support/windowBridge';
 import { buildProviderModels, findDefaultModel } from '@window/services/models/providerModels';
 import { store } from '@window/state/store';
 import { expect, test } from 'vitest';
-import { initializeApp, waitWithTimeout } from './initializeApp';
+import { initializeApp } from './initializeApp';
 
 const provider = (fields = {}) => ({ enabled: true, apiKey: 'k', baseUrl: 'https://a.example.com', ...fields });
 const models = [
@@ -51,6 +51,4 @@ test('without a provider for the default model, the first with its id wins, else
 test('a step that fails ends the start', async () => {
   const failure = () => Promise.reject(new Error('locked'));
   await expect(start({}, { 'enterprise:getConfig': failure })).rejects.toThrow('locked');
-  await expect(waitWithTimeout(new Promise(() => {}), 5, 'the slow step')).rejects.toThrow('the slow step');
-  expect(await waitWithTimeout(Promise.resolve(3), 5, 'the quick step')).toBe(3);
 });

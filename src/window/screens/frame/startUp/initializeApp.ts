@@ -1,4 +1,6 @@
+import { errorText } from '@shared/errorText';
 import { ProviderAuthType, ProviderName } from '@shared/providers';
+import { withTimeLimit } from '@shared/withTimeLimit';
 import { agentService } from '@window/services/agents';
 import { reportAnalytics } from '@window/services/analytics';
 import { authService } from '@window/services/auth';
@@ -32,14 +34,13 @@ export async function initializeApp(): Promise<StartedApp> {
   try {
     return await runSteps(mark);
   } catch (error) {
-    log(
-      'error',
-      'App',
-      `initializeApp FAILED after ${elapsed()}ms: ${error instanceof Error ? error.message : String(error)}`,
-    );
+    log('error', 'App', `initializeApp FAILED after ${elapsed()}ms: ${errorText(error)}`);
     throw error;
   }
 }
+
+const waitWithTimeout = <Result>(step: Promise<Result>, limitMs: number, label: string) =>
+  withTimeLimit(step, limitMs, `${label} did not finish within ${limitMs} ms`);
 
 async function runSteps(mark: (label: string) => void): Promise<StartedApp> {
   mark('start');
@@ -85,21 +86,4 @@ async function runSteps(mark: (label: string) => void): Promise<StartedApp> {
     hasLoggedInUser: !!user?.zemid,
   });
   return { enterpriseConfig, hasAgreedToPrivacy };
-}
-
-/** Rejects after the limit. The operation itself is not cancelled. */
-export async function waitWithTimeout<Result>(
-  operation: Promise<Result>,
-  limitMs: number,
-  label: string,
-): Promise<Result> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const limit = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(() => reject(new Error(`${label} did not finish within ${limitMs} ms`)), limitMs);
-  });
-  try {
-    return await Promise.race([operation, limit]);
-  } finally {
-    clearTimeout(timer);
-  }
 }

@@ -1,4 +1,5 @@
 import type { ProviderConfig } from '@shared/app/appConfig';
+import { errorText } from '@shared/errorText';
 import { reportAnalytics } from '@window/services/analytics';
 import { t } from '@window/services/i18n';
 import { getProviderDisplayName, isCustomProvider } from '@window/services/providers/keys';
@@ -40,6 +41,6 @@ export async function testConnection(key: string, provider: ProviderConfig): Pro
     if (failure !== undefined) return end('http_error', failure, answer.status);
     return end(undefined, t('providerEnabledByTest', { name: getProviderDisplayName(key, provider) }));
   } catch (error) {
-    return end('network_error', (error instanceof Error && error.message) || t('connectionFailed'));
+    return end('network_error', errorText(error, t('connectionFailed')));
   }
 }

@@ -1,9 +1,9 @@
 import { ContextCompactionMode, ContextCompactionStatus, CoworkSystemMessageKind } from '@shared/cowork/enums';
+import { errorText } from '@shared/errorText';
 import { t } from '@window/services/i18n';
 import { showErrorToast } from '@window/services/windowEvents';
 import { store } from '@window/state/store';
 import { coworkBridge } from '../bridge';
-import { messageOf } from '../errors';
 import { addSystemMessage, coworkActions } from '../sessionState';
 import { handleContextUsageUpdate, refreshContextUsage } from './usage';
 
@@ -41,7 +41,7 @@ export async function compactContext(sessionId: string): Promise<boolean> {
     return true;
   } catch (error) {
     console.warn(`[CoworkService] manual context compaction failed for session ${sessionId}:`, error);
-    showErrorToast(messageOf(error, 'Failed to compact context'));
+    showErrorToast(errorText(error, 'Failed to compact context'));
     return false;
   } finally {
     clearTimeout(watchdogs.get(sessionId));

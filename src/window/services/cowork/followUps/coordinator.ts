@@ -1,12 +1,12 @@
 import { CoworkSessionStatus, CoworkSteerRejectReason, CoworkSteerStatus } from '@shared/cowork/enums';
 import type { CoworkContinueRequest } from '@shared/cowork/records';
+import { errorText } from '@shared/errorText';
 import { t } from '@window/services/i18n';
 import { type CoworkPendingSteer, coworkSlice } from '@window/state/cowork';
 import { kitSlice } from '@window/state/kitSlice';
 import { skillSlice } from '@window/state/skillSlice';
 import type { store } from '@window/state/store';
 import type { LogLevel } from '../../log';
-import { messageOf } from '../errors';
 import { describePayloadFailure, prepareCoworkPromptPayload } from '../payload';
 import { buildCoworkContinuationSystemPrompt } from './systemPrompt';
 
@@ -163,7 +163,7 @@ export class CoworkQueuedFollowUpCoordinator {
     } catch (error) {
       this.startingQueuedTurnSessionIds.delete(sessionId);
       this.deps.log('error', `failed to submit queued follow-up; ${describe(steer)}; trigger=${trigger}.`, error);
-      this.reject(steer, messageOf(error, t('coworkSteerRejected')), CoworkSteerRejectReason.Unknown);
+      this.reject(steer, errorText(error, t('coworkSteerRejected')), CoworkSteerRejectReason.Unknown);
       return false;
     } finally {
       end(this.inFlightBySessionId, sessionId, operation);

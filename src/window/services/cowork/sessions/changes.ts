@@ -1,11 +1,11 @@
 import type { CoworkSession, OpenClawSessionPatch } from '@shared/cowork/records';
+import { errorText } from '@shared/errorText';
 import { t } from '@window/services/i18n';
 import { showErrorToast, showToast } from '@window/services/windowEvents';
 import { artifactSlice } from '@window/state/artifact';
 import { store } from '@window/state/store';
 import { answerOf, coworkBridge } from '../bridge';
 import { refreshContextUsage } from '../context/usage';
-import { messageOf } from '../errors';
 import { followUps } from '../followUps';
 import { coworkActions, coworkState, setCurrentSessionStreaming } from '../sessionState';
 
@@ -93,7 +93,7 @@ export async function forkSession(options: {
     showToast(t('coworkForkCreated'));
     return { session };
   } catch (failure) {
-    const error = messageOf(failure, t('coworkForkFailed'));
+    const error = errorText(failure, t('coworkForkFailed'));
     console.error('[CoworkFork] fork failed:', failure);
     showErrorToast(error);
     return { session: null, error };

@@ -1,6 +1,6 @@
 import type { IpcFailure } from '@shared/bridge/result';
+import { errorText } from '@shared/errorText';
 import { coworkBridge } from '../bridge';
-import { messageOf } from '../errors';
 
 type Options = Record<string, unknown>;
 
@@ -38,6 +38,6 @@ async function ask<Answer>(
   try {
     return (await request(options)) ?? { success: false, error: failed };
   } catch (error) {
-    return { success: false, error: messageOf(error, failed) };
+    return { success: false, error: errorText(error, failed) };
   }
 }

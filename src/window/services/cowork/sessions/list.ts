@@ -2,9 +2,9 @@ import type { IpcFailure } from '@shared/bridge/result';
 import { COWORK_SESSION_PAGE_SIZE } from '@shared/cowork/constants';
 import { CoworkSessionStatus } from '@shared/cowork/enums';
 import type { CoworkSessionSummary } from '@shared/cowork/records';
+import { errorText } from '@shared/errorText';
 import { store } from '@window/state/store';
 import { answerOf, coworkBridge } from '../bridge';
-import { messageOf } from '../errors';
 import { followUps } from '../followUps';
 import { coworkActions, coworkState } from '../sessionState';
 
@@ -75,6 +75,6 @@ async function listPage(
     return await listSessions(options);
   } catch (error) {
     console.warn('[CoworkService] failed to list sessions:', error);
-    return { success: false, error: messageOf(error, failed) };
+    return { success: false, error: errorText(error, failed) };
   }
 }

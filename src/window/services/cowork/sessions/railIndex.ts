@@ -1,8 +1,8 @@
 import type { CoworkMessageRailItem } from '@shared/cowork/records';
+import { errorText } from '@shared/errorText';
 import { store } from '@window/state/store';
 import { coworkBridge } from '../bridge';
 import { logDiagnostic } from '../diagnostics';
-import { messageOf } from '../errors';
 import { coworkActions, coworkState } from '../sessionState';
 
 /** Only one request per session runs at a time; calls made meanwhile return what is already loaded. */
@@ -22,7 +22,7 @@ export async function loadSessionMessageRailIndex(sessionId: string): Promise<Co
     logDiagnostic('info', `loaded message rail index for session ${sessionId}; received ${answer.items.length} items.`);
     return answer.items;
   } catch (error) {
-    const reason = messageOf(error, 'unknown error');
+    const reason = errorText(error, 'unknown error');
     logDiagnostic('warn', `failed to load message rail index for session ${sessionId}: ${reason}`);
     return [];
   } finally {
