@@ -1,10 +1,10 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { startToolRun, type ToolRunInTest } from '@support/toolRun';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { ruleFor } from './approvals';
 
-it.each([
+test.each([
   [{}, undefined, 'run'],
   [{ security: 'full', ask: 'off' }, undefined, 'run'],
   [{ security: 'full', ask: 'on-miss' }, undefined, 'ask'],
@@ -31,7 +31,7 @@ beforeEach(async () => {
 });
 afterEach(() => run.end());
 
-it('runs a command only when it was allowed', async () => {
+test('runs a command only when it was allowed', async () => {
   const denied = run.call('exec', { command: 'touch made' });
   const id = await asked(1);
   expect(requests()[0]!.payload.request).toEqual({
@@ -56,7 +56,7 @@ it('runs a command only when it was allowed', async () => {
   expect(existsSync(join(run.cwd, 'made'))).toBe(true);
 });
 
-it('remembers the exact text for the agent, nothing more', async () => {
+test('remembers the exact text for the agent, nothing more', async () => {
   const first = run.call('exec', { command: 'echo a' });
   run.approvals.resolve(await asked(1), 'allow-always');
   await first;
@@ -69,7 +69,7 @@ it('remembers the exact text for the agent, nothing more', async () => {
   expect(await foreign).toMatchObject({ isError: true });
 });
 
-it('withdraws the question when the run is stopped, and refuses where nothing may run', async () => {
+test('withdraws the question when the run is stopped, and refuses where nothing may run', async () => {
   const waiting = run.call('exec', { command: 'echo a' });
   const id = await asked(1);
   run.stop.abort();

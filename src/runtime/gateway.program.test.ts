@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { type RaisedEvent, sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
 import type { Turn } from '@support/scriptedModel';
-import { afterEach, describe, expect, it } from 'vitest';
+import { afterEach, describe, expect, test } from 'vitest';
 import WebSocket from 'ws';
 
 let runtime: TestRuntime;
@@ -36,7 +36,7 @@ async function leaveEarly(): Promise<void> {
 const hello = (token: string) => JSON.stringify({ id: '1', method: 'hello', params: { token } });
 
 describe('the port', () => {
-  it('lets nobody in who breaks the rules, and serves the others on', async () => {
+  test('lets nobody in who breaks the rules, and serves the others on', async () => {
     runtime = await startRuntime(['Still here.']);
     expect(await talk(hello('wrong'))).toEqual({
       code: 1008,
@@ -53,7 +53,7 @@ describe('the port', () => {
     expect(await runtime.run('Are you?')).toMatchObject({ state: 'final' });
   });
 
-  it('answers health checks, and keeps the browser port for later', async () => {
+  test('answers health checks, and keeps the browser port for later', async () => {
     runtime = await startRuntime();
     const get = (port: number, headers = {}) => fetch(`http://127.0.0.1:${port}/health`, { headers });
     expect(await (await get(runtime.port)).text()).toBe('{"ok":true}');
@@ -61,7 +61,7 @@ describe('the port', () => {
     expect((await get(runtime.port + 2, { authorization: `Bearer ${runtime.token}` })).status).toBe(501);
   });
 
-  it('answers a wrong request with an error that names what is wrong', async () => {
+  test('answers a wrong request with an error that names what is wrong', async () => {
     runtime = await startRuntime();
     const cases: [string, object, string][] = [
       ['chat.sent', {}, 'unknown method: chat.sent'],
@@ -88,7 +88,7 @@ describe('the port', () => {
 });
 
 describe('the configuration', () => {
-  it('changes for the next run while one goes on, and a broken text changes nothing', async () => {
+  test('changes for the next run while one goes on, and a broken text changes nothing', async () => {
     let release = () => {};
     const held = new Promise<void>(resolve => {
       release = resolve;
@@ -124,7 +124,7 @@ describe('the configuration', () => {
     expect(await runtime.run('Three.')).toMatchObject({ message: { model: 'test/third' } });
   });
 
-  it('ends the start with a reason when it cannot be read', async () => {
+  test('ends the start with a reason when it cannot be read', async () => {
     runtime = await startRuntime();
     runtime.client.stop();
     runtime.process.kill();
@@ -137,7 +137,7 @@ describe('the configuration', () => {
     expect(runtime.output).toContain('config validation failed: ');
   });
 
-  it('leaves out what has no key, and hides every key from the agent', async () => {
+  test('leaves out what has no key, and hides every key from the agent', async () => {
     runtime = await startRuntime([{ tool: 'exec', input: { command: 'env' } }, 'Nothing to see.'], {
       config: {
         models: {
@@ -156,7 +156,7 @@ describe('the configuration', () => {
 });
 
 describe('the sessions', () => {
-  it('patches, lists, and records what ran', async () => {
+  test('patches, lists, and records what ran', async () => {
     runtime = await startRuntime(['Hi.'], {
       model: { id: 'a/b' },
       config: { agents: { defaults: { model: { primary: 'a/b' } } } },
@@ -177,7 +177,7 @@ describe('the sessions', () => {
     expect(models.providers.test.models[0]).toMatchObject({ id: 'a/b', contextWindow: 100_000 });
   });
 
-  it('takes over what the workbench writes, and nothing else', async () => {
+  test('takes over what the workbench writes, and nothing else', async () => {
     runtime = await startRuntime(['Hi.']);
     await runtime.run('Hello.');
     const store = join(runtime.stateDir, 'agents/main/sessions/sessions.json');
@@ -194,7 +194,7 @@ describe('the sessions', () => {
     expect(JSON.parse(readFileSync(store, 'utf8'))[sessionKey]).toMatchObject({ execSecurity: 'full', status: 'done' });
   });
 
-  it('lie untouched while nobody works on them', async () => {
+  test('lie untouched while nobody works on them', async () => {
     runtime = await startRuntime(['Hi.']);
     await runtime.run('Hello.');
     const state = () =>
@@ -209,7 +209,7 @@ describe('the sessions', () => {
     expect(state()).toEqual(before);
   });
 
-  it('are found again when their store is broken, and gone when deleted', async () => {
+  test('are found again when their store is broken, and gone when deleted', async () => {
     runtime = await startRuntime(['Hi.', 'Again.']);
     await runtime.run('Remember me.');
     const dir = join(runtime.stateDir, 'agents/main/sessions');
@@ -227,7 +227,7 @@ describe('the sessions', () => {
   });
 });
 
-it('deletes a session for good although it is being shortened', async () => {
+test('deletes a session for good although it is being shortened', async () => {
   let finish = () => {};
   const held = new Promise<void>(resolve => {
     finish = resolve;
@@ -248,7 +248,7 @@ it('deletes a session for good although it is being shortened', async () => {
   expect(files).toEqual(['sessions.json']);
 });
 
-it('takes a message while the session is being shortened, and a stop of it', async () => {
+test('takes a message while the session is being shortened, and a stop of it', async () => {
   let finish = () => {};
   const held = new Promise<void>(resolve => {
     finish = resolve;
@@ -268,7 +268,7 @@ it('takes a message while the session is being shortened, and a stop of it', asy
   expect(await runtime.ended(runId)).toMatchObject({ state: 'final', message: { content: [{ text: 'Here again.' }] } });
 });
 
-it('answers a question aside while the work goes on, and writes nothing of it', async () => {
+test('answers a question aside while the work goes on, and writes nothing of it', async () => {
   let release = () => {};
   const held = new Promise<void>(resolve => {
     release = resolve;
@@ -295,7 +295,7 @@ it('answers a question aside while the work goes on, and writes nothing of it', 
   expect(messages).toHaveLength(2);
 });
 
-it('pursues a goal until the agent says that it is reached', async () => {
+test('pursues a goal until the agent says that it is reached', async () => {
   runtime = await startRuntime([
     'Half done.',
     { tool: 'goal', input: { action: 'complete', note: 'All there.' } },
@@ -311,7 +311,7 @@ it('pursues a goal until the agent says that it is reached', async () => {
   expect(messages.filter(({ role }) => role === 'user')).toHaveLength(1);
 });
 
-it('does not take the goal that the user has set meanwhile for the one that was reached', async () => {
+test('does not take the goal that the user has set meanwhile for the one that was reached', async () => {
   const setAnother: Turn = async () => {
     await runtime.request('sessions.goal', { key: sessionKey, action: 'set', text: 'Polish it' });
     return { tool: 'goal', input: { action: 'complete', note: 'Finished.' } };

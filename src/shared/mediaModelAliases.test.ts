@@ -1,7 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { canonicalizeMediaModelId, mediaModelDisplayName } from './mediaModelAliases';
 
-it.each([
+test.each([
   [' canvas-20 ', 'Canvas', 'gpt-image-2', 'gpt-image-2'],
   ['happyhorse-1.1', '', 'HappyHorse-1.1', 'HappyHorse-1.1'],
   ['HAPPYHORSE-1.1', ' ', 'HAPPYHORSE-1.1', 'HAPPYHORSE-1.1'],

@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 
 /** What each room may import besides its own files. Packages are free unless a room names its own. */
 const ROOMS: Record<string, { uses: string[]; packages?: RegExp }> = {
@@ -96,7 +96,7 @@ function findFault(file: string, { specifier, isType }: Import): string | undefi
   return isEntrance ? undefined : `${neighbour} is entered through its index.ts`;
 }
 
-it('every import keeps to the rooms, the order of the domains and their entrances', () => {
+test('every import keeps to the rooms, the order of the domains and their entrances', () => {
   const faults = FILES.flatMap(file =>
     importsOf(fs.readFileSync(`src/${file}`, 'utf8')).flatMap(found => {
       const fault = findFault(file, found);
@@ -106,7 +106,7 @@ it('every import keeps to the rooms, the order of the domains and their entrance
   expect(faults).toEqual([]);
 });
 
-it.each([
+test.each([
   ['window/state/a.ts', "import { start } from '../../main/app/start';", 'not to be used by window/'],
   ['window/state/a.ts', "export * from '@main/bridge';", 'not to be used by window/'],
   ['window/state/a.ts', "import fs from 'node:fs';", 'no such package in window/'],

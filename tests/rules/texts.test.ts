@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 
 const MAIN = import.meta.glob<object>(['/src/main/*/texts.ts', '/src/shared/cowork/errors/texts.ts'], { eager: true });
 const WINDOW = import.meta.glob<object>(
@@ -7,7 +7,7 @@ const WINDOW = import.meta.glob<object>(
 );
 
 // Tables are merged by their users: there the later one would win without a word.
-it.each([
+test.each([
   ['main process', MAIN],
   ['window', WINDOW],
 ])('a text key of the %s stands in one table only', (_, modules) => {

@@ -1,10 +1,10 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { sanitizeCoworkMessageForIpc, sanitizeIpcPayload } from './boundedPayload';
 
 const nested = (levels: number): unknown => (levels === 0 ? 'end' : [nested(levels - 1)]);
 
 describe('sanitizeIpcPayload', () => {
-  it.each([
+  test.each([
     ['a function', { f: () => 1 }, { f: '[function]' }],
     ['a number too wide for JSON', 2n ** 70n, '1180591620717411303424'],
     ['twelve levels', nested(12), nested(12)],
@@ -13,7 +13,7 @@ describe('sanitizeIpcPayload', () => {
     expect(sanitizeIpcPayload(value)).toEqual(bounded);
   });
 
-  it('cuts off what lies too deep, comes twice or has too many members', () => {
+  test('cuts off what lies too deep, comes twice or has too many members', () => {
     expect(JSON.stringify(sanitizeIpcPayload(nested(13)))).toContain('[truncated-depth]');
     const shared: Record<string, unknown> = { x: 1 };
     shared.self = shared;
@@ -25,7 +25,7 @@ describe('sanitizeIpcPayload', () => {
 });
 
 describe('sanitizeCoworkMessageForIpc', () => {
-  it('bounds content and metadata but never pictures', () => {
+  test('bounds content and metadata but never pictures', () => {
     const picture = { base64Data: 'x'.repeat(300_000) };
     const metadata = { toolInput: { run() {} }, imageAttachments: [], imageAttachmentPreviews: [picture] };
     expect(sanitizeCoworkMessageForIpc({ id: 'm', content: 7, metadata })).toEqual({
@@ -35,7 +35,7 @@ describe('sanitizeCoworkMessageForIpc', () => {
     });
   });
 
-  it.each([null, 'text'])('passes %j on', value => {
+  test.each([null, 'text'])('passes %j on', value => {
     expect(sanitizeCoworkMessageForIpc(value)).toBe(value);
   });
 });

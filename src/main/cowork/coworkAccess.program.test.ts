@@ -6,7 +6,7 @@ import path from 'node:path';
 import { createProtector, SqliteStore } from '@main/storage';
 import Database from 'better-sqlite3';
 import { build } from 'esbuild';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createCoworkAccess } from './coworkAccess';
 
 let folder: string;
@@ -45,7 +45,7 @@ const STREAMING_RUN = `
   }, 1);
 `;
 
-it('finds the answer of a killed run as it was last written, and its session at rest', async () => {
+test('finds the answer of a killed run as it was last written, and its session at rest', async () => {
   const program = path.join(folder, 'run.mjs');
   await build({
     stdin: { contents: STREAMING_RUN, resolveDir: process.cwd(), loader: 'ts' },
@@ -72,7 +72,7 @@ it('finds the answer of a killed run as it was last written, and its session at 
   expect(answer!.content.split('word ').length - 1).toBeGreaterThanOrEqual(written);
 });
 
-it('lists and forks the sessions of a database from before forks and goals', async () => {
+test('lists and forks the sessions of a database from before forks and goals', async () => {
   const old = new Database(path.join(folder, 'crubelai.sqlite'));
   old.exec(`
     CREATE TABLE cowork_sessions (id TEXT PRIMARY KEY, title TEXT NOT NULL, claude_session_id TEXT, status TEXT NOT NULL,
@@ -91,7 +91,7 @@ it('lists and forks the sessions of a database from before forks and goals', asy
   expect(fork.messages.map(message => message.content)).toEqual(['hello', 'welcome back']);
 });
 
-it('works where the agent does, else where the settings say', async () => {
+test('works where the agent does, else where the settings say', async () => {
   const access = await openCowork();
   access.getCoworkStore().createAgent({ name: 'Scout', workingDirectory: ' /scout ' });
   const places = ['scout', 'unknown', undefined].map(id => access.resolveAgentDefaultWorkingDirectory(id));
@@ -101,7 +101,7 @@ it('works where the agent does, else where the settings say', async () => {
   expect(access.getCoworkStore().getConfig().systemPrompt).toContain('## Working Directory');
 });
 
-it('opens conversations whose texts are missing, whatever has become of the memories', async () => {
+test('opens conversations whose texts are missing, whatever has become of the memories', async () => {
   const access = await openCowork();
   const db = store!.getDatabase();
   db.exec(`
@@ -116,7 +116,7 @@ it('opens conversations whose texts are missing, whatever has become of the memo
   expect(cowork.listUserMemories().map(memory => memory.text)).toEqual(['run git status', '']);
 });
 
-it('reads the conversations of a database that takes no writes', async () => {
+test('reads the conversations of a database that takes no writes', async () => {
   const access = await openCowork();
   store!.getDatabase().exec(`
     INSERT INTO cowork_sessions (id, title, status) VALUES ('s', 'Cut off', 'running');

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { sanitizeUrlForLog, serializeForLog } from './logSanitizer';
 
 const circular: Record<string, unknown> = { a: 1 };
@@ -7,7 +7,7 @@ let deep: unknown = 'x';
 for (let level = 0; level < 50; level += 1) deep = [deep];
 
 describe('serializeForLog', () => {
-  it.each([
+  test.each([
     [{ apiKey: 'k', count: 3 }, '{"apiKey":"[redacted]","count":3}'],
     [{ a: [{ Authorization: 'Bearer x' }] }, '{"a":[{"Authorization":"[redacted]"}]}'],
     [{ 'set-cookie': ['a', 'b'], inputTokens: 120 }, '{"set-cookie":["[redacted]","[redacted]"],"inputTokens":120}'],
@@ -21,7 +21,7 @@ describe('serializeForLog', () => {
     expect(serializeForLog(value)).toBe(text);
   });
 
-  it('stays short whatever it is given', () => {
+  test('stays short whatever it is given', () => {
     const record = Object.fromEntries(Array.from({ length: 25 }, (_, index) => [`k${index}`, 'x'.repeat(500)]));
     expect(serializeForLog(record)).toHaveLength(401);
     const all = JSON.parse(serializeForLog(record, 1e6));
@@ -30,7 +30,7 @@ describe('serializeForLog', () => {
   });
 });
 
-it.each([
+test.each([
   ['https://user:pass@Example.com/a?token=x#y', 'https://example.com/a?[redacted]#[redacted]'],
   ['https://example.com/a', 'https://example.com/a'],
   ['not a url', '[invalid-url]'],

@@ -1,6 +1,6 @@
 import { createProtector } from '@main/storage';
 import { createTestDatabase } from '@support/database';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { McpStore } from './mcpStore';
 import type { McpLaunchResolution } from './records';
 
@@ -15,7 +15,7 @@ beforeEach(() => {
 const local = { name: 'Files', description: '', transportType: 'stdio', command: 'npx', args: [] } as const;
 const config = () => db.prepare('SELECT config_json FROM mcp_servers').pluck().get() as string;
 
-it('keeps only what belongs to the way a server is reached', () => {
+test('keeps only what belongs to the way a server is reached', () => {
   const input = { ...local, args: [], env: {}, url: 'http://x', isBuiltIn: false, githubUrl: '', enabled: false };
   const { id, ...server } = store.createServer(input);
   expect(server).toMatchObject({ enabled: true, isBuiltIn: false, args: [] });
@@ -27,7 +27,7 @@ it('keeps only what belongs to the way a server is reached', () => {
   expect(config()).toBe('{"url":"http://x"}');
 });
 
-it('stores credentials sealed, and keeps them through a start without the key', () => {
+test('stores credentials sealed, and keeps them through a start without the key', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { id } = store.createServer({ ...local, args: [], env: { TOKEN: 'secret-1', MODE: 'fast' } });
   expect(config()).not.toMatch(/secret-1|fast/);
@@ -37,7 +37,7 @@ it('stores credentials sealed, and keeps them through a start without the key', 
   expect(store.getServer(id)?.env).toEqual({ TOKEN: 'secret-1', MODE: 'slow' });
 });
 
-it('reads a server whose settings are damaged, and the others beside it', () => {
+test('reads a server whose settings are damaged, and the others beside it', () => {
   const { id } = store.createServer({ ...local, args: [] });
   store.createServer({ ...local, args: ['x'] });
   db.prepare("UPDATE mcp_servers SET config_json = '{' WHERE id = ?").run(id);
@@ -45,7 +45,7 @@ it('reads a server whose settings are damaged, and the others beside it', () => 
   expect([damaged?.command, damaged?.isBuiltIn, sound?.args]).toEqual([undefined, false, ['x']]);
 });
 
-it('replaces the state of a launch whole and drops it with its server', () => {
+test('replaces the state of a launch whole and drops it with its server', () => {
   const { id } = store.createServer({ ...local, args: [] });
   const ready: McpLaunchResolution = {
     serverId: id,

@@ -1,5 +1,5 @@
 import { type AccountAccess, SIGNED_OUT } from '@main/accounts/types';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { ApiConfigResolver } from './apiConfigResolver';
 import { CoworkOpenAICompatProxy } from './compatProxy';
 import { ServerModels } from './serverModels';
@@ -29,7 +29,7 @@ function resolverFor(providers: unknown, model: object = {}, accounts = SIGNED_O
 }
 
 describe('the provider that the settings mean', () => {
-  it.each([
+  test.each([
     [
       'the preferred one',
       { a: provider(['m']), b: provider(['m']) },
@@ -70,7 +70,7 @@ describe('the provider that the settings mean', () => {
     expect({ providerName: providerMetadata?.providerName, model: config?.model }).toEqual(expected);
   });
 
-  it.each([
+  test.each([
     ['no provider at all', undefined, { defaultModel: '' }, 'No available model configured in enabled providers.'],
     ['a model nobody lists', {}, {}, 'No enabled provider found for model: m'],
     ['no address', { custom_0: provider(['m'], { baseUrl: '' }) }, {}, 'Provider custom_0 is missing base URL.'],
@@ -90,7 +90,7 @@ describe('the provider that the settings mean', () => {
     expect(resolverFor(providers, model).resolveRawApiConfig()).toEqual({ config: null, error });
   });
 
-  it('is the user’s account where nothing else can answer', () => {
+  test('is the user’s account where nothing else can answer', () => {
     const { config } = resolverFor({ anthropic: provider(['m'], { apiKey: '' }) }, {}, signedIn).resolveRawApiConfig();
     expect(config).toEqual({
       apiKey: 'account-token',
@@ -100,7 +100,7 @@ describe('the provider that the settings mean', () => {
     });
   });
 
-  it('reaches providers in OpenAI format through the proxy and others directly', () => {
+  test('reaches providers in OpenAI format through the proxy and others directly', () => {
     const openai = resolverFor({ deepseek: provider(['m']) }).resolveCurrentApiConfig().config;
     expect(openai?.baseURL).toBe(proxy.getCoworkOpenAICompatProxyBaseURL());
     expect(proxy.getCoworkOpenAICompatProxyStatus()).toMatchObject({
@@ -116,7 +116,7 @@ describe('the provider that the settings mean', () => {
   });
 });
 
-it('gives the keys of all enabled providers, and never one kept elsewhere', () => {
+test('gives the keys of all enabled providers, and never one kept elsewhere', () => {
   const providers = {
     'lm-studio': provider(['m'], { apiKey: '' }),
     custom_2: provider(['m']),
@@ -137,7 +137,7 @@ it('gives the keys of all enabled providers, and never one kept elsewhere', () =
   ).toEqual(['lm-studio', 'custom_2', 'minimax']);
 });
 
-it('sends the coding-plan key to the maker’s own address only', () => {
+test('sends the coding-plan key to the maker’s own address only', () => {
   const accounts = { ...SIGNED_OUT, resolveCredentialRef: () => 'plan-key' };
   const providers = {
     'kelvra-coding': provider(['m'], {

@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createProtector } from '../storage';
 import { CoworkConfigStore } from './coworkConfigStore';
 
@@ -20,7 +20,7 @@ afterEach(() => fs.rmSync(path.join(userData, '../../..'), { recursive: true }))
 
 const config = { apiKey: 'sk-secret', baseURL: 'https://api.example.com', model: 'm' };
 
-it('keeps the key unreadable, for its owner alone', () => {
+test('keeps the key unreadable, for its owner alone', () => {
   store.saveCoworkApiConfig({ ...config, apiKey: ' sk-secret ', apiType: 'something' });
   expect(fs.readFileSync(file, 'utf8')).not.toContain('sk-secret');
   expect(fs.statSync(file).mode & 0o777).toBe(0o600);
@@ -29,7 +29,7 @@ it('keeps the key unreadable, for its owner alone', () => {
   expect(store.loadCoworkApiConfig()).toBeNull();
 });
 
-it('refuses half a configuration and leaves the file', () => {
+test('refuses half a configuration and leaves the file', () => {
   store.saveCoworkApiConfig(config);
   expect(() => store.saveCoworkApiConfig({ ...config, model: '' })).toThrow(
     'Invalid config: apiKey, baseURL, and model are required',
@@ -37,7 +37,7 @@ it('refuses half a configuration and leaves the file', () => {
   expect(store.loadCoworkApiConfig()).toMatchObject(config);
 });
 
-it.each([
+test.each([
   ['of an earlier version, with the key in plain', { ...config, apiType: 'openai' }, { ...config, apiType: 'openai' }],
   ['without a model', { ...config, model: '' }, null],
   ['that is damaged', '{', null],

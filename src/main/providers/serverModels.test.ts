@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { type ServerModelItem, ServerModels } from './serverModels';
 
 const kimi: ServerModelItem = {
@@ -11,7 +11,7 @@ const kimi: ServerModelItem = {
   agenticReady: true,
 };
 
-it.each<[string, ServerModelItem, string | true]>([
+test.each<[string, ServerModelItem, string | true]>([
   ['a complete Kimi K3', kimi, true],
   ['any other model', { modelId: 'plain', supportsToolCalling: false }, true],
   ['a Kimi K3 without its profile', { ...kimi, runtimeProfile: null }, 'runtime_profile_missing'],
@@ -26,7 +26,7 @@ it.each<[string, ServerModelItem, string | true]>([
   expect(result.allowed || result.reason).toBe(expected);
 });
 
-it('tells whether a new list says anything new', () => {
+test('tells whether a new list says anything new', () => {
   const models = new ServerModels();
   expect(models.updateServerModelMetadata([kimi])).toBe(true);
   expect(models.updateServerModelMetadata([{ ...kimi }])).toBe(false);

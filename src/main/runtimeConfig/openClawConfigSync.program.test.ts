@@ -1,11 +1,11 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { sessionKey, startRuntime } from '@support/runtime';
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 
 const SAMPLE = path.join(import.meta.dirname, '../../../tests/support/openclaw.sample.json');
 
-it('the runtime works with a configuration as it is written', async () => {
+test('the runtime works with a configuration as it is written', async () => {
   const config = JSON.parse(fs.readFileSync(SAMPLE, 'utf8'));
   const runtime = await startRuntime(['Here I am.'], { config });
   try {

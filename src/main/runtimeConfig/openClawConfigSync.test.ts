@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { sampleSources } from '@support/configSources';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { OpenClawConfigSync } from './openClawConfigSync';
 
 const SAMPLE = path.join(import.meta.dirname, '../../../tests/support/openclaw.sample.json');
@@ -19,7 +19,7 @@ const read = () => fs.readFileSync(configPath, 'utf8');
 const parsed = () => JSON.parse(read());
 
 describe('the runtime’s configuration', () => {
-  it('is written as the runtime expects it, for its owner alone', async () => {
+  test('is written as the runtime expects it, for its owner alone', async () => {
     const writer = new OpenClawConfigSync(sampleSources(root).sources);
     expect(writer.sync()).toMatchObject({ ok: true, changed: true });
     const text = read()
@@ -30,7 +30,7 @@ describe('the runtime’s configuration', () => {
     expect(fs.readdirSync(path.dirname(configPath)).filter(name => name.includes('.tmp'))).toEqual([]);
   });
 
-  it('holds no secret, and every variable that it names has a value', () => {
+  test('holds no secret, and every variable that it names has a value', () => {
     const writer = new OpenClawConfigSync(sampleSources(root).sources);
     writer.sync();
     const text = read();
@@ -41,7 +41,7 @@ describe('the runtime’s configuration', () => {
     expect(named.filter(name => !(name in variables))).toEqual(['OPENCLAW_GATEWAY_TOKEN']);
   });
 
-  it('tells the log no password that an address holds', () => {
+  test('tells the log no password that an address holds', () => {
     const { sources, settings } = sampleSources(root);
     settings.providers.deepseek.baseUrl = 'https://me:a-password@relay.example.com';
     const info = vi.spyOn(console, 'info').mockReturnValue();
@@ -52,7 +52,7 @@ describe('the runtime’s configuration', () => {
     expect(logged).not.toContain('a-password');
   });
 
-  it('stays untouched while nothing changes, and keeps what the runtime adds', () => {
+  test('stays untouched while nothing changes, and keeps what the runtime adds', () => {
     const { sources } = sampleSources(root);
     const writer = new OpenClawConfigSync(sources);
     writer.sync();
@@ -69,7 +69,7 @@ describe('the runtime’s configuration', () => {
     expect(read()).toBe(before);
   });
 
-  it('asks for a restart when the servers change, and for none when a model is added', () => {
+  test('asks for a restart when the servers change, and for none when a model is added', () => {
     const { sources, settings } = sampleSources(root);
     const writer = new OpenClawConfigSync(sources);
     writer.sync();
@@ -81,7 +81,7 @@ describe('the runtime’s configuration', () => {
     expect(writer.sync()).toMatchObject({ restartImpact: 'restart' });
   });
 
-  it('settles at once when a model needs the compatibility plug-in, and drops the plug-in with the model', () => {
+  test('settles at once when a model needs the compatibility plug-in, and drops the plug-in with the model', () => {
     const { sources, settings } = sampleSources(root);
     settings.providers.custom_1 = { ...settings.providers.deepseek, models: [{ id: 'kimi-k3', name: 'K3' }] };
     const writer = new OpenClawConfigSync(sources);
@@ -94,7 +94,7 @@ describe('the runtime’s configuration', () => {
     expect(parsed().plugins.allow).not.toContain('crubel-model-compat');
   });
 
-  it('holds only the gateway while no model is set up', () => {
+  test('holds only the gateway while no model is set up', () => {
     const { sources, settings } = sampleSources(root);
     settings.providers = {};
     const writer = new OpenClawConfigSync(sources);
@@ -104,7 +104,7 @@ describe('the runtime’s configuration', () => {
     expect(fs.existsSync(path.join(root, 'state/workspace-main/AGENTS.md'))).toBe(true);
   });
 
-  it('keeps every other provider when the default one lost its key', () => {
+  test('keeps every other provider when the default one lost its key', () => {
     const { sources, settings } = sampleSources(root);
     settings.model = { defaultModel: 'claude-sonnet-4.6', defaultModelProvider: 'custom_0' };
     settings.providers.custom_0.apiKey = '';
@@ -113,14 +113,14 @@ describe('the runtime’s configuration', () => {
     expect(Object.keys(parsed().models.providers)).toEqual(['deepseek', 'ollama']);
   });
 
-  it('replaces a file that is no JSON', () => {
+  test('replaces a file that is no JSON', () => {
     fs.mkdirSync(path.dirname(configPath), { recursive: true });
     fs.writeFileSync(configPath, '{"gateway": {}}}');
     expect(new OpenClawConfigSync(sampleSources(root).sources).sync().ok).toBe(true);
     expect(parsed().gateway.mode).toBe('local');
   });
 
-  it('says what went wrong when it cannot be written, and leaves the old file', () => {
+  test('says what went wrong when it cannot be written, and leaves the old file', () => {
     fs.mkdirSync(configPath, { recursive: true });
     expect(new OpenClawConfigSync(sampleSources(root).sources).sync()).toMatchObject({
       ok: false,
@@ -130,7 +130,7 @@ describe('the runtime’s configuration', () => {
   });
 });
 
-it('gives each agent a workspace, and none to an id that would leave the directory', () => {
+test('gives each agent a workspace, and none to an id that would leave the directory', () => {
   new OpenClawConfigSync(sampleSources(root).sources).sync();
   expect(fs.readdirSync(path.join(root, 'state')).sort()).toEqual([
     'openclaw.json',
@@ -140,7 +140,7 @@ it('gives each agent a workspace, and none to an id that would leave the directo
   expect(fs.readFileSync(path.join(root, 'state/workspace-helper/SOUL.md'), 'utf8')).toBe('Help.\n');
 });
 
-it('points stored sessions at their agent’s model and lets channels run commands', () => {
+test('points stored sessions at their agent’s model and lets channels run commands', () => {
   const { sources } = sampleSources(root);
   const file = path.join(root, 'state/agents/helper/sessions/sessions.json');
   const managed = 'agent:helper:crubelai:1';

@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { SkillManager } from './skillManager';
 
 let root: string;
@@ -33,7 +33,7 @@ function write(file: string, text: string) {
   fs.writeFileSync(path.join(root, file), text);
 }
 
-it('lists what is installed, in the order the program gives, the user’s copy first', () => {
+test('lists what is installed, in the order the program gives, the user’s copy first', () => {
   write('bundled/skills.config.json', '{"defaults":{"writer":{"order":0},"reader":{"order":1,"enabled":false}}}');
   write('bundled/writer/SKILL.md', '---\nname: Writer\n---\nold');
   write('bundled/reader/SKILL.md', 'Reads things.');
@@ -50,7 +50,7 @@ it('lists what is installed, in the order the program gives, the user’s copy f
   ]);
 });
 
-it('remembers what the user switched, also as earlier versions kept it', () => {
+test('remembers what the user switched, also as earlier versions kept it', () => {
   write('SKILLs/a/SKILL.md', 'a');
   stored.skills_state = [{ id: 'a', enabled: false, name: 'a' }];
   expect(manager().listSkillStates()).toEqual([{ id: 'a', enabled: false }]);
@@ -58,7 +58,7 @@ it('remembers what the user switched, also as earlier versions kept it', () => {
   expect(manager().setSkillEnabled('a', true)[0]?.enabled).toBe(true);
 });
 
-it('hides the computer-use skill until its kit is installed', () => {
+test('hides the computer-use skill until its kit is installed', () => {
   write('SKILLs/computer-use/SKILL.md', 'x');
   expect(manager().listSkills()).toEqual([]);
   kitInstalled = true;

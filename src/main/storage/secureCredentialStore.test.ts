@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { createProtector } from './protector';
 import { SECURE_CREDENTIAL_STORE_KEY, SecureCredentialStore } from './secureCredentialStore';
 
@@ -21,7 +21,7 @@ beforeEach(() => {
   store = over(key);
 });
 
-it('gives back what was stored under a name, encrypted in between', () => {
+test('gives back what was stored under a name, encrypted in between', () => {
   store.set(' a ', ' secret ');
   expect(store.get('a')).toBe('secret');
   expect(JSON.stringify([...values])).not.toContain('secret"');
@@ -31,13 +31,13 @@ it('gives back what was stored under a name, encrypted in between', () => {
   expect(values.size).toBe(0);
 });
 
-it('refuses to store what it cannot protect', () => {
+test('refuses to store what it cannot protect', () => {
   expect(() => store.set('a', '  ')).toThrow('Credential reference and value are required.');
   expect(() => over(null).set('a', 'secret')).toThrow('Operating-system credential encryption is unavailable.');
   expect(values.size).toBe(0);
 });
 
-it('reads a credential that cannot be decrypted as none and keeps it', () => {
+test('reads a credential that cannot be decrypted as none and keeps it', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   store.set('a', 'secret');
   expect(over(null).get('a')).toBeNull();
@@ -46,7 +46,7 @@ it('reads a credential that cannot be decrypted as none and keeps it', () => {
   expect(store.get('a')).toBe('secret');
 });
 
-it('replaces an envelope of another version', () => {
+test('replaces an envelope of another version', () => {
   values.set(SECURE_CREDENTIAL_STORE_KEY, { version: 2, credentials: { old: 'x' } });
   expect(store.get('old')).toBeNull();
   store.set('a', 'secret');

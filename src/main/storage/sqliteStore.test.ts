@@ -4,7 +4,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import Database from 'better-sqlite3';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { createProtector } from './protector';
 import { SqliteStore } from './sqliteStore';
 
@@ -36,7 +36,7 @@ const column = (store: SqliteStore, key: string) =>
   store.getDatabase().prepare('SELECT value FROM kv WHERE key = ?').pluck().get(key);
 
 describe('values', () => {
-  it('come back after reopening and report each write with what was there before', async () => {
+  test('come back after reopening and report each write with what was there before', async () => {
     const store = await openStore();
     const changes: unknown[] = [];
     const off = store.onDidChange('app', (now, before) => changes.push([now, before]));
@@ -60,7 +60,7 @@ describe('values', () => {
     expect(again.get('app_config')).toEqual({ language: 'en' });
   });
 
-  it('that are no JSON read as absent and are kept when others take their place', async () => {
+  test('that are no JSON read as absent and are kept when others take their place', async () => {
     const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
     const store = await openStore();
     store.getDatabase().prepare("INSERT INTO kv (key, value) VALUES ('broken', 'sk-secret{')").run();
@@ -91,7 +91,7 @@ describe('secrets', () => {
     },
   };
 
-  it('are in no file of the database and in plain for every reader', async () => {
+  test('are in no file of the database and in plain for every reader', async () => {
     const store = await openStore(key);
     store.set('app_config', settings);
     store.set('github_copilot_github_token', 'gho-secret');
@@ -106,7 +106,7 @@ describe('secrets', () => {
     expect(again.get('providers_export_key')).toEqual([1, 2, 3]);
   });
 
-  it('survive a session without the key, unless they are replaced there', async () => {
+  test('survive a session without the key, unless they are replaced there', async () => {
     const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
     (await openStore(key)).set('app_config', settings);
 
@@ -124,14 +124,14 @@ describe('secrets', () => {
     expect(again.providers.qwen.oauthAccessToken).toBe('typed-anew');
   });
 
-  it('are cleared when the user clears them', async () => {
+  test('are cleared when the user clears them', async () => {
     const store = await openStore(key);
     store.set('app_config', settings);
     store.set('app_config', { ...settings, api: { key: '' } });
     expect((await reopenStore(key)).get('app_config')).toEqual({ ...settings, api: { key: '' } });
   });
 
-  it('lie in files that only their owner reads', async () => {
+  test('lie in files that only their owner reads', async () => {
     fs.writeFileSync(path.join(folder, 'crubelai.sqlite'), '', { mode: 0o644 });
     await openStore();
     const modes = fs.readdirSync(folder).map(name => fs.statSync(path.join(folder, name)).mode & 0o777);
@@ -140,7 +140,7 @@ describe('secrets', () => {
 });
 
 describe('a database of an earlier version', () => {
-  it('keeps its rows and gets what it lacks', async () => {
+  test('keeps its rows and gets what it lacks', async () => {
     const old = new Database(path.join(folder, 'crubelai.sqlite'));
     old.exec(`
       CREATE TABLE cowork_sessions (id TEXT PRIMARY KEY, title TEXT NOT NULL, created_at INTEGER NOT NULL);
@@ -160,7 +160,7 @@ describe('a database of an earlier version', () => {
     ]);
   });
 
-  it('is left as it was when its layout cannot be completed', async () => {
+  test('is left as it was when its layout cannot be completed', async () => {
     const file = path.join(folder, 'crubelai.sqlite');
     const old = new Database(file);
     old.exec('CREATE TABLE kv (key TEXT PRIMARY KEY, value TEXT); CREATE VIEW cowork_messages AS SELECT 1 AS id');
@@ -174,7 +174,7 @@ describe('a database of an earlier version', () => {
     db.close();
   });
 
-  it('takes over config.json once, with its secrets protected', async () => {
+  test('takes over config.json once, with its secrets protected', async () => {
     const file = path.join(folder, 'config.json');
     fs.writeFileSync(file, JSON.stringify({ app_config: { api: { key: 'sk-old' } }, auto_launch_enabled: true }));
     const store = await openStore(Buffer.alloc(32, 1));
@@ -184,7 +184,7 @@ describe('a database of an earlier version', () => {
     expect((await reopenStore()).get('auto_launch_enabled')).toBeUndefined();
   });
 
-  it('says that config.json cannot be read without quoting it, and takes it over once it can', async () => {
+  test('says that config.json cannot be read without quoting it, and takes it over once it can', async () => {
     const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
     const file = path.join(folder, 'config.json');
     fs.writeFileSync(file, '{"key":"sk-old"sk');
@@ -192,7 +192,7 @@ describe('a database of an earlier version', () => {
     expect(warn.mock.calls.flat().join(' ')).toMatch(/config\.json(?!.*sk-)/);
   });
 
-  it('takes over the bullet lines of MEMORY.md once', async () => {
+  test('takes over the bullet lines of MEMORY.md once', async () => {
     const lines = [
       '# Memories',
       '- [2024-05-01] prefers dark mode',
@@ -214,7 +214,7 @@ describe('a database of an earlier version', () => {
   });
 });
 
-it('waits for another program that is writing', async () => {
+test('waits for another program that is writing', async () => {
   const file = (await openStore()).getDbPath();
   const script = `
     const db = new (require('better-sqlite3'))(process.argv[1]);

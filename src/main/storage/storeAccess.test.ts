@@ -1,11 +1,11 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { createProtector } from './protector';
 import { getStore, initStore } from './storeAccess';
 
-it('opens the store once, when the desktop is ready', async () => {
+test('opens the store once, when the desktop is ready', async () => {
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'access-'));
   onTestFinished(() => fs.rmSync(folder, { recursive: true, force: true }));
   const app = { ready: false, paths: { userData: folder, app: folder } } as Parameters<typeof initStore>[0];

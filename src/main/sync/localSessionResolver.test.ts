@@ -1,5 +1,5 @@
 import { createTestDatabase } from '@support/database';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import {
   isCoworkSessionBoundToIm,
   resolveCoworkSessionIdByOpenClawSessionKey,
@@ -27,7 +27,7 @@ function bindToIm(id: string) {
   ).run(id);
 }
 
-it.each([
+test.each([
   ['agent:main:crubelai:x', 'y'],
   [' agent:other:crubelai:y ', 'y'],
   ['crubelai:x', 'x'],
@@ -41,7 +41,7 @@ it.each([
   expect(resolveCoworkSessionIdByOpenClawSessionKey(db, key)).toBe(id);
 });
 
-it('counts a session among those of IM when one of the last 16 in its line is', () => {
+test('counts a session among those of IM when one of the last 16 in its line is', () => {
   addSession('0');
   for (let index = 1; index <= 16; index++) addSession(String(index), { parent: String(index - 1) });
   bindToIm('0');
@@ -50,7 +50,7 @@ it('counts a session among those of IM when one of the last 16 in its line is', 
   expect(resolveLocalDesktopCoworkSessionIdByOpenClawSessionKey(db, 'crubelai:16')).toBe('16');
 });
 
-it('ends at a loop of parents', () => {
+test('ends at a loop of parents', () => {
   addSession('a', { parent: 'b' });
   addSession('b', { parent: 'a' });
   expect(isCoworkSessionBoundToIm(db, 'a')).toBe(false);

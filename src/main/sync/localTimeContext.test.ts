@@ -1,4 +1,4 @@
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { buildOpenClawLocalTimeContextPrompt } from './localTimeContext';
 
 const zone = process.env.TZ;
@@ -7,7 +7,7 @@ afterEach(() => {
   else process.env.TZ = zone;
 });
 
-it.each([
+test.each([
   ['UTC', '2025-01-07 09:05:00 (timezone: UTC, UTC+00:00)'],
   ['Australia/Eucla', '2025-01-07 17:50:00 (timezone: Australia/Eucla, UTC+08:45)'],
   ['America/St_Johns', '2025-01-07 05:35:00 (timezone: America/St_Johns, UTC-03:30)'],

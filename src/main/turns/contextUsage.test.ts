@@ -1,10 +1,10 @@
 import { buildManagedSessionKey } from '@shared/cowork/sessionKeys';
 import { ScriptedGateway } from '@support/scriptedGateway';
 import { benchWithGateway } from '@support/turns';
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { contextPercent } from './contextUsage';
 
-it.each([
+test.each([
   [64_000, 128_000, 50],
   [150_000, 128_000, 100],
   [1, 400, 0],
@@ -15,7 +15,7 @@ it.each([
   expect(contextPercent(used, window)).toBe(percent);
 });
 
-it("asks once for a session's own row, and gives none when nobody answers", async () => {
+test("asks once for a session's own row, and gives none when nobody answers", async () => {
   const gateway = new ScriptedGateway();
   const bench = benchWithGateway(gateway);
   const { adapter } = bench;

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import type { CoworkRuntime } from '@main/cowork';
-import { expect, it, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { CoworkEngineRouter } from './engineRouter';
 
 /** A runtime that does nothing by itself and lacks what it may lack. */
@@ -22,7 +22,7 @@ function createRouter() {
   return { router, runtime };
 }
 
-it('knows who is at work, and forgets them with their end', async () => {
+test('knows who is at work, and forgets them with their end', async () => {
   const { router, runtime } = createRouter();
   await router.startSession('a', 'Hello');
   await router.startSession('b', 'Hello');
@@ -34,7 +34,7 @@ it('knows who is at work, and forgets them with their end', async () => {
   expect(router.getActiveSessionIds()).toEqual([]);
 });
 
-it('says what the runtime cannot do', async () => {
+test('says what the runtime cannot do', async () => {
   const { router } = createRouter();
   await expect(router.submitBtw('a', '?', 'r')).rejects.toThrow(
     'BTW side questions are not supported by engine: openclaw',
@@ -44,7 +44,7 @@ it('says what the runtime cannot do', async () => {
   expect(await router.deleteSubagentSession('a', 'r')).toBe(false);
 });
 
-it('stops running turns when the engine changes, and only then', async () => {
+test('stops running turns when the engine changes, and only then', async () => {
   const { router, runtime } = createRouter();
   const errors: unknown[][] = [];
   router.on('error', (...args) => errors.push(args));
@@ -56,7 +56,7 @@ it('stops running turns when the engine changes, and only then', async () => {
   expect(errors).toEqual([['a', 'ENGINE_SWITCHED']]);
 });
 
-it('passes answers on that are not its own, and survives a listener that throws', () => {
+test('passes answers on that are not its own, and survives a listener that throws', () => {
   const { router, runtime } = createRouter();
   router.respondToPermission('unknown', { behavior: 'allow' });
   expect(runtime.respondToPermission).toHaveBeenCalledOnce();

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import type { AddressInfo } from 'node:net';
 import { until } from '@support/until';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { GatewayClient } from './GatewayClient';
 
@@ -40,7 +40,7 @@ afterEach(() => {
 
 const greeted = (times: number) => until(() => heard.onHelloOk.mock.calls.length === times, `greeting ${times}`);
 
-it('tells an answer, a refusal, a silence and a lost link apart', async () => {
+test('tells an answer, a refusal, a silence and a lost link apart', async () => {
   expect(await client.request('echo', { a: 1 })).toEqual({ a: 1 });
   await expect(client.request('refuse')).rejects.toThrow('not today');
   await expect(client.request('wait', {}, { timeoutMs: 20 })).rejects.toThrow('gateway request timeout for wait');
@@ -50,7 +50,7 @@ it('tells an answer, a refusal, a silence and a lost link apart', async () => {
   expect(heard.onClose).toHaveBeenCalledWith(1012, 'service restart');
 });
 
-it('comes back by itself until it is stopped, and once only after a new start', async () => {
+test('comes back by itself until it is stopped, and once only after a new start', async () => {
   links[0]!.terminate();
   await greeted(2);
   client.stop();
@@ -63,7 +63,7 @@ it('comes back by itself until it is stopped, and once only after a new start', 
   await expect(client.request('echo')).rejects.toThrow('gateway client disconnected');
 });
 
-it('outlives what it cannot read, and mistakes of its callbacks', async () => {
+test('outlives what it cannot read, and mistakes of its callbacks', async () => {
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
   heard.onEvent.mockImplementationOnce(() => {
     throw new Error('a mistake');

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { parseConfig } from './parseConfig';
 
 const variables = new Map([
@@ -6,7 +6,7 @@ const variables = new Map([
   ['OTHER', 'secret'],
 ]);
 
-it('fills placeholders once, anywhere but in the list of agents, and switches off only what lacks one', () => {
+test('fills placeholders once, anywhere but in the list of agents, and switches off only what lacks one', () => {
   const { config, notes } = parseConfig(
     JSON.stringify({
       novelty: {},
@@ -30,4 +30,4 @@ it('fills placeholders once, anywhere but in the list of agents, and switches of
   expect(notes).toEqual(['provider bad is off: MISSING is not set', 'passed over: novelty, plug-in stranger']);
 });
 
-it.each(['', '[]', '"text"', '{'])('refuses %j', text => expect(() => parseConfig(text, variables)).toThrow());
+test.each(['', '[]', '"text"', '{'])('refuses %j', text => expect(() => parseConfig(text, variables)).toThrow());

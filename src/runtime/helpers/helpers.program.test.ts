@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { GatewayEvents } from '@shared/runtime';
 import { type RaisedEvent, sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
 import type { ScriptedRequest, Turn } from '@support/scriptedModel';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 
 let runtime: TestRuntime;
 afterEach(() => runtime?.stop());
@@ -27,7 +27,7 @@ const script = (parent: Turn[], helper: (task: string, request: ScriptedRequest)
   });
 };
 
-it('hands parts of the work to helpers and goes on with their reports, though the model never waits', async () => {
+test('hands parts of the work to helpers and goes on with their reports, though the model never waits', async () => {
   runtime = await startRuntime(
     script([[spawn('Folder A'), spawn('Folder B')], 'They are at it.', 'Both are compared.'], task => [
       { pause: 200 },
@@ -56,7 +56,7 @@ it('hands parts of the work to helpers and goes on with their reports, though th
   }
 });
 
-it('ends its helpers with a stop, and takes them up again afterwards', async () => {
+test('ends its helpers with a stop, and takes them up again afterwards', async () => {
   let resume = '';
   runtime = await startRuntime(
     script(
@@ -97,7 +97,7 @@ it('ends its helpers with a stop, and takes them up again afterwards', async () 
   expect((await runtime.request('sessions.list', {})).sessions).toEqual([]);
 });
 
-it('lets four work at a time, and one after another where the provider takes no more', async () => {
+test('lets four work at a time, and one after another where the provider takes no more', async () => {
   let [open, most, refused] = [0, 0, 0];
   runtime = await startRuntime(
     script([['A', 'B', 'C', 'D', 'E'].map(spawn), 'I wait.', 'All five.'], async task => {
@@ -126,7 +126,7 @@ it('lets four work at a time, and one after another where the provider takes no 
   expect(refused).toBeLessThanOrEqual(4);
 });
 
-it('asks for a helper in the task that the user sees, and leaves its server to the agent', async () => {
+test('asks for a helper in the task that the user sees, and leaves its server to the agent', async () => {
   runtime = await startRuntime(
     script(
       [[spawn('serve')], { tool: 'sessions_yield', input: {} }, { tool: 'process', input: { action: 'list' } }, 'Up.'],
@@ -161,7 +161,7 @@ it('asks for a helper in the task that the user sees, and leaves its server to t
   expect(listed).toContain('running: sleep 60');
 });
 
-it('refuses strangers as helpers, and tells how another agent fared', async () => {
+test('refuses strangers as helpers, and tells how another agent fared', async () => {
   const list = [
     { id: 'main', subagents: { allowAgents: ['main', 'critic', 'gone'], requireAgentId: true } },
     { id: 'critic', name: 'Critic', model: { primary: 'test/missing' } },
@@ -192,7 +192,7 @@ it('refuses strangers as helpers, and tells how another agent fared', async () =
   expect(heard).toMatch(/agent:critic:subagent:[\w-]+\) has failed: model not found/);
 });
 
-it('knows after a crash which helpers were not done', async () => {
+test('knows after a crash which helpers were not done', async () => {
   runtime = await startRuntime(
     script([[spawn('Long work')], 'I wait.', 'I see.'], () => [{ text: 'Half of it' }, { pause: 60_000 }]),
   );

@@ -11,7 +11,7 @@ import { SSEServerTransport } from '@modelcontextprotocol/sdk/server/sse.js';
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
 import type { McpServerConfig } from '@shared/runtime';
 import { startToolRun } from '@support/toolRun';
-import { afterAll, afterEach, expect, it } from 'vitest';
+import { afterAll, afterEach, expect, test } from 'vitest';
 import { ProcessLedger } from '../tools/commands/ProcessLedger';
 import { type McpServers, startMcpServers } from '.';
 import { toolName } from './toolNames';
@@ -46,7 +46,7 @@ const alive = (pid: number) => {
   }
 };
 
-it('offers and calls the tools of a server', async () => {
+test('offers and calls the tools of a server', async () => {
   start({ mine: server('well', { GIVEN: 'yes' }) });
   const tools = await servers.tools();
   expect(tools[0]).toMatchObject({
@@ -68,7 +68,7 @@ it('offers and calls the tools of a server', async () => {
   expect((await call('mine__environment')).text).toMatch(/^\d+ yes$/);
 });
 
-it('brings a dead server back at the next call, cancels on a stop and ends the process at the end', async () => {
+test('brings a dead server back at the next call, cancels on a stop and ends the process at the end', async () => {
   start({ mine: server('well') });
   expect(await call('mine__crash')).toMatchObject({ isError: true });
   expect((await call('mine__add', { a: 1, b: 1 })).text).toBe('2');
@@ -87,7 +87,7 @@ it('brings a dead server back at the next call, cancels on a stop and ends the p
   await expect.poll(() => readdirSync(ledger.directory)).toEqual(['cancelled']);
 });
 
-it('loses nothing but the tools of a server that hangs, floods, babbles or dies', async () => {
+test('loses nothing but the tools of a server that hangs, floods, babbles or dies', async () => {
   const started = Date.now();
   const run = await startToolRun(
     {},
@@ -106,7 +106,7 @@ it('loses nothing but the tools of a server that hangs, floods, babbles or dies'
   await run.end();
 });
 
-it('speaks to a server over HTTP, and again after its restart', async () => {
+test('speaks to a server over HTTP, and again after its restart', async () => {
   const secret = randomUUID();
   const sessions = new Map<unknown, StreamableHTTPServerTransport>();
   const http = createServer(async (request, response) => {
@@ -135,7 +135,7 @@ it('speaks to a server over HTTP, and again after its restart', async () => {
   http.close();
 });
 
-it('speaks to an older server that streams its answers, and again after its end', async () => {
+test('speaks to an older server that streams its answers, and again after its end', async () => {
   let transport: SSEServerTransport;
   const http = createServer(async (request, response) => {
     if (request.headers['x-key'] !== 'key') return void response.writeHead(401).end();
@@ -160,13 +160,13 @@ it('speaks to an older server that streams its answers, and again after its end'
   http.close();
 });
 
-it('bounds an answer however many parts it has', () => {
+test('bounds an answer however many parts it has', () => {
   const text = { type: 'text' as const, text: 'word '.repeat(5_000) };
   const { content } = toolResult({ content: Array.from({ length: 100 }, () => text) });
   expect(JSON.stringify(content).length).toBeLessThan(51_000);
 });
 
-it('keeps names apart that a model could not tell apart', () => {
+test('keeps names apart that a model could not tell apart', () => {
   const first = toolName('a', 'b.c', new Set());
   const second = toolName('a', 'b_c', new Set([first]));
   expect(first).toBe('a__b_c');
@@ -174,7 +174,7 @@ it('keeps names apart that a model could not tell apart', () => {
   expect(toolName('12306', 'query', new Set())).toBe('mcp_12306__query');
 });
 
-it.each([
+test.each([
   [{ type: 'object' }, { type: 'object', properties: {} }],
   [
     { type: 'object', properties: { a: { anyOf: [] } }, required: ['a'], anyOf: [{ required: ['a'] }] },

@@ -1,7 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { errorInAnswer, reasonFor, refusal } from './failure';
 
-it.each<[number | undefined, string, string]>([
+test.each<[number | undefined, string, string]>([
   [429, 'Rate limit reached for requests', 'rate_limit'],
   [429, 'You exceeded your current quota, please check your plan and billing details', 'billing'],
   [200, '{"code":40200,"message":"积分额度已用完"}', 'billing'],
@@ -21,7 +21,7 @@ it.each<[number | undefined, string, string]>([
   [403, 'model not found', 'permission'],
 ])('takes %s "%s" for %s', (status, text, reason) => expect(reasonFor(status, text)).toBe(reason));
 
-it('keeps the code of a quota error and cuts endless answers', () => {
+test('keeps the code of a quota error and cuts endless answers', () => {
   expect(refusal(402, '{"error":{"code":40202,"message":"free quota used up"}}').message).toBe(
     '402 free quota used up (40202)',
   );
@@ -31,7 +31,7 @@ it('keeps the code of a quota error and cuts endless answers', () => {
   expect(refusal(500, '').message).toBe('LLM request failed.');
 });
 
-it.each<[object, string]>([
+test.each<[object, string]>([
   [
     { type: 'response.failed', response: { error: { code: 'rate_limit_exceeded', message: 'Slow down' } } },
     'rate_limit',

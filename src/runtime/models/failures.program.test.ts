@@ -1,13 +1,13 @@
 import { sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
 import type { ApiKind, Turn } from '@support/scriptedModel';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 
 let runtime: TestRuntime;
 afterEach(() => runtime?.stop());
 
 const soon = { 'retry-after': '0' };
 
-it('gives one clean answer after a refusal, a broken stream and an empty one', async () => {
+test('gives one clean answer after a refusal, a broken stream and an empty one', async () => {
   runtime = await startRuntime([
     { status: 429, message: 'slow down', headers: soon },
     [{ text: 'This is bro' }, { cut: true }],
@@ -25,7 +25,7 @@ it('gives one clean answer after a refusal, a broken stream and an empty one', a
   expect(new Set(calls)).toEqual(new Set([1]));
 }, 30_000);
 
-it('takes back what a broken stream has said when the answer says nothing', async () => {
+test('takes back what a broken stream has said when the answer says nothing', async () => {
   runtime = await startRuntime([
     [{ text: 'Let me l' }, { pause: 100 }, { cut: true }],
     { tool: 'glob', input: { pattern: '*' } },
@@ -38,7 +38,7 @@ it('takes back what a broken stream has said when the answer says nothing', asyn
   expect(texts.slice(-2)).toEqual(['', 'No.']);
 });
 
-it('keeps what has come of an answer that no repetition completes', async () => {
+test('keeps what has come of an answer that no repetition completes', async () => {
   const refused: Turn = { status: 401, message: 'expired' };
   runtime = await startRuntime([[{ text: 'Let me l' }, { pause: 100 }, { cut: true }], refused]);
   expect(await runtime.run('Look.')).toMatchObject({ state: 'error', errorMessage: '401 expired' });
@@ -46,7 +46,7 @@ it('keeps what has come of an answer that no repetition completes', async () => 
   expect(messages.at(-1)).toMatchObject({ role: 'assistant', content: [{ text: 'Let me l' }] });
 });
 
-it.each<ApiKind>(['openai-completions', 'openai-responses', 'anthropic-messages', 'google-generative-ai'])(
+test.each<ApiKind>(['openai-completions', 'openai-responses', 'anthropic-messages', 'google-generative-ai'])(
   'takes a stream of %s that just ends for a broken one',
   async api => {
     runtime = await startRuntime([[{ text: 'This is bro' }, { cut: 'quietly' }], 'This is whole.'], { api });
@@ -54,13 +54,13 @@ it.each<ApiKind>(['openai-completions', 'openai-responses', 'anthropic-messages'
   },
 );
 
-it('takes an answer for whole that is marked as done, though no reason is given', async () => {
+test('takes an answer for whole that is marked as done, though no reason is given', async () => {
   runtime = await startRuntime([[{ text: 'This is whole.' }, { raw: 'data: [DONE]\n\n' }, { cut: 'quietly' }]]);
   expect(await runtime.run('Say it.')).toMatchObject({ message: { content: [{ text: 'This is whole.' }] } });
   expect(runtime.model.requests).toHaveLength(1);
 });
 
-it.each<[string, Turn, object]>([
+test.each<[string, Turn, object]>([
   [
     'a wrong key',
     { status: 401, message: 'Incorrect API key provided' },
@@ -112,7 +112,7 @@ it.each<[string, Turn, object]>([
   expect(runtime.output).not.toContain('Hello.');
 });
 
-it('tries again after a stream that makes no sense', async () => {
+test('tries again after a stream that makes no sense', async () => {
   const noise = (body: string): Turn => ({ status: 200, headers: { 'content-type': 'text/event-stream' }, body });
   runtime = await startRuntime([noise('data: \n\n'), noise('data: {"id":"x"}\n\n'), 'Sense.'], {
     api: 'anthropic-messages',
@@ -125,7 +125,7 @@ const frame = (data: object) => ({
   headers: { 'content-type': 'text/event-stream' },
   body: `data: ${JSON.stringify(data)}\n\n`,
 });
-it.each<[ApiKind, object]>([
+test.each<[ApiKind, object]>([
   ['openai-completions', { error: 'Not for you' }],
   ['openai-responses', { type: 'error', code: 'no', message: 'Not for you', param: null, sequence_number: 1 }],
   ['anthropic-messages', { type: 'error', error: { type: 'invalid_request_error', message: 'Not for you' } }],
@@ -137,12 +137,12 @@ it.each<[ApiKind, object]>([
   expect(runtime.model.requests).toHaveLength(1);
 });
 
-it('says which provider cannot be reached, and never shows a key', async () => {
+test('says which provider cannot be reached, and never shows a key', async () => {
   runtime = await startRuntime([{ status: 400, message: 'bad request for sk-key-for-tests' }]);
   expect(await runtime.run('Hello.')).toMatchObject({ errorMessage: '400 bad request for ***' });
 });
 
-it('gives up a provider that says nothing', async () => {
+test('gives up a provider that says nothing', async () => {
   const silent: Turn = { pause: 60_000 };
   runtime = await startRuntime([silent, 'Now.'], {
     config: {
@@ -163,7 +163,7 @@ it('gives up a provider that says nothing', async () => {
   expect(runtime.output).toContain('timeout: trying again');
 }, 30_000);
 
-it.each<[ApiKind, string, string]>([
+test.each<[ApiKind, string, string]>([
   ['openai-completions', 'reasoning_effort', 'Unrecognized request argument supplied: reasoning_effort'],
   ['openai-completions', 'max_tokens', "Unsupported parameter: 'max_tokens' is not supported with this model."],
   ['anthropic-messages', 'thinking', 'thinking: Extra inputs are not permitted'],
@@ -174,7 +174,7 @@ it.each<[ApiKind, string, string]>([
   expect(runtime.model.requests.map(({ body }) => field in body)).toEqual([true, false, false]);
 });
 
-it.each<[string, Turn, unknown[]]>([
+test.each<[string, Turn, unknown[]]>([
   [
     'The `reasoning_content` in the thinking mode must be passed back to the API.',
     { tool: 'glob', input: { pattern: '*' } },
@@ -193,7 +193,7 @@ it.each<[string, Turn, unknown[]]>([
   expect(requests.map(({ body }) => body.reasoning_effort)).toEqual(['medium', 'medium']);
 });
 
-it('lets a model that takes no thinking budget think as it likes', async () => {
+test('lets a model that takes no thinking budget think as it likes', async () => {
   const message = '"thinking.type.enabled" is not supported for this model. Use "thinking.type.adaptive".';
   runtime = await startRuntime([{ status: 400, message }, 'One.'], { api: 'anthropic-messages' });
   await runtime.request('sessions.patch', { key: sessionKey, thinkingLevel: 'high' });
@@ -207,7 +207,7 @@ it('lets a model that takes no thinking budget think as it likes', async () => {
 const pixel = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 const attachments = [{ name: 'dot.png', mimeType: 'image/png', data: pixel }];
 
-it('never sends an image again that the provider could not take', async () => {
+test('never sends an image again that the provider could not take', async () => {
   runtime = await startRuntime([{ status: 400, message: 'Could not process image' }, 'No image.', 'Fine.'], {
     model: { input: ['text', 'image'] },
   });
@@ -218,7 +218,7 @@ it('never sends an image again that the provider could not take', async () => {
   expect(sent).toEqual([true, false, false]);
 });
 
-it('names an image to a model that cannot see', async () => {
+test('names an image to a model that cannot see', async () => {
   runtime = await startRuntime(['I cannot see it.']);
   await runtime.run('', { attachments });
   const [, user] = runtime.model.requests[0]!.body.messages;
@@ -227,7 +227,7 @@ it('names an image to a model that cannot see', async () => {
   expect(messages[0]!.content).toEqual([expect.objectContaining({ type: 'image', name: 'dot.png' })]);
 });
 
-it('continues an answer that was cut at the output limit', async () => {
+test('continues an answer that was cut at the output limit', async () => {
   runtime = await startRuntime([[{ text: 'One, two,' }, { finish: 'length' }], 'three.']);
   expect(await runtime.run('Count.')).toMatchObject({ state: 'final', message: { content: [{ text: 'three.' }] } });
   const { messages } = await runtime.request('chat.history', { sessionKey, limit: 9 });

@@ -6,7 +6,7 @@ import { KIMI_K3_RUNTIME_PROFILE } from '@shared/providers/runtimeProfiles';
 import type { OpenClawModelEntry } from '@shared/runtime';
 import { sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
 import type { ApiKind } from '@support/scriptedModel';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 
 let runtime: TestRuntime;
 afterEach(() => runtime?.stop());
@@ -25,7 +25,7 @@ const marks: Partial<Record<ApiKind, (body: any) => unknown[]>> = {
   ],
 };
 
-it.each(['openai-completions', 'anthropic-messages'] as const)(
+test.each(['openai-completions', 'anthropic-messages'] as const)(
   "marks what %s may keep, and lays the model's own parameters over the request",
   async api => {
     const params = { cacheControl: true, temperature: 0.5 };
@@ -47,7 +47,7 @@ it.each(['openai-completions', 'anthropic-messages'] as const)(
   },
 );
 
-it("obeys a model's profile", async () => {
+test("obeys a model's profile", async () => {
   const { input, thinkingLevelMap, compat } = KIMI_K3_RUNTIME_PROFILE;
   const model = { id: 'kimi-k3', input, thinkingLevelMap, compat, maxTokens: 8_192 } as OpenClawModelEntry;
   runtime = await startRuntime(['Hi.'], {
@@ -61,7 +61,7 @@ it("obeys a model's profile", async () => {
   expect(body).not.toHaveProperty('stream_options');
 });
 
-it('goes through the proxy of the environment only where the provider wants it', async () => {
+test('goes through the proxy of the environment only where the provider wants it', async () => {
   const asked: string[] = [];
   const proxy = createServer().on('connect', (request, socket, head) => {
     asked.push(request.url!);
@@ -93,7 +93,7 @@ it('goes through the proxy of the environment only where the provider wants it',
   proxy.close();
 });
 
-it.each(['openai-completions', 'anthropic-messages', 'openai-responses', 'google-generative-ai'] as const)(
+test.each(['openai-completions', 'anthropic-messages', 'openai-responses', 'google-generative-ai'] as const)(
   'shows an image that a tool has read through %s',
   async api => {
     runtime = await startRuntime([{ tool: 'read', input: { path: 'dot.png' } }, 'A dot.'], {
@@ -109,7 +109,7 @@ it.each(['openai-completions', 'anthropic-messages', 'openai-responses', 'google
   },
 );
 
-it('hands a conversation over to another provider in a form that it takes', async () => {
+test('hands a conversation over to another provider in a form that it takes', async () => {
   const look = [{ thinking: 'Hm.' }, { text: '\n' }, { tool: 'glob', input: { pattern: '*' }, id: 'functions.glob:0' }];
   runtime = await startRuntime([look, 'Nothing there.', 'Still nothing.']);
   await runtime.run('Look.');
@@ -123,7 +123,7 @@ it('hands a conversation over to another provider in a form that it takes', asyn
   expect(result.content).toMatchObject([{ type: 'tool_result', tool_use_id: 'functions_glob_0' }]);
 });
 
-it('sends only whole characters, whatever a command has printed', async () => {
+test('sends only whole characters, whatever a command has printed', async () => {
   const command = String.raw`printf 'a\0b%s ' '\ud800'; yes 😀 | head -c 400000 | tr -d '\n'`;
   runtime = await startRuntime([{ tool: 'exec', input: { command } }, 'Funny.']);
   expect(await runtime.run('Print.')).toMatchObject({ state: 'final' });
@@ -132,7 +132,7 @@ it('sends only whole characters, whatever a command has printed', async () => {
   expect(Buffer.from(content).toString() === content).toBe(true);
 });
 
-it('puts a text together that thoughts have interrupted', async () => {
+test('puts a text together that thoughts have interrupted', async () => {
   runtime = await startRuntime([[{ text: 'Hel' }, { thinking: 'Hm' }, { text: 'lo.' }, { thinking: 'm.' }]]);
   const { message } = await runtime.run('Hello?');
   expect(message!.content).toEqual([

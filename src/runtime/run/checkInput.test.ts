@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { inputProblem, meantInput } from './checkInput';
 
 const schema = {
@@ -11,7 +11,7 @@ const schema = {
   required: ['path'],
 };
 
-it.each<[string, Record<string, unknown>, Record<string, unknown>]>([
+test.each<[string, Record<string, unknown>, Record<string, unknown>]>([
   ['right input', { path: '[1]', more: null }, { path: '[1]', more: null }],
   ['null for what is left out', { path: 'a', offset: null }, { path: 'a' }],
   ['a number as text', { path: 'a', offset: '2' }, { path: 'a', offset: 2 }],
@@ -21,7 +21,7 @@ it.each<[string, Record<string, unknown>, Record<string, unknown>]>([
   expect(meantInput(schema, input)).toEqual(meant);
 });
 
-it.each<[Record<string, unknown>, string]>([
+test.each<[Record<string, unknown>, string]>([
   [{ path: null, offset: '2' }, 'path must be string'],
   [{ path: 'a', offset: '0' }, 'offset must be integer'],
   [{ path: 'a', edits: 'x' }, 'edits must be array'],

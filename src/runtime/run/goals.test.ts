@@ -1,9 +1,9 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { changeGoal } from './goals';
 
 const active = changeGoal(undefined, 'start', ' Ship it ', 1)!;
 
-it('keeps a goal through its life', () => {
+test('keeps a goal through its life', () => {
   expect(active).toMatchObject({ objective: 'Ship it', status: 'active', createdAt: 1, tokensUsed: 0 });
   const done = changeGoal({ ...active, tokensUsed: 9 }, 'complete', 'Shipped', 2);
   expect(changeGoal(done, 'set', 'Ship it well', 3)).toEqual({
@@ -20,7 +20,7 @@ it('keeps a goal through its life', () => {
   expect(changeGoal(undefined, 'status', '', 7)).toBeUndefined();
 });
 
-it('says what is missing', () => {
+test('says what is missing', () => {
   expect(() => changeGoal(undefined, 'resume', '', 1)).toThrow('no goal is set');
   expect(() => changeGoal(undefined, 'start', ' ', 1)).toThrow('text must name the objective');
 });

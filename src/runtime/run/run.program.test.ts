@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type RaisedEvent, sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
 import type { ApiKind, Turn } from '@support/scriptedModel';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 
 let runtime: TestRuntime;
 afterEach(() => runtime?.stop());
@@ -22,7 +22,7 @@ function outline(events: RaisedEvent[]): string[] {
 
 const once = (words: string[]) => words.filter((word, at) => word !== words[at - 1]);
 
-it('reads, edits, runs the test and answers, and says so in order', async () => {
+test('reads, edits, runs the test and answers, and says so in order', async () => {
   runtime = await startRuntime([
     [{ thinking: 'First the code.' }, { tool: 'read', input: { path: 'sum.js' } }],
     [
@@ -94,7 +94,7 @@ const givesBack: Record<ApiKind, (body: any) => unknown> = {
   ],
 };
 
-it.each<[ApiKind, unknown]>([
+test.each<[ApiKind, unknown]>([
   ['openai-completions', ['Both at once.', { google: { thought_signature: 'CALLSIGNED' } }, ['a', 'b'], ['a', 'b']]],
   ['openai-responses', ['SIGNED', ['a', 'b'], ['a', 'b']]],
   ['anthropic-messages', ['SIGNED', ['a', 'b'], ['a', 'b']]],
@@ -116,7 +116,7 @@ it.each<[ApiKind, unknown]>([
   expect(JSON.stringify(await runtime.request('chat.history', { sessionKey, limit: 9 }))).not.toContain('SIGNED');
 });
 
-it('answers wrong tool input with an error and goes on', async () => {
+test('answers wrong tool input with an error and goes on', async () => {
   runtime = await startRuntime([
     [
       { tool: 'read', input: '{"path": ' },
@@ -136,7 +136,7 @@ it('answers wrong tool input with an error and goes on', async () => {
   expect(texts[2]).toContain('The tools are: read, write');
 });
 
-it('ends a call for everybody who watches, even where its result cannot be written down', async () => {
+test('ends a call for everybody who watches, even where its result cannot be written down', async () => {
   const command = 'cd ../state/agents/main/sessions && for file in *.jsonl; do rm $file && mkdir $file; done';
   const touch: Turn = { tool: 'exec', input: { command: 'touch after' } };
   runtime = await startRuntime([[{ tool: 'exec', input: { command } }, touch], 'Never said.']);
@@ -146,7 +146,7 @@ it('ends a call for everybody who watches, even where its result cannot be writt
   expect(existsSync(join(runtime.folder, 'after'))).toBe(false);
 });
 
-it('gives tool calls ids of their own where a provider numbers them afresh', async () => {
+test('gives tool calls ids of their own where a provider numbers them afresh', async () => {
   const list: Turn = { tool: 'glob', input: { pattern: '*' }, id: 'call_0' };
   runtime = await startRuntime([list, list, 'Done.']);
   await runtime.run('Look twice.');
@@ -155,7 +155,7 @@ it('gives tool calls ids of their own where a provider numbers them afresh', asy
   expect(new Set(ids).size).toBe(2);
 });
 
-it('refuses to change anything in a read-only run, and says so only to the model', async () => {
+test('refuses to change anything in a read-only run, and says so only to the model', async () => {
   runtime = await startRuntime([
     [
       { text: 'Let me look around, and then write it down.' },

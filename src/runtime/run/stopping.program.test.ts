@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
 import { until } from '@support/until';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 
 let runtime: TestRuntime;
 afterEach(() => runtime?.stop());
@@ -30,7 +30,7 @@ function isAlive(pid: number): boolean {
   }
 }
 
-it('stops in the middle of an answer, keeps what was said, and takes the next message', async () => {
+test('stops in the middle of an answer, keeps what was said, and takes the next message', async () => {
   runtime = await startRuntime([[{ text: 'I begin with' }, { pause: 60_000 }], 'Here again.']);
   const runId = await runtime.send('Tell me a long story.');
   await runtime.heard(({ event, payload }) => event === 'agent' && payload.stream === 'assistant');
@@ -46,7 +46,7 @@ it('stops in the middle of an answer, keeps what was said, and takes the next me
   expect(late).toHaveLength(1);
 });
 
-it('stops a command with everything it started', async () => {
+test('stops a command with everything it started', async () => {
   const command = 'sleep 600 & echo $! > child.pid; echo $$ > shell.pid; wait';
   runtime = await startRuntime([{ tool: 'exec', input: { command } }, 'Next.']);
   const runId = await runtime.send('Wait long.');
@@ -72,7 +72,7 @@ async function waitFor<Value>(read: () => Value): Promise<Value> {
   }
 }
 
-it('hears a steer while a command runs, and sends it to the model with the next call', async () => {
+test('hears a steer while a command runs, and sends it to the model with the next call', async () => {
   runtime = await startRuntime([{ tool: 'exec', input: { command: 'sleep 30' } }, 'Then I stop waiting.']);
   const runId = await runtime.send('Wait.');
   await started('exec');
@@ -86,7 +86,7 @@ it('hears a steer while a command runs, and sends it to the model with the next 
   expect(await runtime.request('sessions.queueSteer', steer)).toEqual({ queued: false, reason: 'no_active_run' });
 });
 
-it('lets the next message of a session wait, and a stop name it there', async () => {
+test('lets the next message of a session wait, and a stop name it there', async () => {
   let answerFirst = () => {};
   const first = new Promise<void>(resolve => {
     answerFirst = resolve;
@@ -108,7 +108,7 @@ it('lets the next message of a session wait, and a stop name it there', async ()
   expect(said).toEqual(['First.', 'One.', 'Third.', 'Three.']);
 });
 
-it('ends a run at its time limit', async () => {
+test('ends a run at its time limit', async () => {
   runtime = await startRuntime([[{ text: 'Slow' }, { pause: 60_000 }]], {
     config: { agents: { defaults: { timeoutSeconds: 1 } } },
   });
@@ -116,7 +116,7 @@ it('ends a run at its time limit', async () => {
   expect(await rowOf()).toMatchObject({ status: 'timeout' });
 });
 
-it('goes on after a crash in the middle of a call', async () => {
+test('goes on after a crash in the middle of a call', async () => {
   runtime = await startRuntime([
     [{ text: 'I look.' }, { tool: 'exec', input: { command: 'echo $$ > shell.pid; sleep 600' }, id: 'lost' }],
     'It was interrupted; I go on.',
@@ -135,7 +135,7 @@ it('goes on after a crash in the middle of a call', async () => {
   await gone(pid);
 });
 
-it('ends at once when asked to', async () => {
+test('ends at once when asked to', async () => {
   runtime = await startRuntime([[{ text: 'Working' }, { pause: 60_000 }]]);
   const runId = await runtime.send('Work.');
   const begun = Date.now();
@@ -145,7 +145,7 @@ it('ends at once when asked to', async () => {
   expect(await runtime.ended(runId)).toMatchObject({ state: 'aborted', stopReason: 'interrupted' });
 });
 
-it('ends in order when its parent is gone, with all that it had started', async () => {
+test('ends in order when its parent is gone, with all that it had started', async () => {
   runtime = await startRuntime([{ tool: 'exec', input: { command: 'echo $$ > shell.pid; sleep 600' } }]);
   runtime.process.kill();
   await once(runtime.process, 'exit');
@@ -165,7 +165,7 @@ it('ends in order when its parent is gone, with all that it had started', async 
   expect(JSON.parse(store)[sessionKey]).toMatchObject({ status: 'killed' });
 });
 
-it('ends when its parent was gone before it could look', async () => {
+test('ends when its parent was gone before it could look', async () => {
   runtime = await startRuntime();
   runtime.process.kill();
   await once(runtime.process, 'exit');

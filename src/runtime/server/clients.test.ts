@@ -1,5 +1,5 @@
 import { PassThrough } from 'node:stream';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { WebSocket } from 'ws';
 import { Client, Clients } from './clients';
 
@@ -18,7 +18,7 @@ class SlowSocket {
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it('keeps only the newest text for a reader that falls behind, and sends it before whatever comes next', () => {
+test('keeps only the newest text for a reader that falls behind, and sends it before whatever comes next', () => {
   const socket = new SlowSocket();
   const clients = new Clients();
   clients.add(new Client(socket as unknown as WebSocket, new PassThrough()));
@@ -43,7 +43,7 @@ it('keeps only the newest text for a reader that falls behind, and sends it befo
   expect(texts().at(-1)).toBe('b late');
 });
 
-it('tells of changed sessions only who asked for that', () => {
+test('tells of changed sessions only who asked for that', () => {
   const socket = new SlowSocket();
   const client = new Client(socket as unknown as WebSocket, new PassThrough());
   const clients = new Clients();

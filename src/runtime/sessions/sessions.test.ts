@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { SessionEntry } from '@shared/runtime';
 import { until } from '@support/until';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { failedResult, type StoredMessage, userMessage } from './message';
 import { Sessions } from './sessions';
 
@@ -29,7 +29,7 @@ const open = () => {
   return sessions;
 };
 
-it('finds every conversation of a broken store again, as old as its last message', () => {
+test('finds every conversation of a broken store again, as old as its last message', () => {
   const used = new Date('2026-03-04T05:06:07Z');
   const write = (sessionId: string, lastUsed: Date) => {
     const head = { type: 'session', sessionId, sessionKey: key, createdAt: 1, instructions: 'x'.repeat(100_000) };
@@ -45,14 +45,14 @@ it('finds every conversation of a broken store again, as old as its last message
   expect(JSON.parse(readFileSync(store, 'utf8'))).toHaveProperty([key]);
 });
 
-it('puts its own store back where somebody has spoilt it', async () => {
+test('puts its own store back where somebody has spoilt it', async () => {
   open().change(key, { thinkingLevel: 'low' });
   const own = readFileSync(store, 'utf8');
   writeFileSync(store, 'spoilt');
   await until(() => readFileSync(store, 'utf8') === own, 'the store');
 });
 
-it('starts although an interrupted conversation cannot be read', () => {
+test('starts although an interrupted conversation cannot be read', () => {
   const entry: SessionEntry = { sessionId: 'unreadable', updatedAt: 1, status: 'running' };
   writeFileSync(store, JSON.stringify({ [key]: entry, 'agent:main:main': { ...entry, sessionId: 'readable' } }));
   mkdirSync(join(dir, 'unreadable.jsonl'));
@@ -61,7 +61,7 @@ it('starts although an interrupted conversation cannot be read', () => {
   expect(() => sessions!.transcript(key)).toThrow();
 });
 
-it('reads one result for each call, whatever ended gateways have left', () => {
+test('reads one result for each call, whatever ended gateways have left', () => {
   const call: StoredMessage = {
     role: 'assistant',
     content: ['a', 'b'].map(id => ({ type: 'toolCall', id, name: 'exec', arguments: {} })),
@@ -75,7 +75,7 @@ it('reads one result for each call, whatever ended gateways have left', () => {
   expect(results.map(result => result.role === 'toolResult' && result.toolCallId)).toEqual(['a', 'b']);
 });
 
-it('starts an idle conversation afresh with its settings and the instructions it was given', () => {
+test('starts an idle conversation afresh with its settings and the instructions it was given', () => {
   const instructions = '[Kelvra Vorlo Code system instructions]\nBe kind.';
   const old = open().change(key, { thinkingLevel: 'low', totalTokens: 9 }).sessionId;
   sessions!.transcript(key).append(userMessage(`${instructions}\n## Local Time Context\nNoon.`));

@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { requestedSkillsNote, skillStatus, skillsPrompt } from '.';
 
 let root: string;
@@ -14,7 +14,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(root, { recursive: true }));
 
-it('offers what is on, for the agent, as it stands now', async () => {
+test('offers what is on, for the agent, as it stands now', async () => {
   put('own/pdf', '---\nname: PDF\ndescription: Reads PDFs.\n---\nUse pdftotext.');
   put('own/off', 'Is off.');
   put('own/foreign', 'Not for this agent.');
@@ -45,7 +45,7 @@ it('offers what is on, for the agent, as it stands now', async () => {
   expect(await skillsPrompt(config, ['pdf'])).toContain('<name>Better PDF</name>');
 });
 
-it('says nothing where there is none', async () => {
+test('says nothing where there is none', async () => {
   expect(await skillsPrompt({})).toBeNull();
   expect(await requestedSkillsNote({}, ['pdf'])).toBeNull();
 });

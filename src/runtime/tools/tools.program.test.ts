@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { ToolResultMessage } from '@shared/runtime';
 import { sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 
 let runtime: TestRuntime;
 afterEach(() => runtime.stop());
@@ -18,7 +18,7 @@ async function toolResults(): Promise<ToolResultMessage[]> {
 const textOf = (message?: ToolResultMessage) =>
   message?.content.map(block => (block.type === 'text' ? block.text : '')).join('\n');
 
-it('asks the user, waits for approvals and keeps its secrets to itself', async () => {
+test('asks the user, waits for approvals and keeps its secrets to itself', async () => {
   const workbench = createServer((_, response) => {
     response.end(JSON.stringify({ behavior: 'allow', answers: { 'Which port?': '8080' } }));
   });
@@ -63,7 +63,7 @@ it('asks the user, waits for approvals and keeps its secrets to itself', async (
   expect(existsSync(join(runtime.folder, 'denied'))).toBe(false);
 });
 
-it('calls MCP servers and reads the skills that the user named', async () => {
+test('calls MCP servers and reads the skills that the user named', async () => {
   const server = join(import.meta.dirname, '../../../tests/support/mcpServer.mjs');
   const skills = mkdtempSync(join(tmpdir(), 'skills-'));
   mkdirSync(join(skills, 'maths'));
@@ -82,7 +82,7 @@ it('calls MCP servers and reads the skills that the user named', async () => {
   expect(textOf((await toolResults())[0])).toBe('42');
 });
 
-it('stays responsive while a command prints without end, and keeps what it printed', async () => {
+test('stays responsive while a command prints without end, and keeps what it printed', async () => {
   runtime = await startRuntime([
     { tool: 'exec', input: { command: 'yes flood' } },
     request => {

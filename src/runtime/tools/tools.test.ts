@@ -1,10 +1,10 @@
 import { startToolRun, type ToolRunInTest } from '@support/toolRun';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 
 let run: ToolRunInTest;
 afterEach(() => run.end());
 
-it('notes and then refuses the same call with the same result, in a row only', async () => {
+test('notes and then refuses the same call with the same result, in a row only', async () => {
   run = await startToolRun({ config: { tools: { loopDetection: { warnAt: 2, refuseAt: 3 } } } });
   const list = () => run.call('read', { path: '.' });
   expect((await list()).text).not.toContain('in a row');
@@ -18,7 +18,7 @@ it('notes and then refuses the same call with the same result, in a row only', a
   expect((await list()).text).not.toContain('in a row');
 });
 
-it('offers what the configuration leaves, and the goal only while there is one', async () => {
+test('offers what the configuration leaves, and the goal only while there is one', async () => {
   const settled: string[] = [];
   run = await startToolRun({
     config: { tools: { deny: ['exec', 'process'], web: { fetch: { enabled: false } } } },
@@ -30,7 +30,7 @@ it('offers what the configuration leaves, and the goal only while there is one',
   expect(settled).toEqual(['complete: all tests pass']);
 });
 
-it('turns what a tool throws into its result', async () => {
+test('turns what a tool throws into its result', async () => {
   run = await startToolRun();
   const result = await run.call('read', { path: 'a\0b' });
   expect(result).toMatchObject({ isError: true, text: 'read failed: The path holds a NUL character.' });

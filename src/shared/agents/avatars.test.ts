@@ -1,7 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { AgentAvatarSvg, isDesignedAgentAvatarIcon, normalizeAgentAvatarIcon } from './avatars';
 
-it.each([
+test.each([
   ['agent-avatar-svg:pet', 'pet'],
   ['  agent-avatar-svg:graduation-cap  ', 'graduation-cap'],
   ['agent-avatar-svg:Pet', undefined],
@@ -16,6 +16,6 @@ it.each([
   expect(normalizeAgentAvatarIcon(icon)).toBe(`agent-avatar-svg:${svg ?? 'crubel'}`);
 });
 
-it('offers thirty pictures', () => {
+test('offers thirty pictures', () => {
   expect(new Set(Object.values(AgentAvatarSvg)).size).toBe(30);
 });

@@ -1,7 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { classifyWaitingNotificationKind, normalizeNotificationSettings } from './notificationSettings';
 
-it.each([
+test.each([
   [null, 'unfocused', true],
   [{ taskCompletionNotificationsEnabled: false }, 'off', true],
   [{ taskCompletionNotificationsEnabled: true }, 'unfocused', true],
@@ -17,7 +17,7 @@ it.each([
   });
 });
 
-it('tells questions from approvals by the exact tool name', () => {
+test('tells questions from approvals by the exact tool name', () => {
   expect(['AskUserQuestion', 'askuserquestion'].map(classifyWaitingNotificationKind)).toEqual([
     'question',
     'permission',

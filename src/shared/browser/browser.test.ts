@@ -1,9 +1,9 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { normalizeBrowserHostnameList, normalizeBrowserHostnamePolicyList } from './hostnames';
 import { normalizeBrowserCdpUrl, normalizeBrowserWebAccessConfig } from './normalize';
 import { defaultBrowserWebAccessConfig } from './webAccess';
 
-it.each([
+test.each([
   ['example.com', 'https://www.example.com'],
   ['HTTP://Example.COM/path?q=1#x', 'http://www.example.com'],
   ['ftp://example.com', 'https://www.example.com'],
@@ -26,14 +26,14 @@ it.each([
   expect(normalizeBrowserHostnameList([entry])[0]).toBe(stored);
 });
 
-it('lists each host once and hands bare names to the policy', () => {
+test('lists each host once and hands bare names to the policy', () => {
   expect(normalizeBrowserHostnameList(['example.com', 7, 'https://www.example.com', 'EXAMPLE.com'])).toHaveLength(1);
   expect(
     normalizeBrowserHostnamePolicyList(['https://www.example.com:8080', '*.example.com', 'https://[::1]']),
   ).toEqual(['www.example.com', '*.example.com', '::1']);
 });
 
-it.each([
+test.each([
   [' ws://127.0.0.1:9222/devtools', 'ws://127.0.0.1:9222/devtools'],
   ['ftp://host', undefined],
   ['localhost:9222', undefined],
@@ -41,7 +41,7 @@ it.each([
   expect(normalizeBrowserCdpUrl(value)).toBe(url);
 });
 
-it('completes any stored record, in one order of fields', () => {
+test('completes any stored record, in one order of fields', () => {
   expect(normalizeBrowserWebAccessConfig(null)).toEqual(defaultBrowserWebAccessConfig);
   const odd = { headless: 'true', extraArgs: [' ', ''], remoteCdpTimeoutMs: 0, networkMode: 'open', webFetch: null };
   expect(JSON.stringify(normalizeBrowserWebAccessConfig(odd))).toBe(JSON.stringify(defaultBrowserWebAccessConfig));

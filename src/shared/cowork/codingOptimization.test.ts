@@ -1,9 +1,9 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { buildCodingOptimizationSystemPrompt, prependCodingOptimizationSystemPrompt } from './codingOptimization';
 
 const section = buildCodingOptimizationSystemPrompt();
 
-it.each([
+test.each([
   [undefined, true, section],
   [' x ', true, `${section}\n\nx`],
   [` ${section}\n\nx`, true, `${section}\n\nx`],
@@ -13,7 +13,7 @@ it.each([
   expect(prependCodingOptimizationSystemPrompt(prompt, enabled)).toBe(result);
 });
 
-it('is short enough to go with every turn', () => {
+test('is short enough to go with every turn', () => {
   expect(section.split('\n')).toHaveLength(17);
   expect(section).toHaveLength(1_646);
 });

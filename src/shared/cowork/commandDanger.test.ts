@@ -1,8 +1,8 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { getCommandDangerLevel, isDeleteCommand } from './commandDanger';
 
 describe('getCommandDangerLevel', () => {
-  it.each([
+  test.each([
     ['rm -rf build', 'destructive recursive-delete'],
     ['sudo rm -r /tmp/x', 'destructive recursive-delete'],
     ['RM -R X', 'destructive recursive-delete'],

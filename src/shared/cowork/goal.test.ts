@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import {
   formatCoworkGoalCompletionDuration,
   formatCoworkGoalElapsed,
@@ -10,7 +10,7 @@ import {
 const goal = normalizeCoworkGoal({ id: 'g', objective: 'o', status: 'active', createdAt: 0, updatedAt: 61_000 })!;
 
 describe('normalizeCoworkGoal', () => {
-  it('keeps the known fields in one order, whatever the order they came in', () => {
+  test('keeps the known fields in one order, whatever the order they came in', () => {
     const stored = {
       updatedAt: 2,
       tokenStartFresh: 'yes',
@@ -29,7 +29,7 @@ describe('normalizeCoworkGoal', () => {
     );
   });
 
-  it.each([null, [], { ...goal, id: '  ' }, { ...goal, status: 'Active' }, { ...goal, createdAt: '1' }])(
+  test.each([null, [], { ...goal, id: '  ' }, { ...goal, status: 'Active' }, { ...goal, createdAt: '1' }])(
     'refuses %j',
     value => {
       expect(normalizeCoworkGoal(value)).toBeNull();
@@ -37,7 +37,7 @@ describe('normalizeCoworkGoal', () => {
   );
 });
 
-it.each([
+test.each([
   [undefined, '0'],
   [-1, '0'],
   [0.4, '0'],
@@ -54,7 +54,7 @@ it.each([
   expect(formatCoworkGoalTokenCount(count)).toBe(text);
 });
 
-it.each([
+test.each([
   [0, 0, undefined],
   [500, 0, '500 used'],
   [0, 50_000, '0/50k'],
@@ -62,7 +62,7 @@ it.each([
   expect(formatCoworkGoalUsage({ ...goal, tokensUsed, tokenBudget })).toBe(text);
 });
 
-it('measures active goals to now and complete ones to their end', () => {
+test('measures active goals to now and complete ones to their end', () => {
   const elapsed = (now: number) => formatCoworkGoalElapsed(goal, now);
   expect([-5, 999, 1_000, 61_000, 3_600_000].map(elapsed)).toEqual([undefined, undefined, '1s', '1m 1s', '1h 0m']);
   expect(formatCoworkGoalCompletionDuration(goal)).toBeUndefined();

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import {
   isHeartbeatAckText,
   isInternalCompactionSystemText,
@@ -9,7 +9,7 @@ import {
   stripTrailingSilentReplyToken,
 } from './internalTraffic';
 
-it.each([
+test.each([
   ['NO_REPLY', true],
   ['**no_reply**。', true],
   [`${'*'.repeat(8)}NO_REPLY`, true],
@@ -20,12 +20,12 @@ it.each([
   expect(isHeartbeatAckText(text.replace(/no_reply/i, 'heartbeat_ok'))).toBe(silent);
 });
 
-it('knows the beginning of a silent reply by its capitals', () => {
+test('knows the beginning of a silent reply by its capitals', () => {
   const texts = ['NO', ' NO_REP', 'NO_REPLY', 'N', 'no', 'NOT', 'NO '];
   expect(texts.map(isSilentReplyPrefixText)).toEqual([true, true, false, false, false, false, false]);
 });
 
-it.each([
+test.each([
   ['Done.\n\n NO_REPLY \n', 'Done.', 'Done.'],
   ['Done.\nno_re', 'Done.\nno_re', 'Done.'],
   ['Done.\nnot', 'Done.\nnot', 'Done.\nnot'],
@@ -37,7 +37,7 @@ it.each([
   expect(stripTrailingSilentReplyTail(text)).toBe(shown);
 });
 
-it('hides what the runtime says in the name of others, and only that', () => {
+test('hides what the runtime says in the name of others, and only that', () => {
   const flush =
     'Pre-compaction memory flush. Store durable memories only in memory/2025-01-01.md. Reply with NO_REPLY.';
   const heartbeat =

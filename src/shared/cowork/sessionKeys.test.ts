@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import {
   buildChannelDisplayName,
   extractAccountIdFromKey,
@@ -16,12 +16,12 @@ import {
 } from './sessionKeys';
 
 describe('managed keys', () => {
-  it('are built from trimmed ids', () => {
+  test('are built from trimmed ids', () => {
     expect(buildManagedSessionKey(' abc ', ' ')).toBe('agent:main:crubelai:abc');
     expect(isManagedSessionKey(buildManagedSessionKey(''))).toBe(false);
   });
 
-  it.each([
+  test.each([
     ['crubelai:abc', { sessionId: 'abc' }],
     [' agent:main:crubelai:a:b ', { agentId: 'main', sessionId: 'a:b' }],
     ['agent:main:CRUBELAI:x', undefined],
@@ -36,7 +36,7 @@ const context = (fields: object) =>
   `agent:main:openai-user:${JSON.stringify({ channel: 'dingtalk-connector', ...fields })}`;
 
 describe('parseChannelSessionKey', () => {
-  it.each([
+  test.each([
     ['agent:main:telegram:direct:123', 'telegram direct:123'],
     ['agent:main:feishu:abcd1234:group:oc_x', 'feishu abcd1234:group:oc_x'],
     ['agent:main:openai-user:dingtalk-connector:cid1', 'dingtalk cid1'],
@@ -49,7 +49,7 @@ describe('parseChannelSessionKey', () => {
     expect(`${platform} ${conversationId}`).toBe(conversation);
   });
 
-  it.each([
+  test.each([
     'qq:123',
     ':123',
     'telegram:',
@@ -67,7 +67,7 @@ describe('parseChannelSessionKey', () => {
   });
 });
 
-it.each([
+test.each([
   ['agent:ops:x', 'ops', undefined],
   ['agent::x', undefined, undefined],
   ['agent:main', undefined, undefined],
@@ -80,7 +80,7 @@ it.each([
   expect(extractAccountIdFromKey(key)).toBe(accountId);
 });
 
-it.each([
+test.each([
   ['CRON:Job1', { jobId: 'Job1', cacheKey: 'cron:Job1' }],
   ['agent:ops:cron:job-1:run:r:9', { agentId: 'ops', jobId: 'job-1', cacheKey: 'agent:ops:cron:job-1' }],
   ['cron:job 1', undefined],
@@ -89,14 +89,14 @@ it.each([
   expect(parseCronSessionKey(key)).toEqual(parsed);
 });
 
-it('tells main sessions and subagents', () => {
+test('tells main sessions and subagents', () => {
   expect(MAIN_AGENT_SESSION_RE.test('agent:secondary:main')).toBe(true);
   expect(MAIN_AGENT_SESSION_RE.test('agent:main:MAIN')).toBe(false);
   expect(parseAgentIdFromSubagentSessionKey('agent:ops:subagent:u')).toBe('ops');
   expect(parseAgentIdFromSubagentSessionKey('announce:v1:agent:ops:subagent:u')).toBeUndefined();
 });
 
-it.each([
+test.each([
   [undefined, 'feishu', 'abcd1234', 'main'],
   [{ feishu: 'a', 'feishu:abcd1234-5678': 'b' }, 'feishu', 'abcd1234', 'b'],
   [{ feishu: 'a', 'feishu:abcd1234-5678': 'b' }, 'feishu', 'ffff', 'a'],
@@ -105,7 +105,7 @@ it.each([
   expect(resolveAgentBinding(bindings, platform, accountId)).toBe(agentId);
 });
 
-it.each([
+test.each([
   ['bot1:group:12345@corp.example', 'group:12345'],
   ['direct:jo@example.com', 'jo'],
   ['abcd1234:direct:ou_0123456789abcdefghij', 'ou_0123456789abcdefg'],

@@ -1,15 +1,15 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { isValidAgentId } from './agentId';
 import { getCoworkRailPreview } from './railPreview';
 import { buildSessionTitleFromInput, buildSessionTitleFromPrompt } from './sessionTitle';
 import { stripNullChars } from './text';
 
-it('removes NUL and nothing else', () => {
+test('removes NUL and nothing else', () => {
   expect(stripNullChars('a\0b\x01')).toBe('ab\x01');
 });
 
 describe('getCoworkRailPreview', () => {
-  it.each([
+  test.each([
     ['## Summary: Add login', 'Add login'],
     ['**Bold** text with `code`', 'Bold text with'],
     ['<proposed_plan>\n# Plan\nStep', 'Plan Step'],
@@ -27,7 +27,7 @@ describe('getCoworkRailPreview', () => {
 });
 
 describe('buildSessionTitleFromInput', () => {
-  it.each([
+  test.each([
     ['/goal start   Fix  the\nbuild', 'Fix the build'],
     [`${'a'.repeat(48)} bcd`, `${'a'.repeat(48)} b`],
     [`${'a'.repeat(49)}😀😀`, `${'a'.repeat(49)}😀`],
@@ -40,7 +40,7 @@ describe('buildSessionTitleFromInput', () => {
   });
 });
 
-it.each([
+test.each([
   ['look\n\nInput file: /tmp/a.txt\n输入文件夹: C:\\b', 'look'],
   ['Input file: /tmp/a.txt\nInput folder: C:\\My work\\', 'a.txt, My work'],
   ['', 'New'],
@@ -48,7 +48,7 @@ it.each([
   expect(buildSessionTitleFromPrompt(prompt, 'New')).toBe(title);
 });
 
-it.each([
+test.each([
   ['main', true],
   ['Code.Helper_2-x', true],
   ['a'.repeat(64), true],

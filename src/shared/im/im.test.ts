@@ -1,15 +1,15 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { imConversationDisplayName, PlatformRegistry, parseImConversationId } from './index';
 
 describe('PlatformRegistry', () => {
-  it('lists platforms in table order, by region too', () => {
+  test('lists platforms in table order, by region too', () => {
     expect(PlatformRegistry.platforms).toHaveLength(11);
     expect(PlatformRegistry.platformsByRegion('global')).toEqual(['telegram', 'discord']);
     expect(PlatformRegistry.platformsByRegion('china').at(-1)).toBe('email');
     expect(PlatformRegistry.channelOptions()[1]).toEqual({ value: 'dingtalk-connector', label: 'DingTalk' });
   });
 
-  it.each([
+  test.each([
     ['qqbot', 'qq'],
     ['qq', undefined],
     ['openclaw-weixin', 'weixin'],
@@ -22,13 +22,13 @@ describe('PlatformRegistry', () => {
     expect(PlatformRegistry.isIMChannel(channel)).toBe(platform !== undefined);
   });
 
-  it('refuses to name the logo of a platform it does not know', () => {
+  test('refuses to name the logo of a platform it does not know', () => {
     expect(PlatformRegistry.get('matrix')).toBeUndefined();
     expect(() => PlatformRegistry.logo('matrix' as never)).toThrow('matrix');
   });
 });
 
-it.each([
+test.each([
   [' group:12345 ', { peerKind: 'group', peerId: '12345' }, '12345'],
   ['bot1:direct:jo@example.com', { accountId: 'bot1', peerKind: 'direct', peerId: 'jo@example.com' }, 'jo'],
   ['a:b:channel:x:y', { accountId: 'a:b', peerKind: 'channel', peerId: 'x:y' }, 'x:y'],

@@ -1,7 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { buildQrPayload, isPendingBindResult, normalizeBindResult } from './yaviQr';
 
-it.each([
+test.each([
   [undefined, 'id'],
   [' yavi://{uuid}?again={uuid} ', 'yavi://id?again=id'],
   [' yavi://bind/ ', 'yavi://bind/id'],
@@ -9,7 +9,7 @@ it.each([
   expect(buildQrPayload('id', template)).toBe(payload);
 });
 
-it.each([
+test.each([
   [{ code: 200, data: 'not found' }, true],
   [{ code: 404, msg: 'not found' }, true],
   [{ code: 404, data: 'not found' }, false],
@@ -18,12 +18,12 @@ it.each([
   expect(isPendingBindResult(answer)).toBe(pending);
 });
 
-it('takes the credentials of a bound bot', () => {
+test('takes the credentials of a bound bot', () => {
   const data = { appkey: ' k ', accid: 42, token: 't' };
   expect(normalizeBindResult({ code: 200, data })).toEqual({ appKey: 'k', account: '42', token: 't' });
 });
 
-it.each([
+test.each([
   [{ code: 200, data: 'invalid user-agent' }, 'invalid_user_agent'],
   [{ code: 500, msg: 'busy' }, 'busy'],
   [{ code: '200', data: { appkey: 'k', accid: 'a', token: 't' } }, 'request_failed'],

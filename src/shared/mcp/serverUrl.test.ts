@@ -1,7 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { normalizeMcpServerUrlInput } from './serverUrl';
 
-it.each([
+test.each([
   ['https://example.com/mcp', 'https://example.com/mcp', false],
   ['HTTPS://Example.COM', 'https://example.com/', false],
   ['https://example.com/mcp.', 'https://example.com/mcp.', false],
@@ -14,7 +14,7 @@ it.each([
   expect(normalizeMcpServerUrlInput(input)).toEqual({ ok: true, url, extracted });
 });
 
-it.each([
+test.each([
   [undefined, 'empty'],
   ['  ', 'empty'],
   ['example.com/mcp', 'invalid'],

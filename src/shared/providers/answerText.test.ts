@@ -1,7 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { extractTextFromAnthropicResponse, extractTextFromGeminiResponse } from './answerText';
 
-it.each([
+test.each([
   [{ content: [{ text: 'a' }, { type: 'tool_use' }, { text: '' }, { text: 'b ' }] }, 'a\nb'],
   [{ content: ' plain ' }, 'plain'],
   [{ output_text: ' other ' }, 'other'],
@@ -11,7 +11,7 @@ it.each([
   expect(extractTextFromAnthropicResponse(answer)).toBe(text),
 );
 
-it.each([
+test.each([
   [{ candidates: [{ content: { parts: [{ text: ' a ' }, { inlineData: {} }, { text: 'b' }] } }] }, 'a\nb'],
   [{ content: ['x', { parts: 'y' }] }, 'x\ny'],
   [{ candidates: [], text: ' alone ' }, 'alone'],

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { extractApiErrorSnippet } from './apiErrorSnippet';
 import {
   buildAnthropicMessagesUrl,
@@ -9,7 +9,7 @@ import {
 
 const gemini = 'https://generativelanguage.googleapis.com';
 
-it.each([
+test.each([
   ['', '/v1/chat/completions'],
   ['https://a.test/api/v4/', 'https://a.test/api/v4/chat/completions'],
   ['https://a.test//', 'https://a.test/v1/chat/completions'],
@@ -21,14 +21,14 @@ it.each([
   [`${gemini}/v1beta/openai`, `${gemini}/v1beta/openai/chat/completions`],
 ])('sends chat completions for "%s" to %s', (base, url) => expect(buildOpenAIChatCompletionsURL(base)).toBe(url));
 
-it.each([
+test.each([
   ['', '/v1/messages'],
   ['https://a.test/v1/', 'https://a.test/v1/messages'],
   ['https://a.test/api', 'https://a.test/api/v1/messages'],
   ['https://a.test/v1/messages', 'https://a.test/v1/messages'],
 ])('sends messages for "%s" to %s', (base, url) => expect(buildAnthropicMessagesUrl(base)).toBe(url));
 
-it.each([
+test.each([
   ['', `${gemini}/v1beta`],
   [`${gemini}/v1beta/openai/`, `${gemini}/v1beta`],
   [`${gemini}/v1/openai`, `${gemini}/v1`],
@@ -37,13 +37,13 @@ it.each([
   ['https://relay.test/gemini/', 'https://relay.test/gemini'],
 ])('reads the Gemini base "%s" as %s', (base, url) => expect(normalizeGeminiBaseUrl(base)).toBe(url));
 
-it('encodes a model id into the address', () => {
+test('encodes a model id into the address', () => {
   expect(buildGeminiGenerateContentUrl('https://relay.test', ' a/b ')).toBe(
     'https://relay.test/models/a%2Fb:generateContent',
   );
 });
 
-it.each([
+test.each([
   ['{"error":" no key "}', 'no key'],
   ['{"error":{"message":"quota"}}', 'quota'],
   ['{"message":"gone"}', 'gone'],

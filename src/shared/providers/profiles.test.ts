@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import {
   applyModelRuntimeProfileMetadata,
   findKimiK3ReservedCustomParamKeys,
@@ -10,7 +10,7 @@ import {
   resolveModelThinkingProfile,
 } from './thinkingProfiles';
 
-it.each([
+test.each([
   ['openrouter/anthropic/claude-opus-4.7', 'claude-opus'],
   ['claude-opus4', undefined],
   ['my-kimi-k3', undefined],
@@ -21,7 +21,7 @@ it.each([
   expect(resolveKnownModelThinkingFamily(modelId)).toBe(family);
 });
 
-it.each([
+test.each([
   ['kimi-k3', 'off', 'high'],
   ['vorlo-5.2', 'max', 'low'],
   ['vorlo-5.2', 'minimal', 'off'],
@@ -36,7 +36,7 @@ it.each([
 describe('the runtime profile', () => {
   const query = { source: 'built-in', providerId: 'moonshot', modelId: 'Kimi K3', api: 'openai-completions' } as const;
 
-  it.each([
+  test.each([
     [{}, 'moonshot-kimi-k3'],
     [{ modelId: 'kimi-k3-turbo' }, undefined],
     [{ api: 'anthropic-messages' }, undefined],
@@ -50,7 +50,7 @@ describe('the runtime profile', () => {
     expect(resolveModelRuntimeProfile({ ...query, ...change })).toBe(profile);
   });
 
-  it('overrides what the settings say of the model', () => {
+  test('overrides what the settings say of the model', () => {
     const metadata = { supportsImage: false, name: 'K3' };
     expect(applyModelRuntimeProfileMetadata(metadata)).toBe(metadata);
     expect(applyModelRuntimeProfileMetadata(metadata, 'moonshot-kimi-k3')).toEqual({

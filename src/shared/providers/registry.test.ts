@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { resolveCodingPlanBaseUrl } from './codingPlan';
 import { PROVIDER_DEFINITIONS } from './definitions';
 import { ProviderRegistry, ProviderRegistryImpl } from './registry';
@@ -39,14 +39,14 @@ const small = new ProviderRegistryImpl([
 ]);
 
 describe('what a model can do', () => {
-  it("takes the provider's own word first, then the user's, then any provider's", () => {
+  test("takes the provider's own word first, then the user's, then any provider's", () => {
     expect(small.resolveModelSupportsImage('late', 'm', true)).toBe(false);
     expect(small.resolveModelSupportsImage('first', 'm', false)).toBe(true);
     expect(small.resolveModelSupportsImage('first', 'unknown')).toBe(false);
     expect(small.resolveModelSupportsThinking('first', 'claude-opus-9', false)).toBe(true);
   });
 
-  it("takes the user's window first, then the provider's, then the largest", () => {
+  test("takes the user's window first, then the provider's, then the largest", () => {
     expect(small.resolveModelContextWindow('east', 'm', 50)).toBe(50);
     expect(small.resolveModelContextWindow('east', 'm', 0)).toBe(100);
     expect(small.resolveModelContextWindow('first', 'm', Number.NaN)).toBe(200);
@@ -55,11 +55,11 @@ describe('what a model can do', () => {
   });
 });
 
-it('orders providers for English: preferred ones first, local servers last', () => {
+test('orders providers for English: preferred ones first, local servers last', () => {
   expect(small.idsForEnLocale()).toEqual(['first', 'late', 'east', 'halfPlan', 'ollama', 'lm-studio']);
 });
 
-it.each([
+test.each([
   ['first', true, 'https://plan.example', 'anthropic'],
   ['first', false, 'https://now.example', 'openai'],
   ['halfPlan', true, 'https://now.example', 'openai'],
@@ -71,7 +71,7 @@ it.each([
 });
 
 describe('the providers of the program', () => {
-  it.each([
+  test.each([
     [undefined, 'crubel'],
     ['gemini', 'google'],
     ['tolmar', 'varnel'],
@@ -81,18 +81,18 @@ describe('the providers of the program', () => {
     expect(ProviderRegistry.getOpenClawProviderId(name)).toBe(id);
   });
 
-  it('knows MiniMax under another name when it is signed in', () => {
+  test('knows MiniMax under another name when it is signed in', () => {
     expect(ProviderRegistry.getOpenClawProviderIdForConfig('minimax', { authType: 'oauth' })).toBe('minimax-portal');
     expect(ProviderRegistry.getOpenClawProviderIdForConfig('minimax', {})).toBe('minimax');
   });
 
-  it('lists Chinese providers before global ones, each once', () => {
+  test('lists Chinese providers before global ones, each once', () => {
     const regions = PROVIDER_DEFINITIONS.map(definition => definition.region);
     expect(regions.lastIndexOf('china')).toBeLessThan(regions.indexOf('global'));
     expect(new Set(ProviderRegistry.providerIds).size).toBe(PROVIDER_DEFINITIONS.length);
   });
 
-  it('sends keys only to encrypted or local addresses', () => {
+  test('sends keys only to encrypted or local addresses', () => {
     const urls = PROVIDER_DEFINITIONS.flatMap(({ defaultBaseUrl, switchableBaseUrls }) => [
       defaultBaseUrl,
       ...Object.values(switchableBaseUrls ?? {}),

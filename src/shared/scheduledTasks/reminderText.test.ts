@@ -1,11 +1,11 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { getScheduledReminderDisplayText, parseScheduledReminderPrompt } from './reminderText';
 
 const PREFIX = 'A scheduled reminder has been triggered. The reminder content is:';
 const INTERNAL = 'Handle this reminder internally. Do not relay it to the user unless explicitly requested.';
 const RELAY = 'Please relay this reminder to the user in a helpful and friendly way.';
 
-it.each([
+test.each([
   [`${PREFIX} Tea. ${INTERNAL} Current time: 9:00`, { reminderText: 'Tea.', currentTime: '9:00' }],
   [`${PREFIX} Tea. ${RELAY} ${INTERNAL}`, { reminderText: `Tea. ${RELAY}` }],
   [`${PREFIX} Current time: now Current time: 9:00`, { reminderText: 'Current time: now', currentTime: '9:00' }],
@@ -15,7 +15,7 @@ it.each([
   expect(parseScheduledReminderPrompt(text)).toEqual(reminder);
 });
 
-it.each([
+test.each([
   ['⏰ Tea', '⏰ Tea'],
   ['⏰', '⏰'],
   ['⏰Tea', null],

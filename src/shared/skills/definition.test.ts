@@ -1,8 +1,8 @@
-import { expect, it, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { readSkillDefinition } from './definition';
 import { parseFrontmatter } from './frontmatter';
 
-it.each([
+test.each([
   ['\uFEFF---\r\nname: a\r\n---\r\nBody', { name: 'a' }, 'Body'],
   ['---\n---\nBody', {}, 'Body'],
   ['---\nname: a\nnote: |\n  x\n  --- y\n---', { name: 'a', note: 'x\n--- y\n' }, ''],
@@ -13,7 +13,7 @@ it.each([
   expect(parseFrontmatter(raw)).toEqual({ frontmatter, body });
 });
 
-it('keeps a skill whose YAML is broken', () => {
+test('keeps a skill whose YAML is broken', () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue();
   expect(readSkillDefinition('---\nname: [a\n---\n# Title\n\nDoes\nthings.\n\nMore.', 'folder')).toEqual({
     name: 'folder',
@@ -25,7 +25,7 @@ it('keeps a skill whose YAML is broken', () => {
   warn.mockRestore();
 });
 
-it.each([
+test.each([
   ['name: " "\ndescription: "  "', { name: 'folder', description: '' }],
   ['name: 0', { name: 'folder', description: 'folder' }],
   ['name: 7\nversion: 2', { name: '7', version: '2' }],

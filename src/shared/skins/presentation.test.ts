@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { getSkinColorContrast, normalizeHexColor } from './color';
 import { parseSkinPresentation } from './presentation';
 
@@ -15,7 +15,7 @@ const palette = {
 };
 const skin = (more: object = {}) => ({ mode: 'immersive_shell', palette, ...more });
 
-it('normalises the palette and derives the appearance', () => {
+test('normalises the palette and derives the appearance', () => {
   const art = { focusX: 1, focusY: 0 };
   const effects = { particleDensity: 'sparse' };
   const parsed = parseSkinPresentation(skin({ art, effects }));
@@ -23,7 +23,7 @@ it('normalises the palette and derives the appearance', () => {
   expect(parsed?.palette).toMatchObject({ canvas: '#0b1020', accentForeground: '#000000', border: '#222233' });
 });
 
-it.each([
+test.each([
   ['no mode', { palette }],
   ['a foreign key', skin({ css: 'x' })],
   ['a tenth colour', skin({ palette: { ...palette, glow: '#fff' } })],
@@ -40,7 +40,7 @@ it.each([
   expect(parseSkinPresentation(value)).toBeNull();
 });
 
-it('takes short and long colours and nothing else', () => {
+test('takes short and long colours and nothing else', () => {
   expect(['#AbC', '#A1b2C3', 'red', '#abcd', '#ggg', 7].map(normalizeHexColor)).toEqual([
     '#aabbcc',
     '#a1b2c3',

@@ -2,7 +2,7 @@ import { createAnthropic } from '@ai-sdk/anthropic';
 import { createGoogleGenerativeAI } from '@ai-sdk/google';
 import { createOpenAI } from '@ai-sdk/openai';
 import { createOpenAICompatible } from '@ai-sdk/openai-compatible';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { type ApiKind, type ScriptedModel, startScriptedModel, type Turn } from '.';
 
 let model: ScriptedModel;
@@ -34,7 +34,7 @@ async function ask(api: ApiKind) {
   return heard;
 }
 
-it.each(Object.keys(clients) as ApiKind[])('is understood by a client of %s', async api => {
+test.each(Object.keys(clients) as ApiKind[])('is understood by a client of %s', async api => {
   const turn: Turn = [
     { thinking: 'hm, two files', signature: 'c2ln' },
     { text: 'Reading 📖 both.', pieces: 9 },
@@ -66,7 +66,7 @@ it.each(Object.keys(clients) as ApiKind[])('is understood by a client of %s', as
   expect(model.requests).toHaveLength(3);
 });
 
-it('refuses, cuts, waits and says when its script is over', async () => {
+test('refuses, cuts, waits and says when its script is over', async () => {
   model = await startScriptedModel([
     { status: 429, message: 'slow down', headers: { 'retry-after': '3' } },
     [{ text: 'half an ' }, { cut: true }],

@@ -1,7 +1,7 @@
 import { setLanguage } from '@main/ground/i18n';
 import { isValidAgentId } from '@shared/cowork/agentId';
 import { createTestDatabase } from '@support/database';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { CoworkStore } from '../store/coworkStore';
 import { AgentManager, presetToCreateRequest } from './agentManager';
 
@@ -12,7 +12,7 @@ beforeEach(() => {
 });
 afterEach(() => setLanguage('zh'));
 
-it('gives a new agent the default model unless it has its own', () => {
+test('gives a new agent the default model unless it has its own', () => {
   const models = [' ', ' p/own '].map(model => manager.createAgent({ name: 'A', model }, ' p/default ').model);
   expect(models).toEqual(['p/default', 'p/own']);
   expect(manager.createAgent({ name: 'B', workingDirectory: ' /b ' }, '').workingDirectory).toBe('/b');
@@ -20,7 +20,7 @@ it('gives a new agent the default model unless it has its own', () => {
   expect(manager.getDefaultAgent()?.id).toBe('main');
 });
 
-it('installs a preset once, in the language of the program', () => {
+test('installs a preset once, in the language of the program', () => {
   const presets = manager.getAllPresetAgents();
   expect(presets.every(({ id }) => isValidAgentId(id))).toBe(true);
   setLanguage('en');

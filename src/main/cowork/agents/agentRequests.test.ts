@@ -1,7 +1,7 @@
 import { AgentIpcChannel } from '@shared/cowork/channels';
 import { createTestDatabase } from '@support/database';
 import { createTestBridge, type TestBridge } from '@support/mainBridge';
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { CoworkStore } from '../store/coworkStore';
 import { AgentManager } from './agentManager';
 import { type AgentHandlerDeps, registerAgentHandlers } from './agentRequests';
@@ -50,7 +50,7 @@ beforeEach(() => {
   store.createAgent({ name: 'Scout', workingDirectory: '/a' });
 });
 
-it('creates agents and says why it cannot', async () => {
+test('creates agents and says why it cannot', async () => {
   expect(await call(AgentIpcChannel.Create, { name: 'Code Helper' })).toMatchObject({
     success: true,
     agent: { id: 'code-helper', model: 'p/default' },
@@ -65,7 +65,7 @@ it('creates agents and says why it cannot', async () => {
 });
 
 describe('an update', () => {
-  it.each([
+  test.each([
     ['of its place in the list', { pinned: true, sortOrder: 3 }, []],
     ['of its name', { name: 'S' }, ['apply agent-updated']],
     ['with the same directory', { workingDirectory: ' /a ' }, ['apply agent-updated']],
@@ -82,13 +82,13 @@ describe('an update', () => {
     expect(events).toEqual(told);
   });
 
-  it('of an unknown agent answers with none', async () => {
+  test('of an unknown agent answers with none', async () => {
     expect(await call(AgentIpcChannel.Update, 'nobody', { name: 'x' })).toEqual({ success: true, agent: null });
   });
 });
 
 describe('deleting', () => {
-  it('ends the sessions of the agent before they go', async () => {
+  test('ends the sessions of the agent before they go', async () => {
     const { id } = store.createSession('Talk', '/', '', 'local', [], 'scout');
     expect(await call(AgentIpcChannel.Delete, 'scout')).toEqual({
       success: true,
@@ -99,7 +99,7 @@ describe('deleting', () => {
     expect(store.countSessions()).toBe(0);
   });
 
-  it('does not happen to the main agent, and needs no IM', async () => {
+  test('does not happen to the main agent, and needs no IM', async () => {
     store.createSession('Talk', '/');
     deps.getIMGatewayManager = () => {
       throw new Error('no IM');
@@ -113,7 +113,7 @@ describe('deleting', () => {
     expect(store.countSessions()).toBe(1);
   });
 
-  it('does not begin when a session cannot be stopped', async () => {
+  test('does not begin when a session cannot be stopped', async () => {
     store.createSession('Talk', '/', '', 'local', [], 'scout');
     deps.getCoworkEngineRouter = () => ({
       stopSession: () => Promise.reject(new Error('busy')),
@@ -125,7 +125,7 @@ describe('deleting', () => {
 });
 
 describe('cleaning up an old identity', () => {
-  it('brings the files of the runtime up to date first', async () => {
+  test('brings the files of the runtime up to date first', async () => {
     expect(await call(AgentIpcChannel.CleanupLegacyIdentityBlock, 'scout')).toEqual({
       success: true,
       result: { status: 'skipped', reason: 'no-legacy-block' },
@@ -133,7 +133,7 @@ describe('cleaning up an old identity', () => {
     expect(events).toEqual(['apply agent-identity-cleanup-prereq', 'clean /state/workspace-scout']);
   });
 
-  it.each([
+  test.each([
     ['nobody', 'Agent nobody not found', true],
     ['scout', 'OpenClaw config sync failed before cleanup.', true],
     ['main', 'broken', false],

@@ -1,5 +1,5 @@
 import { createTestDatabase } from '@support/database';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import {
   mediaSelectionBySession,
   normalizeMediaSelectionState,
@@ -8,7 +8,7 @@ import {
 
 afterEach(() => mediaSelectionBySession.clear());
 
-it('takes the selection of the nearest parent whose turn runs', () => {
+test('takes the selection of the nearest parent whose turn runs', () => {
   const db = createTestDatabase();
   const add = db.prepare('INSERT INTO cowork_sessions (id, parent_session_id) VALUES (?, ?)');
   add.run('0', null);
@@ -25,7 +25,7 @@ it('takes the selection of the nearest parent whose turn runs', () => {
   ]);
 });
 
-it('names the models as the service knows them', () => {
+test('names the models as the service knows them', () => {
   expect(normalizeMediaSelectionState({ mode: 'video', videoModelId: ' happyhorse-1.1 ' })).toMatchObject({
     videoModelId: 'HappyHorse-1.1',
     modelName: 'HappyHorse-1.1',

@@ -6,7 +6,7 @@ import { setLanguage } from '@main/ground/i18n';
 import type { CoworkRuntimeEvents } from '@shared/cowork/records';
 import { createTestDatabase } from '@support/database';
 import { createTestBridge, type TestBridge } from '@support/mainBridge';
-import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { PromptNotStored, TurnFailed } from '../runtime';
 import { CoworkStore } from '../store/coworkStore';
 import { registerCoworkHandlers } from '.';
@@ -81,7 +81,7 @@ beforeEach(() => {
   bindCoworkRuntimeForwarder(deps);
 });
 
-it('starts a session in the agent’s directory and leaves the first message to the run', async () => {
+test('starts a session in the agent’s directory and leaves the first message to the run', async () => {
   const answer = await ask('cowork:session:start', { prompt: ' Sort\nthe photos ', cwd: ' ', activeSkillIds: ['a'] });
   expect(answer).toMatchObject({ success: true, session: { title: 'Sort the photos', totalMessages: 0 } });
   expect(fs.existsSync(answer.session.cwd)).toBe(true);
@@ -94,7 +94,7 @@ it('starts a session in the agent’s directory and leaves the first message to 
 
 const image = { name: 'a.png', mimeType: 'image/png', base64Data: 'AAAA' };
 
-it.each<[string, object, () => void, string | RegExp]>([
+test.each<[string, object, () => void, string | RegExp]>([
   ['a blank prompt', { prompt: ' ' }, () => {}, 'Write something first.'],
   ['no text', { prompt: 5, imageAttachments: [image] }, () => {}, 'Write something first.'],
   ['an empty image', { prompt: 'a', imageAttachments: [{ ...image, base64Data: '' }] }, () => {}, /a\.png exceeds/],
@@ -111,7 +111,7 @@ it.each<[string, object, () => void, string | RegExp]>([
   expect(router.startSession).not.toHaveBeenCalled();
 });
 
-it('frees a session from a plan mode that it kept, even when an image is refused', async () => {
+test('frees a session from a plan mode that it kept, even when an image is refused', async () => {
   const { id } = store.createSession('Plan', folder, 'x\n# Plan Mode\ny');
   const refused = {
     sessionId: id,
@@ -125,7 +125,7 @@ it('frees a session from a plan mode that it kept, even when an image is refused
   expect(turns()[0]?.[2]).toMatchObject({ systemPrompt: '# Reminders' });
 });
 
-it('tells of a failed turn once', async () => {
+test('tells of a failed turn once', async () => {
   const { id } = store.createSession('Talk', folder);
   vi.mocked(router.continueSession).mockImplementationOnce(async () => {
     events.emit('error', id, 'lost');
@@ -146,7 +146,7 @@ it('tells of a failed turn once', async () => {
   expect(sentToBrowsers).toEqual(sent);
 });
 
-it('leaves a session alone whose next prompt is at work when the failure of the last one arrives', async () => {
+test('leaves a session alone whose next prompt is at work when the failure of the last one arrives', async () => {
   const { id } = store.createSession('Talk', folder);
   router.isSessionActive = () => true;
   vi.mocked(router.continueSession).mockImplementationOnce(async () => {
@@ -159,7 +159,7 @@ it('leaves a session alone whose next prompt is at work when the failure of the 
   expect(sent).toEqual([['cowork:stream:error', { sessionId: id, error: 'lost' }]]);
 });
 
-it('fails a request whose prompt could not be stored', async () => {
+test('fails a request whose prompt could not be stored', async () => {
   const { id } = store.createSession('Talk', folder);
   const full = new PromptNotStored('database or disk is full');
   vi.mocked(router.continueSession).mockRejectedValueOnce(full);
@@ -170,7 +170,7 @@ it('fails a request whose prompt could not be stored', async () => {
   expect([store.countSessions(), sent]).toEqual([1, []]);
 });
 
-it('keeps what waits for the user until it is answered, settled or taken back', async () => {
+test('keeps what waits for the user until it is answered, settled or taken back', async () => {
   const request = (requestId: string) => ({ requestId, toolName: 'exec', toolInput: { command: 'rm x' } });
   for (const requestId of ['1', '2', '3'])
     events.emit('permissionRequest', requestId === '3' ? 's' : 't', request(requestId));
@@ -192,7 +192,7 @@ it('keeps what waits for the user until it is answered, settled or taken back', 
   expect(sent).toEqual(['3', 'question'].map(requestId => ['cowork:stream:permissionDismiss', { requestId }]));
 });
 
-it('stops a session before it deletes it, and tells the runtime last', async () => {
+test('stops a session before it deletes it, and tells the runtime last', async () => {
   const ids = ['a', 'b'].map(title => store.createSession(title, folder).id);
   const steps: string[] = [];
   const left = () => store.countSessions();
@@ -203,7 +203,7 @@ it('stops a session before it deletes it, and tells the runtime last', async () 
   expect(steps).toEqual(['stop 2', 'forget 1', 'stop 1', 'forget 0']);
 });
 
-it('lists, renames, pins and forks', async () => {
+test('lists, renames, pins and forks', async () => {
   const ids = ['a', 'b', 'c'].map(title => store.createSession(title, folder).id);
   expect(await ask('cowork:session:list', { limit: 2, searchQuery: ' ' })).toMatchObject({ hasMore: true });
   expect(await ask('cowork:session:list', { limit: 2, offset: 2 })).toMatchObject({ hasMore: false });
@@ -221,7 +221,7 @@ it('lists, renames, pins and forks', async () => {
   });
 });
 
-it.each([
+test.each([
   [{ memoryEnabled: false }, undefined],
   [{ embeddingModel: ' x ' }, false],
   [{ dreamingFrequency: '0 4 * * *' }, true],
@@ -233,7 +233,7 @@ it.each([
   );
 });
 
-it('takes only settings that are as they should be', async () => {
+test('takes only settings that are as they should be', async () => {
   await ask('cowork:config:set', { memoryUserMemoriesMaxItems: 75.9, memoryGuardLevel: 'x', embeddingVectorWeight: 7 });
   await ask('cowork:config:set', { memoryUserMemoriesMaxItems: '12', executionMode: 'container' });
   expect(store.getConfig()).toMatchObject({
@@ -244,7 +244,7 @@ it('takes only settings that are as they should be', async () => {
   });
 });
 
-it.each([
+test.each([
   [{ model: ' m ' }, 'p/settled'],
   [{ thinkingLevel: 'high' }, 'old'],
   [{ model: 5 }, 'Session patch value must be a string or null.'],
@@ -255,7 +255,7 @@ it.each([
   expect(answer.session?.modelOverride ?? answer.error).toBe(expected);
 });
 
-it('moves stored memories into the file once, and edits it', async () => {
+test('moves stored memories into the file once, and edits it', async () => {
   store.createOrReviveUserMemory({ text: 'Drinks tea', isExplicit: true });
   const texts = async (query?: string) =>
     (await ask('cowork:memory:listEntries', { query })).entries.map((entry: any) => entry.text);
@@ -269,13 +269,13 @@ it('moves stored memories into the file once, and edits it', async () => {
   expect(await ask('cowork:memory:getStats')).toMatchObject({ stats: { total: 2, explicit: 2 } });
 });
 
-it('reads and writes the first files of an agent that exists', async () => {
+test('reads and writes the first files of an agent that exists', async () => {
   expect(await ask('cowork:bootstrap:write', 'SOUL.md', 'Be kind.')).toEqual({ success: true });
   expect(await ask('cowork:bootstrap:read', 'SOUL.md', { agentId: 'main' })).toMatchObject({ content: 'Be kind.' });
   expect(await ask('cowork:bootstrap:read', '../openclaw.json')).toMatchObject({ success: false });
 });
 
-it('asks the running gateway for its dreams, and starts none for that', async () => {
+test('asks the running gateway for its dreams, and starts none for that', async () => {
   expect(await ask('cowork:dreaming:status')).toEqual({ success: false, error: 'Gateway client not available' });
   gateway = { request: async method => ({ dreaming: method }) as never };
   expect(await ask('cowork:dreaming:status')).toEqual({ success: true, data: 'doctor.memory.status' });

@@ -1,6 +1,6 @@
 import type { CreateAgentRequest } from '@shared/cowork/records';
 import { createTestDatabase } from '@support/database';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { CoworkStore } from './coworkStore';
 
 let store: CoworkStore;
@@ -13,13 +13,13 @@ beforeEach(() => {
 
 const ids = () => store.listAgents().map(agent => agent.id);
 
-it('begins with the default agent', () => {
+test('begins with the default agent', () => {
   expect(store.listAgents()).toMatchObject([
     { id: 'main', name: 'Kelvra Vorlo Code', isDefault: true, enabled: true, icon: '', source: 'custom', sortOrder: 1 },
   ]);
 });
 
-it.each([
+test.each([
   ['Code Helper!', /^code-helper$/],
   ['  --A  b--', /^a-b$/],
   ['写作助手', /^[0-9a-f-]{36}$/],
@@ -28,13 +28,13 @@ it.each([
   expect(store.createAgent({ name }).id).toMatch(id);
 });
 
-it('gives a second agent of the same id a suffix that still makes a valid one', () => {
+test('gives a second agent of the same id a suffix that still makes a valid one', () => {
   const id = 'a'.repeat(64);
   store.createAgent({ name: 'First', id });
   expect(store.createAgent({ name: 'Second', id }).id).toMatch(/^a{50}-\d{13}$/);
 });
 
-it.each([
+test.each([
   [{ name: 'x', id: '../x' }, 'Invalid agent id "../x": use letters, digits, ".", "_" and "-".'],
   [{ name: 'x', id: '..' }, /^Invalid agent id/],
   [{ name: 5 }, /name/],
@@ -45,14 +45,14 @@ it.each([
   expect(ids()).toEqual(['main']);
 });
 
-it('normalises what it stores', () => {
+test('normalises what it stores', () => {
   const agent = store.createAgent({ name: ' Me ', icon: '🦊', skillIds: [' pdf ', '', 'pdf', 'xlsx'] });
   expect(agent).toMatchObject({ name: ' Me ', icon: 'agent-avatar-svg:crubel', skillIds: ['pdf', 'xlsx'] });
   db.exec("UPDATE agents SET skill_ids = '['");
   expect(store.getAgent('me')?.skillIds).toEqual([]);
 });
 
-it('numbers pinned agents and keeps the number when pinned again', () => {
+test('numbers pinned agents and keeps the number when pinned again', () => {
   for (const name of ['a', 'b']) store.createAgent({ name });
   expect(store.updateAgent('b', { pinned: true })?.pinOrder).toBe(1);
   expect(store.updateAgent('a', { pinned: true })?.pinOrder).toBe(2);
@@ -61,7 +61,7 @@ it('numbers pinned agents and keeps the number when pinned again', () => {
   expect(store.updateAgent('nobody', { name: 'x' })).toBeNull();
 });
 
-it('puts the named agents first and keeps the others in order', () => {
+test('puts the named agents first and keeps the others in order', () => {
   for (const name of ['a', 'b', 'c']) store.createAgent({ name });
   expect(store.reorderAgents(['nobody'])).toEqual(store.listAgents());
   store.reorderAgents([' c', 'nobody', 'c', 'a']);
@@ -69,7 +69,7 @@ it('puts the named agents first and keeps the others in order', () => {
   expect(store.listAgents().map(agent => agent.sortOrder)).toEqual([1, 2, 3, 4]);
 });
 
-it('deletes an agent with its sessions, and clears what an earlier one left', () => {
+test('deletes an agent with its sessions, and clears what an earlier one left', () => {
   store.createAgent({ name: 'a' });
   const session = store.createSession('Talk', '/', '', 'local', [], 'a');
   store.createSession('Other', '/');
@@ -84,7 +84,7 @@ it('deletes an agent with its sessions, and clears what an earlier one left', ()
   expect(store.listUserMemories()).toMatchObject([{ id: memory.id, status: 'stale' }]);
 });
 
-it('gives agents without a model the default one', () => {
+test('gives agents without a model the default one', () => {
   store.createAgent({ name: 'a', model: 'p/m' });
   store.createAgent({ name: 'b', model: ' ' });
   expect([store.backfillEmptyAgentModels(' '), store.backfillEmptyAgentModels(' p/default ')]).toEqual([0, 2]);

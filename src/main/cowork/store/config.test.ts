@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { createProtector, SecureCredentialStore } from '@main/storage';
 import { createTestDatabase } from '@support/database';
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { CoworkStore } from './coworkStore';
 
 let db: ReturnType<typeof createTestDatabase>;
@@ -14,7 +14,7 @@ beforeEach(() => {
 const storeRow = (key: string, value: string) =>
   db.prepare('INSERT OR REPLACE INTO cowork_config (key, value) VALUES (?, ?)').run(key, value);
 
-it('has a default for everything, and reads the system prompt once', () => {
+test('has a default for everything, and reads the system prompt once', () => {
   const systemPromptFile = path.join(path.dirname(db.name), 'SYSTEM_PROMPT.md');
   fs.writeFileSync(systemPromptFile, 'Be kind.');
   const store = new CoworkStore(db, { systemPromptFile, homeDirectory: '/home/me' });
@@ -35,7 +35,7 @@ it('has a default for everything, and reads the system prompt once', () => {
   expect(store.getConfig()).toEqual(defaults);
 });
 
-it.each([
+test.each([
   ['memoryEnabled', ' No ', false],
   ['dreamingEnabled', 'ON', true],
   ['skipMissedJobs', 'perhaps', true],
@@ -53,7 +53,7 @@ it.each([
   expect(new CoworkStore(db).getConfig()[name]).toBe(value);
 });
 
-it('writes what is given and leaves the rest', () => {
+test('writes what is given and leaves the rest', () => {
   const store = new CoworkStore(db);
   storeRow('embeddingModel', 'kept');
   store.setConfig({
@@ -72,7 +72,7 @@ it('writes what is given and leaves the rest', () => {
   ]);
 });
 
-it.each([
+test.each([
   ['{"language":"en"}', 'en'],
   ['{"language":"EN"}', 'zh'],
   ['{', 'zh'],
@@ -97,7 +97,7 @@ describe('the embedding key', () => {
 
   beforeEach(() => values.clear());
 
-  it('of an earlier version moves into the credentials when it is saved again', () => {
+  test('of an earlier version moves into the credentials when it is saved again', () => {
     storeRow('embeddingRemoteApiKey', 'sk-old');
     storeWith(null).setConfig({ embeddingRemoteApiKey: 'sk-old' });
     expect(row()).toBe('sk-old');
@@ -110,13 +110,13 @@ describe('the embedding key', () => {
     expect([store.getConfig().embeddingRemoteApiKey, values.size]).toEqual(['', 0]);
   });
 
-  it('is refused with everything beside it when it cannot be protected', () => {
+  test('is refused with everything beside it when it cannot be protected', () => {
     const config = { dreamingEnabled: true, embeddingRemoteApiKey: 'sk-new' };
     expect(() => storeWith(null).setConfig(config)).toThrow('Operating-system credential encryption is unavailable.');
     expect(storeWith(null).getConfig().dreamingEnabled).toBe(false);
   });
 
-  it('outlives a save made while the key store was locked', () => {
+  test('outlives a save made while the key store was locked', () => {
     storeWith(key).setConfig({ embeddingRemoteApiKey: 'sk-mine' });
     const locked = storeWith(null);
     locked.setConfig({ ...locked.getConfig(), dreamingEnabled: true });

@@ -1,6 +1,6 @@
 import { createProtector } from '@main/storage';
 import { createTestDatabase } from '@support/database';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { CoworkStore } from './coworkStore';
 
 const key = Buffer.alloc(32, 1);
@@ -16,7 +16,7 @@ beforeEach(() => {
   store.setUserPluginConfig('maps', { token: 'secret-token' });
 });
 
-it('keeps the configuration of a plug-in that is installed again', () => {
+test('keeps the configuration of a plug-in that is installed again', () => {
   store.addUserPlugin({ ...plugin, enabled: true, version: '2', installedAt: 9 });
   expect(store.listUserPlugins()).toEqual([
     { ...plugin, enabled: true, version: '2', installedAt: 9, config: { token: 'secret-token' } },
@@ -25,7 +25,7 @@ it('keeps the configuration of a plug-in that is installed again', () => {
   expect([store.getUserPlugin('maps'), store.getUserPluginConfig('maps')]).toEqual([undefined, undefined]);
 });
 
-it('stores the configuration protected, and keeps it through a start without the key', () => {
+test('stores the configuration protected, and keeps it through a start without the key', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   expect(db.prepare('SELECT config FROM user_plugins').pluck().get()).not.toContain('secret-token');
   const locked = new CoworkStore(db);

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import {
   classifyAppConfigChange,
   classifyCoworkConfigChange,
@@ -9,7 +9,7 @@ import {
 
 const provider = (id: string, fields: object) => ({ providers: { [id]: fields } });
 
-it.each([
+test.each([
   ['no records', null, 'text', 'none '],
   [
     'the order of keys',
@@ -45,7 +45,7 @@ it.each([
   expect(`${impact} ${reasons}`).toBe(expected);
 });
 
-it('gives one reason for many changed fields', () => {
+test('gives one reason for many changed fields', () => {
   const next = { embeddingModel: 'm', embeddingEnabled: true, dreamingModel: 'd', memoryEnabled: false };
   expect(classifyCoworkConfigChange({}, next)).toEqual({
     impact: 'restart',
@@ -53,7 +53,7 @@ it('gives one reason for many changed fields', () => {
   });
 });
 
-it.each([
+test.each([
   [null, 'a', false, 'none '],
   ['a', 'a', false, 'none '],
   ['a', 'b', false, 'restart im.config'],
@@ -63,7 +63,7 @@ it.each([
   expect(`${impact} ${reasons}`).toBe(expected);
 });
 
-it('weighs the remaining reasons anew', () => {
+test('weighs the remaining reasons anew', () => {
   const decision = classifyAppConfigChange({}, { useSystemProxy: true, model: {} });
   expect(removeImpactDecisionReasons(decision, ['app.useSystemProxy'])).toEqual({
     impact: 'sync',

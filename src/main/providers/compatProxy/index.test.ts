@@ -1,6 +1,6 @@
 import { createServer, request, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { decodeRequestBody } from './bodyText';
 import { CoworkOpenAICompatProxy } from './index';
 import { extractErrorMessage, extractStreamErrorMessage } from './upstreamErrors';
@@ -51,7 +51,7 @@ const call = (path: string, init: RequestInit = {}) =>
   });
 
 describe('the door', () => {
-  it.each([
+  test.each([
     ['/healthz', { method: 'GET', body: undefined, headers: { authorization: '' } }, 200],
     ['/v1/chat/completions', { headers: { authorization: '' } }, 401],
     ['/v1/chat/completions', { headers: { authorization: 'bearer x' } }, 401],
@@ -63,7 +63,7 @@ describe('the door', () => {
     expect(received).toEqual([]);
   });
 
-  it('is closed to a web page that reaches this machine under a name of its own', async () => {
+  test('is closed to a web page that reaches this machine under a name of its own', async () => {
     const status = await new Promise(resolve => {
       const headers = { host: 'evil.example:80' };
       request(`${proxy.getCoworkOpenAICompatProxyBaseURL()}/healthz`, { headers }, response => {
@@ -74,7 +74,7 @@ describe('the door', () => {
     expect(status).toBe(403);
   });
 
-  it('refuses a body that is too large, and the caller sees why', async () => {
+  test('refuses a body that is too large, and the caller sees why', async () => {
     const response = await call('/v1/chat/completions', { body: 'x'.repeat(20 * 1024 * 1024 + 1) });
     expect([response.status, await response.json()]).toEqual([
       400,
@@ -84,7 +84,7 @@ describe('the door', () => {
 });
 
 describe('on to the provider', () => {
-  it('goes the request with the provider’s key, and the answer comes back as it is', async () => {
+  test('goes the request with the provider’s key, and the answer comes back as it is', async () => {
     const response = await call('/chat/completions?x=1');
     expect([response.headers.get('content-type'), await response.text()]).toEqual([
       'text/event-stream',
@@ -95,7 +95,7 @@ describe('on to the provider', () => {
     ]);
   });
 
-  it('an answer that breaks off does not end cleanly', async () => {
+  test('an answer that breaks off does not end cleanly', async () => {
     answer = (_, response) => {
       response.write('data: {}\n\n');
       setTimeout(() => response.destroy(), 20);
@@ -104,12 +104,12 @@ describe('on to the provider', () => {
     await expect(response.text()).rejects.toThrow();
   });
 
-  it('an unreachable provider is named as such', async () => {
+  test('an unreachable provider is named as such', async () => {
     proxy.configureCoworkOpenAICompatProxy({ baseURL: 'http://127.0.0.1:9', model: 'm' });
     expect((await call('/chat/completions')).status).toBe(502);
   });
 
-  it('a refused Copilot token is renewed once', async () => {
+  test('a refused Copilot token is renewed once', async () => {
     answer = (_, response) => {
       response.statusCode = 403;
       response.end('{}');
@@ -119,14 +119,14 @@ describe('on to the provider', () => {
   });
 });
 
-it.each([
+test.each([
   ['{"error":{"message":"too much"}}', 'too much'],
   ['{"error":{"code":429}}', 'Upstream API request failed with code 429'],
   ['<html>', '<html>'],
   ['', 'Upstream API request failed'],
 ])('reads the error in %s', (raw, text) => expect(extractErrorMessage(raw)).toBe(text));
 
-it.each([
+test.each([
   ['message', '[DONE]', null],
   ['error', 'plain words', 'plain words'],
   ['message', '{"type":"error","error":{"message":"busy"}}', 'busy'],
@@ -135,7 +135,7 @@ it.each([
   expect(extractStreamErrorMessage(event, payload)).toBe(text),
 );
 
-it.each<[number[], NodeJS.Platform, string]>([
+test.each<[number[], NodeJS.Platform, string]>([
   [[0xef, 0xbb, 0xbf, 0x61], 'linux', 'a'],
   [[0xff, 0xfe, 0x61, 0x00], 'linux', 'a'],
   [[0xc4, 0xe3], 'win32', '你'],

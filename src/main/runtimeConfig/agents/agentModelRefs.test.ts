@@ -1,5 +1,5 @@
 import path from 'node:path';
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { type AgentEntryInput, buildAgentEntry, buildManagedAgentEntries } from './agentEntries';
 import { migrateAgentModelRefs } from './agentModelMigration';
 import {
@@ -17,7 +17,7 @@ const availableProviders = {
   'crubelai-server': ['account', 'server-only'],
 };
 
-it.each([
+test.each([
   [' openrouter / anthropic/claude ', 'openrouter', 'anthropic/claude'],
   ['kimi', undefined, undefined],
   ['/kimi', undefined, undefined],
@@ -28,7 +28,7 @@ it.each([
   expect([target?.providerId, target?.modelId]).toEqual([providerId, modelId]);
 });
 
-it.each([
+test.each([
   ['moonshot/kimi', 'qualified moonshot/kimi'],
   ['openai/gpt', 'qualified openai-codex/gpt'],
   ['openai/other', 'qualified openai/other'],
@@ -48,7 +48,7 @@ it.each([
   expect(`${result.status} ${detail}`).toBe(expected);
 });
 
-it.each([
+test.each([
   ['', 'custom_0/shared', 'x', 'custom_0/shared'],
   ['', '', 'x', 'x/'],
   ['', '', '', ''],
@@ -63,7 +63,7 @@ it.each([
   expect(resolveManagedSessionModelTarget(input).primaryModel).toBe(expected);
 });
 
-it.each([
+test.each([
   ['crubelai-server/new', 'server'],
   ['moonshot/kimi', 'non_server'],
   ['server-only', 'server'],
@@ -92,7 +92,7 @@ const agent: AgentEntryInput = {
 };
 
 describe('agent entries', () => {
-  it('hold only what the agent has', () => {
+  test('hold only what the agent has', () => {
     const nothing = { ...agent, subagentAllowAgentIds: [' ', 'ops'] };
     expect(buildAgentEntry(nothing, 'd/m')).toEqual({ id: 'ops', model: { primary: 'd/m' } });
     const everything = {
@@ -120,7 +120,7 @@ describe('agent entries', () => {
     );
   });
 
-  it('leave out the default agent, disabled ones and ids that lead out of the state directory', () => {
+  test('leave out the default agent, disabled ones and ids that lead out of the state directory', () => {
     const warn = vi.spyOn(console, 'warn').mockReturnValue();
     const agents = [{ ...agent, id: 'main' }, { ...agent, id: 'off', enabled: false }, { ...agent, id: '../x' }, agent];
     const entries = buildManagedAgentEntries({ agents, fallbackPrimaryModel: 'd/m', stateDir: '/state' });
@@ -130,7 +130,7 @@ describe('agent entries', () => {
   });
 });
 
-it('brings stored references up to date and leaves doubtful ones alone', () => {
+test('brings stored references up to date and leaves doubtful ones alone', () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue();
   const models = { a: 'github-copilot/gpt', b: 'kimi', c: 'shared', d: 'moonshot/kimi', e: ' ', f: 'nowhere' };
   const agents = Object.entries(models).map(([id, model]) => ({ id, model }));
@@ -147,7 +147,7 @@ it('brings stored references up to date and leaves doubtful ones alone', () => {
   warn.mockRestore();
 });
 
-it('applies the configuration only when the models of the account changed it', async () => {
+test('applies the configuration only when the models of the account changed it', async () => {
   const sync = vi.fn(async () => ({ success: false }));
   const unchanged = { metadataChanged: false, modelsMissingFromConfig: false, sync };
   expect(await syncServerModelConfigIfNeeded(unchanged)).toBe(false);

@@ -1,7 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { isDashScopeUrl, rewriteDashScopeAnthropicToOpenAI, shouldUseEnvProxyForProviderBaseUrl } from './endpoints';
 
-it.each([
+test.each([
   ['https://api.example.com/v1', true],
   ['https://10.example.com', true],
   ['http://localhost:1234', false],
@@ -17,7 +17,7 @@ it.each([
   expect(shouldUseEnvProxyForProviderBaseUrl(address)).toBe(through),
 );
 
-it.each([
+test.each([
   ['https://dashscope-intl.aliyuncs.com/apps/anthropic', 'https://dashscope-intl.aliyuncs.com/compatible-mode/v1'],
   ['https://coding.dashscope.aliyuncs.com/apps/anthropic', 'https://coding.dashscope.aliyuncs.com/v1'],
   ['https://ws.cn.maas.aliyuncs.com/compatible-mode/x?y', 'https://ws.cn.maas.aliyuncs.com/compatible-mode/v1'],

@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { afterAll, expect, it } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { OpenClawModelCatalog } from './modelCatalog';
 
 // A "#" in a path must not cut it off where it becomes an address.
@@ -40,7 +40,7 @@ addExtension('broken', {}, 'this is no program');
 
 const catalog = new OpenClawModelCatalog(() => root);
 
-it.each([
+test.each([
   ['anthropic', 'claude-new-5.1', 1000],
   ['CLAUDE', 'vendor/claude-new-5-1', 1000],
   ['anthropic', 'newest', 1000],
@@ -54,7 +54,7 @@ it.each([
   expect(catalog.resolveOpenClawCatalogModelMaxTokens(provider, model)).toBe(limit),
 );
 
-it('answers without a runtime too', () => {
+test('answers without a runtime too', () => {
   const builtIn = new OpenClawModelCatalog(() => null);
   expect(builtIn.resolveOpenClawCatalogModelMaxTokens('anthropic', 'claude-sonnet-4-6')).toBe(64_000);
 });

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { resolveModelSourceForOpenClawProvider } from './modelSource';
 import { buildProviderSelection } from './selection';
 
@@ -25,7 +25,7 @@ function select(
 const url = 'https://relay.example.com/v1/chat/completions/';
 
 describe('a provider of the settings, as the runtime knows it', () => {
-  it.each<[string, ProviderSelectionOptions, object]>([
+  test.each<[string, ProviderSelectionOptions, object]>([
     [
       'a plain one',
       { providerName: 'deepseek', baseURL: url, apiType: 'openai', modelId: 'm' },
@@ -115,7 +115,7 @@ describe('a provider of the settings, as the runtime knows it', () => {
     ],
   ])('%s', (_, options, expected) => expect(select(options)).toMatchObject(expected));
 
-  it('reaches the account’s models through the token proxy while that runs', () => {
+  test('reaches the account’s models through the token proxy while that runs', () => {
     const options = {
       providerName: 'crubelai-server',
       baseURL: 'https://account.example.com/api/proxy/v1',
@@ -133,7 +133,7 @@ describe('a provider of the settings, as the runtime knows it', () => {
   });
 });
 
-it.each<[ProviderSelectionOptions, object]>([
+test.each<[ProviderSelectionOptions, object]>([
   [{ providerName: 'anthropic', modelId: 'Claude-x-4.6', apiType: 'anthropic' }, { maxTokens: 8192 }],
   [{ providerName: 'anthropic', modelId: 'claude-x-4.6', apiType: 'anthropic' }, { maxTokens: 64_000 }],
   [{ providerName: 'anthropic', modelId: 'm', apiType: 'anthropic', contextWindow: 8000 }, { maxTokens: 4000 }],
@@ -148,7 +148,7 @@ it.each<[ProviderSelectionOptions, object]>([
   [{ providerName: 'custom_0', modelId: 'm', supportsImage: true }, { input: ['text', 'image'] }],
 ])('declares the limits of %o', (options, expected) => expect(select(options).model).toMatchObject(expected));
 
-it('leaves out what nobody knows', () => {
+test('leaves out what nobody knows', () => {
   expect(Object.keys(select({ providerName: 'custom_0', modelId: 'm', apiType: 'openai' }).model!)).toEqual([
     'id',
     'name',
@@ -157,7 +157,7 @@ it('leaves out what nobody knows', () => {
   ]);
 });
 
-it.each([
+test.each([
   ['custom_2', { source: 'custom-provider', providerName: 'custom_2', providerDisplayName: 'Mine' }],
   ['kelvra-coding', { source: 'coding-plan', providerName: 'kelvra-coding', providerDisplayName: 'Kelvra Coding' }],
   ['google', { source: 'builtin-provider', providerName: 'gemini' }],

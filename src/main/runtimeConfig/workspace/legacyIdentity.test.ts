@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { MANAGED_MARKER } from './agentsMd';
 import { cleanupLegacyAgentsMdIdentityBlockInWorkspace, removeLegacyAgentsMdIdentityBlock } from './legacyIdentity';
 
@@ -10,7 +10,7 @@ const BLOCK = '## Identity（必须遵守）\nYou are Ada.\n\n---\n\n';
 const BODY = 'This folder is home. Treat it that way.\n\n## Memory';
 const whole = `\uFEFF ${TITLE} \n\n${BLOCK}${BODY}\n\n\n${MANAGED_MARKER}\n\nkept  `;
 
-it.each([
+test.each([
   ['with the managed part', whole, `\uFEFF ${TITLE} \n\n${BODY}\n\n${MANAGED_MARKER}\n\nkept  `],
   ['alone', `${TITLE}\n${BLOCK}## Memory and more\n\n`, `${TITLE}\n## Memory and more\n`],
 ])('removes the block %s, in either line ending', (_, content, next) => {
@@ -28,7 +28,7 @@ const sized = (length: number) => {
   return `${TITLE}\n## Identity（必须遵守）\n${'x'.repeat(length - frame)}\n---\n## Memory`;
 };
 
-it.each([
+test.each([
   ['no block', `${TITLE}\n\n${BODY}`, 'no-legacy-block'],
   ['blank', ' \n ', 'no-legacy-block'],
   ['below the marker only', `${TITLE}\n${MANAGED_MARKER}\n${BLOCK}${BODY}`, 'no-legacy-block'],
@@ -41,11 +41,11 @@ it.each([
   expect(removeLegacyAgentsMdIdentityBlock(content)).toEqual({ changed: false, nextContent: content, reason });
 });
 
-it('still removes a block of the greatest length', () => {
+test('still removes a block of the greatest length', () => {
   expect(removeLegacyAgentsMdIdentityBlock(sized(20_000))).toMatchObject({ changed: true });
 });
 
-it('keeps the old file beside the cleaned one', () => {
+test('keeps the old file beside the cleaned one', () => {
   const workspace = fs.mkdtempSync(path.join(os.tmpdir(), 'workspace-'));
   const file = path.join(workspace, 'AGENTS.md');
   const clean = () => cleanupLegacyAgentsMdIdentityBlockInWorkspace(workspace, new Date('2026-01-02T03:04:05.678Z'));

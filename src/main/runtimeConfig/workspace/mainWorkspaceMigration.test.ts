@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { MANAGED_MARKER } from './agentsMd';
 import { migrateMainAgentWorkspace } from './mainWorkspaceMigration';
 
@@ -33,7 +33,7 @@ const moved = () => {
   );
 };
 
-it('takes everything along and replaces nothing, however often it is cut off', () => {
+test('takes everything along and replaces nothing, however often it is cut off', () => {
   write(old(), {
     'memory/2026-01-01.md': 'old note',
     'memory/deep/a.md': 'deep',
@@ -67,7 +67,7 @@ it('takes everything along and replaces nothing, however often it is cut off', (
   expect(moved()).toEqual(expected);
 });
 
-it.each([
+test.each([
   ['no old directory', () => ' '],
   ['the same directory', () => `${path.join(state(), 'workspace-main')}${path.sep}`],
 ])('is done at once with %s', (_, from) => {
@@ -75,7 +75,7 @@ it.each([
   expect([moved(), store.get(KEY)]).toEqual([{}, '1']);
 });
 
-it('tries again at the next start what could not be read, and never after it was done', () => {
+test('tries again at the next start what could not be read, and never after it was done', () => {
   write(old(), { 'IDENTITY.md': 'Ada' });
   fs.mkdirSync(path.join(old(), 'MEMORY.md'));
   migrate();

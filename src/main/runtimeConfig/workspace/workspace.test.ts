@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { readBundledOpenClawAgentsTemplate, resolveSkillCreationPath, syncAgentsMd } from './agentsMd';
 import { ensureDefaultIdentity, writeBootstrapFile } from './bootstrapFiles';
 import { isLegacyHeartbeatTemplate, repairHeartbeatFile, stripProactiveHeartbeatSection } from './heartbeat';
@@ -18,7 +18,7 @@ beforeEach(() => {
 });
 afterEach(() => fs.rmSync(workspace, { recursive: true, force: true }));
 
-it.each([
+test.each([
   ['nothing', undefined, readBundledOpenClawAgentsTemplate([])],
   ['the user’s text', 'Mine.\n\n', 'Mine.'],
   ['the user’s text above an old part', `Mine.\n\n${MARKER}\nold\n${MARKER}\nolder`, 'Mine.'],
@@ -35,23 +35,23 @@ it.each([
   expect(fs.statSync(file).mtimeMs).toBe(mtimeMs);
 });
 
-it('an AGENTS.md that cannot be read is not replaced', () => {
+test('an AGENTS.md that cannot be read is not replaced', () => {
   fs.mkdirSync(file);
   expect(() => syncAgentsMd(workspace, '', sources)).toThrow();
 });
 
-it('the standing instructions stay short: they go with every request', () => {
+test('the standing instructions stay short: they go with every request', () => {
   expect(buildManagedPolicies('~/skills').join('\n\n').length).toBeLessThanOrEqual(4000);
 });
 
-it.each([
+test.each([
   ['/home/me/.config/x', '/home/me', '~/.config/x/SKILLs'],
   ['/srv/x', '/home/me', '/srv/x/SKILLs'],
 ])('names the skills directory of %s', (userData, home, expected) =>
   expect(resolveSkillCreationPath(userData, home)).toBe(expected),
 );
 
-it('repairs a heartbeat file only where nobody has written into it', () => {
+test('repairs a heartbeat file only where nobody has written into it', () => {
   const heartbeat = path.join(workspace, 'HEARTBEAT.md');
   expect(repairHeartbeatFile(workspace)).toBe(true);
   expect(repairHeartbeatFile(workspace)).toBe(false);
@@ -62,12 +62,12 @@ it('repairs a heartbeat file only where nobody has written into it', () => {
   expect(repairHeartbeatFile(path.join(workspace, 'gone'))).toBe(false);
 });
 
-it('takes the section on inventing checks out of the template', () => {
+test('takes the section on inventing checks out of the template', () => {
   const template = '# A\n\n## 💓 Heartbeats - Be Proactive!\ntext\n### more\ntext\n\n## B\nb';
   expect(stripProactiveHeartbeatSection(template)).toBe('# A\n\n## B\nb');
 });
 
-it('writes a first identity and only the known files', () => {
+test('writes a first identity and only the known files', () => {
   ensureDefaultIdentity(workspace);
   const identity = path.join(workspace, 'IDENTITY.md');
   expect(fs.readFileSync(identity, 'utf8')).toContain('Kelvra Vorlo Code');

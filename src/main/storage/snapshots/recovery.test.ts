@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SqliteStore } from '../sqliteStore';
 import { SqliteBackupManager } from './sqliteBackupManager';
 
@@ -54,7 +54,7 @@ const quarantined = () => {
   return fs.readdirSync(root).map(stamp => fs.readdirSync(path.join(root, stamp)).sort());
 };
 
-it('keeps one snapshot, readable by its owner alone', async () => {
+test('keeps one snapshot, readable by its owner alone', async () => {
   const db = (await openStore()).getDatabase();
   await backups.createBackup({ db, trigger: 'periodic' });
   const second = await backups.createBackup({ db, trigger: 'manual' });
@@ -65,14 +65,14 @@ it('keeps one snapshot, readable by its owner alone', async () => {
   expect(second.checksumSha256).toMatch(/^[0-9a-f]{64}$/);
 });
 
-it('puts the snapshot in the place of a file that is no database', async () => {
+test('puts the snapshot in the place of a file that is no database', async () => {
   await snapshotThenDamage(() => fs.writeFileSync(database, 'no database at all '.repeat(300)));
   expect((await openStore()).get('colour')).toBe('green');
   expect(quarantined()).toEqual([['crubelai.sqlite', 'restore-context.json']]);
   expect(backups.readManifest().snapshots[0]?.restoreTested).toBe(true);
 });
 
-it('repairs damage that shows only when the tables are read', async () => {
+test('repairs damage that shows only when the tables are read', async () => {
   await snapshotThenDamage(() => {
     const bytes = fs.readFileSync(database);
     bytes.fill(0xee, 4096);
@@ -81,7 +81,7 @@ it('repairs damage that shows only when the tables are read', async () => {
   expect((await openStore()).get('colour')).toBe('green');
 });
 
-it('repairs a table of messages that cannot be read', async () => {
+test('repairs a table of messages that cannot be read', async () => {
   const db = (await openStore()).getDatabase();
   const page = db.prepare("SELECT rootpage FROM sqlite_master WHERE name = 'cowork_messages'").pluck().get() as number;
   close();
@@ -93,7 +93,7 @@ it('repairs a table of messages that cannot be read', async () => {
   expect((await openStore()).get('colour')).toBe('green');
 });
 
-it('repairs damage in the middle of the sessions', async () => {
+test('repairs damage in the middle of the sessions', async () => {
   const db = (await openStore()).getDatabase();
   const insert = db.prepare(
     "INSERT INTO cowork_sessions (id, title, cwd, created_at, updated_at) VALUES (?, ?, '', 1, 1)",
@@ -112,7 +112,7 @@ it('repairs damage in the middle of the sessions', async () => {
   expect((await openStore()).get('colour')).toBe('green');
 });
 
-it('restores the previous snapshot when publishing the next one was interrupted', async () => {
+test('restores the previous snapshot when publishing the next one was interrupted', async () => {
   await snapshotThenDamage(() => {
     fs.writeFileSync(database, 'x'.repeat(5000));
     const latest = path.join(snapshots, 'crubelai-latest.sqlite');
@@ -122,7 +122,7 @@ it('restores the previous snapshot when publishing the next one was interrupted'
   expect((await openStore()).get('colour')).toBe('green');
 });
 
-it('keeps a restored database whose restore cannot be noted', async () => {
+test('keeps a restored database whose restore cannot be noted', async () => {
   await snapshotThenDamage(() => {
     fs.writeFileSync(database, 'x'.repeat(5000));
     fs.mkdirSync(path.join(folder, 'backups/sqlite/manifest.json.tmp'));
@@ -130,7 +130,7 @@ it('keeps a restored database whose restore cannot be noted', async () => {
   expect((await openStore()).get('colour')).toBe('green');
 });
 
-it('fails once without a usable snapshot, and the next start begins afresh', async () => {
+test('fails once without a usable snapshot, and the next start begins afresh', async () => {
   await snapshotThenDamage(() => {
     fs.writeFileSync(database, 'x'.repeat(5000));
     fs.writeFileSync(path.join(snapshots, 'crubelai-latest.sqlite'), 'y'.repeat(5000));
@@ -140,7 +140,7 @@ it('fails once without a usable snapshot, and the next start begins afresh', asy
   expect((await openStore()).get('colour')).toBeUndefined();
 });
 
-it.each([true, false])('checks the health of the database when snapshots are wanted: %s', async wanted => {
+test.each([true, false])('checks the health of the database when snapshots are wanted: %s', async wanted => {
   const opened = await openStore();
   opened.set('app_config', { sqliteAutoBackupEnabled: wanted });
   // An index over the wrong pages: the file opens and reads, and only a check finds out.
@@ -156,7 +156,7 @@ it.each([true, false])('checks the health of the database when snapshots are wan
   expect(fs.existsSync(path.join(folder, 'backups/sqlite/quarantine'))).toBe(wanted);
 });
 
-it.each([
+test.each([
   ['a young one', { age: 3 * DAY - 1 }, false],
   ['one of three days', { age: 3 * DAY }, true],
   ['one from the future', { age: -DAY }, true],
@@ -176,7 +176,7 @@ it.each([
   },
 );
 
-it('reads a damaged or hostile manifest as empty', () => {
+test('reads a damaged or hostile manifest as empty', () => {
   const { manifestPath, backupDir } = backups.getPaths();
   fs.mkdirSync(backupDir, { recursive: true });
   for (const text of ['{', '{"snapshots": 1}', '{"snapshots": [null, {}, {"fileName": "../../crubelai.sqlite"}]}']) {

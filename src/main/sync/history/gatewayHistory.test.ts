@@ -1,10 +1,10 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { extractOpenClawAssistantStreamParts } from './assistantStreamText';
 import { extractGatewayHistoryEntry, extractGatewayMessageText, extractGatewayMessageThinking } from './gatewayHistory';
 
 const prompt = 'A scheduled reminder has been triggered. The reminder content is: Tea.';
 
-it.each<[Record<string, unknown>, object | undefined]>([
+test.each<[Record<string, unknown>, object | undefined]>([
   [
     { role: 'Assistant ', content: ' hi ' },
     { role: 'assistant', text: 'hi' },
@@ -68,7 +68,7 @@ const nested = {
   ],
 };
 
-it('reads text and thoughts at any depth', () => {
+test('reads text and thoughts at any depth', () => {
   expect(extractGatewayMessageText(nested)).toBe('a\nb');
   expect(extractGatewayMessageThinking(nested)).toBe('first\n\nthen');
   expect(extractOpenClawAssistantStreamParts({ text: 'own', ...nested })).toEqual({
@@ -77,7 +77,7 @@ it('reads text and thoughts at any depth', () => {
   });
 });
 
-it.each([
+test.each([
   [' bare ', { text: 'bare', thinking: '' }],
   [{ delta: 'x' }, { text: '', thinking: '' }],
   [

@@ -1,5 +1,5 @@
 import type { CoworkMessage } from '@shared/cowork/records';
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { findMissingAnswer } from './lastAnswer';
 
 const row = (type: CoworkMessage['type'], content: string, timestamp = 10, isThinking = false): CoworkMessage => ({
@@ -13,7 +13,7 @@ const question = row('user', 'Why?');
 const told = (role: string, content: string, timestamp?: number) => ({ role, content, timestamp });
 const history = [told('user', '[Current user request]\nWhy?', 11), told('assistant', 'Because it rains.', 12)];
 
-it('completes an answer that was cut off, and adds a missing one before the notice', () => {
+test('completes an answer that was cut off, and adds a missing one before the notice', () => {
   const half = row('assistant', 'Because');
   expect(findMissingAnswer([question, half], history)).toEqual({
     kind: 'complete',
@@ -25,7 +25,7 @@ it('completes an answer that was cut off, and adds a missing one before the noti
   expect(findMissingAnswer(others, history)).toEqual({ kind: 'add', before: notice, text: 'Because it rains.' });
 });
 
-it.each([
+test.each([
   ['the answer is whole', [question, row('assistant', 'Because it rains. ')], history],
   ['the question came later', [row('user', 'And now?', 20)], history],
   ['the texts differ and there are no times', [row('user', 'And now?')], [told('user', 'Why?'), history[1]]],

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { buildSubagentChildHistorySyncPlan } from './childHistorySync';
 import { normalizeSubagentVisibleUserText, parseSubagentGatewayHistoryMessages } from './historyParser';
 
@@ -6,7 +6,7 @@ const parse = (...history: unknown[]) =>
   parseSubagentGatewayHistoryMessages(history, { makeId: () => 'id', startTime: 1_000 });
 const call = (id: string) => ({ type: 'tool_use', id, name: 'read', input: { path: id } });
 
-it('keeps the order of one message’s parts, with and without a time', () => {
+test('keeps the order of one message’s parts, with and without a time', () => {
   const content = [{ type: 'text', text: ' Looking. ' }, call('a'), call('b')];
   const times = (timestamp?: number) =>
     parse({ role: 'assistant', content, timestamp }, { role: 'user', content: 'x' }).map(each => each.timestamp);
@@ -17,7 +17,7 @@ it('keeps the order of one message’s parts, with and without a time', () => {
 
 const inputOf = (block: object) => parse({ role: 'assistant', content: [], tool_calls: [block] })[0]?.metadata;
 
-it.each([
+test.each([
   ['JSON text', { id: 'a', function: { name: 'exec', arguments: '{"command":"ls"}' } }, 'exec', { command: 'ls' }],
   ['broken JSON', { id: 'a', function: { name: 'exec', arguments: '{"command' } }, 'exec', {}],
   ['a record', { type: 'toolCall', toolName: ' glob ', args: { pattern: '*' } }, 'glob', { pattern: '*' }],
@@ -26,11 +26,11 @@ it.each([
   expect(inputOf(block)).toMatchObject({ toolName, toolInput });
 });
 
-it('takes a call that stands in two places once', () => {
+test('takes a call that stands in two places once', () => {
   expect(parse({ role: 'assistant', content: [call('a')], tool_calls: [call('a')] })).toHaveLength(1);
 });
 
-it.each([
+test.each([
   ['exec', 'noise\n + ~~~\n+  npm test\nok', { command: 'npm test' }],
   ['Exec', 'ok', {}],
   ['read', '+ npm test', {}],
@@ -44,7 +44,7 @@ it.each([
   ]);
 });
 
-it('parts results from what the user says, and leaves out internal traffic', () => {
+test('parts results from what the user says, and leaves out internal traffic', () => {
   const result = { type: 'tool_result', tool_use_id: 'a', content: 'no such file', is_error: true };
   const messages = parse(
     { role: 'assistant', content: [call('a')] },
@@ -64,7 +64,7 @@ it('parts results from what the user says, and leaves out internal traffic', () 
   expect(messages[1]!.metadata).toEqual({ toolResult: 'no such file', toolUseId: 'a', isError: true });
 });
 
-it.each([
+test.each([
   ['Context\n[Current user request]\n Why? ', 'Why?'],
   ['[Subagent Task]\nCount.\n\n Begin. Execute the assigned task to completion.\nmore', 'Count.'],
   ['[Subagent Task] Count. [Current user request]  ', 'Count. [Current user request]'],
@@ -73,7 +73,7 @@ it.each([
   expect(normalizeSubagentVisibleUserText(text)).toBe(shown);
 });
 
-it('mirrors a child’s history and finds it in sync the second time', () => {
+test('mirrors a child’s history and finds it in sync the second time', () => {
   const stored = [
     { id: '1', type: 'user' as const, content: '[Subagent Task]\nCount.', timestamp: 1 },
     { id: '2', type: 'assistant' as const, content: 'Three.', timestamp: 2, metadata: { usage: {} } },

@@ -1,5 +1,5 @@
 import { createTestDatabase } from '@support/database';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { SubagentMessageStore } from './subagentMessageStore';
 import { SubagentRunStore } from './subagentRunStore';
 
@@ -29,7 +29,7 @@ const message = (id: string, sequence: number, metadata?: object) => ({
   sequence,
 });
 
-it('follows a run from its start to its end', () => {
+test('follows a run from its start to its end', () => {
   runs.insertSubagentRun(run('r', 5, { agentId: 'scout', task: 'look' }));
   runs.updateSubagentRunSessionKey('r', 'key');
   runs.updateSubagentRunChildSession('r', 'child');
@@ -52,7 +52,7 @@ it('follows a run from its start to its end', () => {
   expect([runs.isMessagesPersisted('r'), runs.getSubagentRun('r')?.task]).toEqual([false, null]);
 });
 
-it('lists runs by agent, with their parents while those exist', () => {
+test('lists runs by agent, with their parents while those exist', () => {
   db.exec("INSERT INTO cowork_sessions (id, title, agent_id, updated_at) VALUES ('parent', 'Plan', 'main', 7)");
   runs.insertSubagentRun(run('blank', 1, { agentId: '  ' }));
   runs.insertSubagentRun(run('none', 2, { parentSessionId: 'gone' }));
@@ -65,7 +65,7 @@ it('lists runs by agent, with their parents while those exist', () => {
   expect(['main', 'scout', 'other'].map(agent => runs.countSubagentRunsByAgent(agent))).toEqual([2, 1, 0]);
 });
 
-it('stores the conversation of a run once and deletes it with its parent', () => {
+test('stores the conversation of a run once and deletes it with its parent', () => {
   runs.insertSubagentRun(run('r', 1));
   messages.insertMessages('r', [message('b', 2, {}), message('a', 1)]);
   messages.insertMessages('r', [message('a', 9), message('c', 3)]);

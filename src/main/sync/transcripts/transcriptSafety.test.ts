@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import {
   buildOpenClawTranscriptOversizedError,
   classifyOpenClawTranscriptSize,
@@ -25,7 +25,7 @@ const inspect = (agentId = 'main') => inspectOpenClawTranscriptSafety({ stateDir
 const storeEntry = (entry: unknown) =>
   fs.writeFileSync(path.join(sessionsDir, 'sessions.json'), JSON.stringify({ k: entry }));
 
-it.each([
+test.each([
   [{ sessionFile: '../../../elsewhere.jsonl', sessionId: 'one' }, 'one.jsonl'],
   [{ sessionFile: 'link.jsonl', sessionId: 'one' }, 'one.jsonl'],
   [{ sessionFile: ' one.jsonl ' }, 'one.jsonl'],
@@ -38,7 +38,7 @@ it.each([
   });
 });
 
-it.each([
+test.each([
   [{ sessionId: '../one' }, 'transcript_path_unresolved'],
   [{ sessionFile: 'link.jsonl' }, 'transcript_path_unresolved'],
   [{ sessionId: 'gone' }, 'transcript_missing'],
@@ -48,14 +48,14 @@ it.each([
   expect(inspect()).toMatchObject({ status: 'unknown', reason });
 });
 
-it('cannot tell without a store, or for an agent that leaves its directory', () => {
+test('cannot tell without a store, or for an agent that leaves its directory', () => {
   expect(inspect()).toMatchObject({ reason: 'session_store_missing' });
   expect(inspect('../../x')).toMatchObject({ reason: 'invalid_agent_sessions_path' });
   fs.writeFileSync(path.join(sessionsDir, 'sessions.json'), '{');
   expect(inspect()).toMatchObject({ reason: 'session_store_invalid' });
 });
 
-it('draws the lines at 32 and 64 MiB', () => {
+test('draws the lines at 32 and 64 MiB', () => {
   const sizes = [33_554_431, 33_554_432, 67_108_863, 67_108_864];
   expect(sizes.map(classifyOpenClawTranscriptSize)).toEqual([
     'safe',

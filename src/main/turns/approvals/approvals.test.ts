@@ -3,7 +3,7 @@ import { buildManagedSessionKey } from '@shared/cowork/sessionKeys';
 import { ScriptedGateway } from '@support/scriptedGateway';
 import { benchWithGateway, type TurnBench } from '@support/turns';
 import { until } from '@support/until';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { resolveApprovalDecision } from './requests';
 
 let gateway: ScriptedGateway;
@@ -31,7 +31,7 @@ const ask = (kind: 'exec' | 'plugin', id: string, request: object) =>
     request: { sessionKey: buildManagedSessionKey(session), ...request },
   });
 
-it('allows what does not delete, and shows the rest with its danger', async () => {
+test('allows what does not delete, and shows the rest with its danger', async () => {
   ask('exec', 'a', { command: 'ls' });
   ask('exec', ' b ', { command: 'rm -rf build', cwd: '/w' });
   ask('exec', 'c', { command: 'rm x', sessionKey: 'agent:main:nobody:1' });
@@ -46,7 +46,7 @@ it('allows what does not delete, and shows the rest with its danger', async () =
   ]);
 });
 
-it.each([
+test.each([
   ['goes on by itself', true, 0],
   ['has ended with its question, and is taken up again', undefined, 1],
 ])('a run that %s', async (_, blocking, turns) => {
@@ -59,7 +59,7 @@ it.each([
   expect(gateway.asked('chat.send')).toHaveLength(turns);
 });
 
-it('closes a question that was answered elsewhere, once, and asks nothing for a stopped session', () => {
+test('closes a question that was answered elsewhere, once, and asks nothing for a stopped session', () => {
   ask('plugin', 'a', { pluginId: 'mail', allowedDecisions: ['deny', 'x', 'deny'] });
   expect(asked[0]).toMatchObject({ toolName: 'mail', toolInput: { allowedDecisions: ['deny'], title: null } });
   gateway.raise('plugin.approval.resolved', { id: 'a' });
@@ -71,7 +71,7 @@ it('closes a question that was answered elsewhere, once, and asks nothing for a 
   expect(asked).toHaveLength(1);
 });
 
-it.each([
+test.each([
   [{}, 'allow', 'allow-once'],
   [{}, 'deny', 'deny'],
   [{ allowAlways: true }, 'allow', 'allow-always'],

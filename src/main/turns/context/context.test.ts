@@ -6,7 +6,7 @@ import { CoworkStore } from '@main/cowork';
 import { ContinuityCapsuleSource } from '@shared/cowork/enums';
 import type { CoworkMessage } from '@shared/cowork/records';
 import { createTestDatabase } from '@support/database';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { buildCoworkContinuityCapsule } from './capsule/capsule';
 import { formatCoworkContinuityCapsuleBridge, formatCoworkMiniContinuityCapsuleBridge } from './capsule/capsuleBridge';
 import { createContinuityContext } from './continuityContext';
@@ -21,7 +21,7 @@ const row = (type: CoworkMessage['type'], content: string, metadata?: CoworkMess
 const build = (messages: CoworkMessage[], previous?: ReturnType<typeof buildCoworkContinuityCapsule>) =>
   buildCoworkContinuityCapsule({ sessionId: 's', messages, previous, source: ContinuityCapsuleSource.PostRun, now: 5 });
 
-it('finds the state of the work in what was said and done', () => {
+test('finds the state of the work in what was said and done', () => {
   const capsule = build([
     row('user', 'Rename the  parser. Must keep the API.', { skillIds: ['x'], kitIds: ['k'] }),
     row('tool_result', '$ npm test\nError: two tests broke'),
@@ -52,7 +52,7 @@ it('finds the state of the work in what was said and done', () => {
   expect(build([row('user', 'continue')]).currentObjective).toBe('continue');
 });
 
-it('keeps the latest requests in the order of time, each once', () => {
+test('keeps the latest requests in the order of time, each once', () => {
   const first = build(['a', 'b'].map(text => row('user', text)));
   expect(
     build(
@@ -62,12 +62,12 @@ it('keeps the latest requests in the order of time, each once', () => {
   ).toEqual(['b', 'A', 'c']);
 });
 
-it('takes a path that stands free, and not the full stop behind it', () => {
+test('takes a path that stands free, and not the full stop behind it', () => {
   const paths = build([row('assistant', 'docs/a.md, (./b/c.ts) `C:\\d\\e.x` docs/f.md. g.md')]).touchedFiles;
   expect(paths.map(file => file.path)).toEqual(['docs/a.md', './b/c.ts', 'C:\\d\\e.x']);
 });
 
-it('cuts the bridges at their limits and leaves an empty brief one out', () => {
+test('cuts the bridges at their limits and leaves an empty brief one out', () => {
   const empty = build([]);
   expect(formatCoworkMiniContinuityCapsuleBridge(empty)).toBe('');
   expect(formatCoworkContinuityCapsuleBridge(empty).split('\n')).toHaveLength(2);
@@ -79,7 +79,7 @@ it('cuts the bridges at their limits and leaves an empty brief one out', () => {
   expect(formatCoworkContinuityCapsuleBridge(long)).toHaveLength(4_000);
 });
 
-it('tells of a compaction in full until that has arrived, then briefly', async () => {
+test('tells of a compaction in full until that has arrived, then briefly', async () => {
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'workspace-'));
   onTestFinished(() => fs.rmSync(folder, { recursive: true }));
   execFileSync('git', ['init', '-q'], { cwd: folder });

@@ -1,5 +1,5 @@
 import { coworkErrorTexts } from '@shared/cowork/errors/texts';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { buildOpenClawRuntimeErrorDetail, splitModelRef } from './errorDetail';
 import { resolveOpenClawRuntimeErrorMessage } from './errorMessage';
 import { summarizeGatewayMessageShape } from './messageShape';
@@ -8,7 +8,7 @@ const GENERIC = 'LLM request failed.';
 const account = { provider: 'crubelai-server' };
 
 describe('what the user reads', () => {
-  it.each([
+  test.each([
     ['invalid api key', { ...account, httpCode: '401' }, false, 'coworkErrorCrubelAILoginExpired'],
     ['invalid api key', { ...account, httpCode: '403' }, false, 'coworkErrorAuthInvalid'],
     ['Unexpected end of JSON input', undefined, false, 'coworkErrorModelStreamEmptySseData'],
@@ -26,7 +26,7 @@ describe('what the user reads', () => {
     expect(key ? coworkErrorTexts[key] : [error]).toContain(message);
   });
 
-  it('lets one refused quota explain one run', () => {
+  test('lets one refused quota explain one run', () => {
     const answers = [true, false];
     const consume = () => answers.shift()!;
     const messages = [GENERIC, GENERIC].map(error => resolveOpenClawRuntimeErrorMessage(error, undefined, consume));
@@ -35,7 +35,7 @@ describe('what the user reads', () => {
   });
 });
 
-it.each([
+test.each([
   [' openai/gpt/x ', { provider: 'openai', model: 'gpt/x' }],
   ['/gpt', { model: '/gpt' }],
   ['openai/', { provider: 'openai' }],
@@ -44,7 +44,7 @@ it.each([
   expect(splitModelRef(reference)).toEqual(parts);
 });
 
-it("completes the detail with the turn's model and its source", () => {
+test("completes the detail with the turn's model and its source", () => {
   const resolveModelSource = () => ({ source: 'custom-provider', providerDisplayName: 'Mine' });
   const options = { fallbackModelRef: 'custom_0/m', resolveModelSource };
   expect(buildOpenClawRuntimeErrorDetail('raw', 'shown', { model: ' other ' }, options)).toEqual({
@@ -57,7 +57,7 @@ it("completes the detail with the turn's model and its source", () => {
   expect(buildOpenClawRuntimeErrorDetail('same', 'same')).toBeUndefined();
 });
 
-it.each([
+test.each([
   [null, 'non-record:object'],
   ['x', 'non-record:string'],
   [{ role: 'user', content: 'secret' }, 'role=user contentType=string contentLen=6'],

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import {
   extractCurrentTurnAssistantText,
   extractLastAssistantSegmentInTurn,
@@ -31,7 +31,7 @@ const history = [
   { role: 'assistant', content: 'NO_REPLY' },
 ];
 
-it('reads the current turn only', () => {
+test('reads the current turn only', () => {
   expect(extractCurrentTurnAssistantText(history)).toBe('one\n\ntwo');
   expect(extractLastAssistantSegmentInTurn(history)).toBe('two');
   expect(extractSentFilePathsFromHistory(history)).toEqual(['/a']);
@@ -39,7 +39,7 @@ it('reads the current turn only', () => {
   expect(extractCurrentTurnAssistantText(history.slice(0, 1))).toBe('earlier');
 });
 
-it.each([
+test.each([
   [flush, 'memory/2025-01-31.md', true],
   [flush, 'memory/today.md', true],
   ['Write my diary', 'memory/2025-01-31.md', false],
@@ -53,7 +53,7 @@ it.each([
   expect(historyTailLooksLikeContextMaintenance(tail)).toBe(expected);
 });
 
-it('knows the memory file of a day by its name', () => {
+test('knows the memory file of a day by its name', () => {
   const tools = [
     { name: ' Write', args: { path: 'notes/memory/2025-01-31.md' } },
     { name: 'read', args: { path: 'memory/today.md' } },
@@ -62,7 +62,7 @@ it('knows the memory file of a day by its name', () => {
   expect(tools.map(isContextMaintenanceToolEvent)).toEqual([true, false, false]);
 });
 
-it('tells text blocks from others, and a final without its first or last ones', () => {
+test('tells text blocks from others, and a final without its first or last ones', () => {
   expect(extractTextBlocksAndSignals({ content: [{ type: 'text', text: ' hi ' }, { type: 'image' }] })).toEqual({
     textBlocks: ['hi'],
     thinkingText: '',
@@ -78,7 +78,7 @@ it('tells text blocks from others, and a final without its first or last ones', 
   ]);
 });
 
-it.each([
+test.each([
   [{ text: '', stdout: 'ok', stderr: '' }, 'ok'],
   [{ content: [{ type: 'text', text: 'a' }, 'b', { content: 'c' }] }, 'a\nb\nc'],
   [[' a ', { output: 'b' }, null], 'a\nb'],
@@ -90,7 +90,7 @@ it.each([
   expect(extractToolText(payload)).toBe(text);
 });
 
-it('counts the polls of a media task over all calls that ask for it', () => {
+test('counts the polls of a media task over all calls that ask for it', () => {
   const turn = {
     mediaStatusPollCountByToolCallId: new Map(),
     mediaStatusPollCountByTaskId: new Map(),

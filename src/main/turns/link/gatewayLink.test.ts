@@ -3,7 +3,7 @@ import { Signal } from '@shared/signal';
 import { ScriptedGateway } from '@support/scriptedGateway';
 import { benchWithGateway, type TurnBench } from '@support/turns';
 import { until } from '@support/until';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { t } from '../texts';
 import { findGatewayClient } from './loadClient';
 
@@ -34,7 +34,7 @@ async function startTurn() {
 
 const lastRow = () => bench.rows(session).at(-1);
 
-it('makes one client for all who wait, and another for another version', async () => {
+test('makes one client for all who wait, and another for another version', async () => {
   await Promise.all([bench.adapter.ensureReady(), bench.adapter.ensureReady()]);
   await bench.adapter.ensureReady();
   expect(gateway.connections).toBe(1);
@@ -45,7 +45,7 @@ it('makes one client for all who wait, and another for another version', async (
   expect(bench.adapter.getGatewayClient()).not.toBe(client);
 });
 
-it('waits for a gateway that is slow to greet, but not for one that refuses the token', async () => {
+test('waits for a gateway that is slow to greet, but not for one that refuses the token', async () => {
   gateway.silent = true;
   const ready = bench.adapter.ensureReady();
   await until(() => gateway.connections, 'the client');
@@ -56,7 +56,7 @@ it('waits for a gateway that is slow to greet, but not for one that refuses the 
   await expect(ready).rejects.toThrow('Forbidden');
 });
 
-it.each([
+test.each([
   ['stops', { phase: 'error' as const }, 'OpenClaw engine is not running.'],
   ['has no token', { token: '' }, 'OpenClaw gateway connection info is incomplete (missing: token)'],
   ['brings no client', { clientEntryPath: import.meta.filename.replace('gatewayLink.test', 'rpcHealth') }, 'exports: '],
@@ -66,7 +66,7 @@ it.each([
 });
 
 describe('a turn whose gateway is gone', () => {
-  it.each([
+  test.each([
     ['without a word', 1006, '', 'OpenClaw gateway client disconnected', 'coworkErrorGatewayDisconnected'],
     ['for a message too big', 1009, '', 'gateway closed (1009):', 'coworkErrorMessageTooLarge'],
     ['for a restart', 1012, 'service restart', 'service restart', 'coworkErrorServiceRestart'],
@@ -79,7 +79,7 @@ describe('a turn whose gateway is gone', () => {
     await until(() => gateway.connections === 2, 'the next link');
   });
 
-  it('is ended there too, should the gateway have lost nothing but the link', async () => {
+  test('is ended there too, should the gateway have lost nothing but the link', async () => {
     const { turn, runId, sessionKey } = await startTurn();
     gateway.answers['chat.abort'] = new Error('gateway client disconnected');
     gateway.close();
@@ -88,14 +88,14 @@ describe('a turn whose gateway is gone', () => {
     expect(gateway.asked('chat.abort')[1]?.params).toEqual({ runId, sessionKey });
   });
 
-  it('names the memory that ran out, if it was this gateway', async () => {
+  test('names the memory that ran out, if it was this gateway', async () => {
     bench.engine.failure = { generation: 1, kind: 'heap_out_of_memory', detectedAt: 0, exitCode: 134 };
     const { turn } = await startTurn();
     gateway.close();
     await expect(turn).rejects.toThrow('gatewayFailureKind=heap_out_of_memory; generation=1; code=134');
   });
 
-  it('ends with a gateway that is taken down, and no link comes back by itself', async () => {
+  test('ends with a gateway that is taken down, and no link comes back by itself', async () => {
     const { turn } = await startTurn();
     vi.useFakeTimers();
     bench.adapter.disconnectGatewayClient();
@@ -116,7 +116,7 @@ describe('a link that fell silent', () => {
     await until(() => gateway.connections > link && bench.adapter.getGatewayClient(), 'the next link');
   }
 
-  it('is replaced, and the turn goes on', async () => {
+  test('is replaced, and the turn goes on', async () => {
     const { turn, runId, sessionKey } = await startTurn();
     gateway.answers['sessions.list'] = { sessions: [{ key: sessionKey, hasActiveRun: true }] };
     await sleepAndWake();
@@ -127,7 +127,7 @@ describe('a link that fell silent', () => {
     expect(bench.rows(session)).toEqual(['user: Hello?', 'assistant: Still here.']);
   });
 
-  it.each([
+  test.each([
     ['done', 'completed', 'assistant: Hello!'],
     ['failed', 'error', `system: ${t('coworkErrorGatewayDisconnected')}`],
     ['timeout', 'idle', `assistant: ${t('taskTimedOut')}`],
@@ -142,7 +142,7 @@ describe('a link that fell silent', () => {
     expect([bench.status(session), lastRow()]).toEqual([status, row]);
   });
 
-  it('brings a stop along that came meanwhile, and nothing more of the old run', async () => {
+  test('brings a stop along that came meanwhile, and nothing more of the old run', async () => {
     const { turn, runId, sessionKey } = await startTurn();
     const awake = sleepAndWake();
     bench.adapter.stopSession(session);
@@ -155,7 +155,7 @@ describe('a link that fell silent', () => {
     expect(lastRow()).toBe('user: And now?');
   });
 
-  it('takes up the deletion of a conversation that broke off', async () => {
+  test('takes up the deletion of a conversation that broke off', async () => {
     const broken = new Signal();
     gateway.answers['sessions.delete'] = () => broken.promise;
     await bench.adapter.ensureReady();
@@ -168,7 +168,7 @@ describe('a link that fell silent', () => {
     expect(gateway.asked('sessions.delete')).toHaveLength(2);
   });
 
-  it('ends the turn when another gateway answers', async () => {
+  test('ends the turn when another gateway answers', async () => {
     const { turn } = await startTurn();
     bench.engine.generation++;
     await sleepAndWake();
@@ -183,7 +183,7 @@ describe('findGatewayClient', () => {
     request() {}
   }
   const named = { GatewayClient: class GatewayClient {} }.GatewayClient;
-  it.each([
+  test.each([
     ['by its export', { x: Other, GatewayClient: named }, named],
     ['by its own name', { x: Other, y: named }, named],
     ['by what it can do', { a: 1, b: () => {}, c: Other }, Other],

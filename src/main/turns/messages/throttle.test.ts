@@ -1,11 +1,11 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FINAL } from './rows';
 import { MessageThrottle } from './throttle';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it('writes the newest text of a final row once the disk has room, and no older one after it', () => {
+test('writes the newest text of a final row once the disk has room, and no older one after it', () => {
   const written: unknown[] = [];
   let isFull = true;
   const throttle = new MessageThrottle({

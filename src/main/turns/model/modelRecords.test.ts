@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import {
   buildModelRef,
   extractChannelSessionModelStateFromHistory,
@@ -6,7 +6,7 @@ import {
   extractModelOverrideFromPatchResult,
 } from './modelRecords';
 
-it.each([
+test.each([
   ['a', 'b/c', 'b/c'],
   ['a', ' m ', 'a/m'],
   [' ', 'm', 'm'],
@@ -15,7 +15,7 @@ it.each([
   expect(buildModelRef(provider, model)).toBe(reference);
 });
 
-it.each([
+test.each([
   [{ modelOverride: 'm', modelProvider: 'p' }, ['p/m', true]],
   [{ modelOverride: ' ', model: 'x' }, [null, true]],
   [{ modelOverride: 5, model: 'x' }, ['x', false]],
@@ -29,7 +29,7 @@ it.each([
 const snapshot = { type: 'custom', customType: 'model-snapshot', data: { provider: 'p', modelId: 'old' } };
 const status = (details: object) => ({ message: { role: 'toolResult', toolName: 'session_status', details } });
 
-it.each([
+test.each([
   ['the snapshot behind a status', [status({ modelOverride: 'm' }), snapshot], 'p/old'],
   ['the status behind a snapshot', [snapshot, status({ changedModel: true, model: 'p/new' })], 'p/new'],
   ['the snapshot, when the status changed nothing', [snapshot, status({ model: 'p/new' }), null], 'p/old'],
@@ -37,7 +37,7 @@ it.each([
   expect(extractChannelSessionModelStateFromHistory(history)?.modelRef).toBe(modelRef);
 });
 
-it.each([
+test.each([
   [{ entry: { modelOverride: null }, resolved: { model: 'p/x' } }, 'm', null],
   [{ entry: {}, resolved: { model: 'x', modelProvider: 'p' } }, 'm', 'p/x'],
   [{}, ' m ', 'm'],

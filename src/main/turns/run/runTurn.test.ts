@@ -3,7 +3,7 @@ import { CoworkSystemMessageKind } from '@shared/cowork/enums';
 import { ScriptedGateway } from '@support/scriptedGateway';
 import { benchWithGateway, type TurnBench } from '@support/turns';
 import { until } from '@support/until';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { t } from '../texts';
 
 let gateway: ScriptedGateway;
@@ -42,7 +42,7 @@ async function send(prompt: string, options?: CoworkTurnOptions, id = session) {
 const headings = (message: string) => message.match(/^(\[[^\]]+\]|## .*)$/gm);
 
 describe('what the runtime gets', () => {
-  it('is one message: what it has to know, then the request', async () => {
+  test('is one message: what it has to know, then the request', async () => {
     bench.store.updateSession(session, { modelOverride: 'best' });
     const snippet = { id: 's', text: 'a\0b', sourceType: 'assistant', sourceMessageType: 'assistant' } as const;
     const request = await send('Do\0 it', {
@@ -77,7 +77,7 @@ describe('what the runtime gets', () => {
     });
   });
 
-  it('is told once, and again when the turn has not arrived', async () => {
+  test('is told once, and again when the turn has not arrived', async () => {
     const options = { systemPrompt: 'Be kind.' };
     const accept = gateway.answers['chat.send'];
     gateway.answers['chat.send'] = new Error('no room');
@@ -91,7 +91,7 @@ describe('what the runtime gets', () => {
     expect(gateway.asked('chat.history').filter(({ params }) => params.limit === 1)).toHaveLength(2);
   });
 
-  it('brings a forked conversation along', async () => {
+  test('brings a forked conversation along', async () => {
     bench.store.addMessage(session, {
       type: 'system',
       content: 'We chose plums.',
@@ -115,7 +115,7 @@ describe('what the runtime gets', () => {
 describe('the model', () => {
   const patches = () => gateway.asked('sessions.patch').map(({ params: { key: _key, ...patch } }) => patch);
 
-  it("of the agent is set once, the user's own before every turn", async () => {
+  test("of the agent is set once, the user's own before every turn", async () => {
     bench.store.updateAgent('main', { model: 'common' });
     await send('One');
     await send('Two');
@@ -127,7 +127,7 @@ describe('the model', () => {
     expect(patches().slice(1)).toEqual([{ ...own, thinkingLevel: 'high' }, own]);
   });
 
-  it('that cannot be set fails the turn only when the user chose it', async () => {
+  test('that cannot be set fails the turn only when the user chose it', async () => {
     gateway.answers['sessions.patch'] = new Error('model not found: x');
     bench.store.updateAgent('main', { model: 'x' });
     await send('One');
@@ -135,13 +135,13 @@ describe('the model', () => {
     await expect(bench.adapter.continueSession(session, 'Two')).rejects.toThrow('model not found');
   });
 
-  it('may be missing: the thinking level is set all the same', async () => {
+  test('may be missing: the thinking level is set all the same', async () => {
     bench.store.updateAgent('main', { model: '' });
     await send('One', { thinkingLevel: 'low' });
     expect(patches()).toEqual([{ thinkingLevel: 'low', reasoningLevel: 'stream' }]);
   });
 
-  it('is patched for the session in order, and the answer tells what holds', async () => {
+  test('is patched for the session in order, and the answer tells what holds', async () => {
     gateway.answers['sessions.patch'] = ({ model }: any) => ({
       entry: { modelOverride: model, providerOverride: 'p' },
     });
@@ -153,7 +153,7 @@ describe('the model', () => {
 });
 
 describe('a turn on its way', () => {
-  it('sends nothing once it is stopped, and leaves the session to the next one', async () => {
+  test('sends nothing once it is stopped, and leaves the session to the next one', async () => {
     gateway.silent = true;
     const first = bench.adapter.startSession(session, 'One');
     expect([bench.status(session), bench.adapter.getActiveSessionIds()]).toEqual(['running', [session]]);
@@ -172,7 +172,7 @@ describe('a turn on its way', () => {
     expect(bench.names().filter(name => name === 'error')).toHaveLength(1);
   });
 
-  it.each([
+  test.each([
     undefined,
     'OpenClaw runtime is ready. Gateway is stopped.',
     'OpenClaw gateway exited unexpectedly (code=1).',
@@ -182,7 +182,7 @@ describe('a turn on its way', () => {
     expect(bench.rows(session).at(-1)).toBe(`system: ${t('coworkErrorGatewayDisconnected')}`);
   });
 
-  it('waits for the one before it, unless the session is deleted', async () => {
+  test('waits for the one before it, unless the session is deleted', async () => {
     const first = bench.adapter.startSession(session, 'One');
     const second = bench.adapter.continueSession(session, 'Two');
     const [request] = await until(() => gateway.asked('chat.send').length && gateway.asked('chat.send'), 'the request');
@@ -194,7 +194,7 @@ describe('a turn on its way', () => {
     expect(bench.adapter.isSessionActive(session)).toBe(false);
   });
 
-  it('is dropped without a word when its session is stopped and deleted', async () => {
+  test('is dropped without a word when its session is stopped and deleted', async () => {
     const turns = ['One', 'Two'].map(prompt => bench.adapter.startSession(session, prompt));
     await until(() => gateway.asked('chat.send')[0], 'the request');
     bench.adapter.stopSession(session);
@@ -205,7 +205,7 @@ describe('a turn on its way', () => {
     expect(bench.adapter.isSessionActive(session)).toBe(false);
   });
 
-  it('leaves no row open that the database refused once', async () => {
+  test('leaves no row open that the database refused once', async () => {
     const { store } = bench;
     const { updateMessage } = store;
     const turn = bench.adapter.startSession(session, 'One');
@@ -224,7 +224,7 @@ describe('a turn on its way', () => {
     expect(bench.rows(session)).toEqual(['user: One', 'assistant: Fine.', `system: ${t('coworkErrorDiskFull')}`]);
   });
 
-  it('ends with an error when the database does not take its end', async () => {
+  test('ends with an error when the database does not take its end', async () => {
     const { store } = bench;
     const turn = bench.adapter.startSession(session, 'One');
     const request = await until(() => gateway.asked('chat.send')[0], 'the request');
@@ -241,7 +241,7 @@ describe('a turn on its way', () => {
   });
 });
 
-it('leaves a session alone whose database has no room for the prompt, and works as soon as there is', async () => {
+test('leaves a session alone whose database has no room for the prompt, and works as soon as there is', async () => {
   const store = bench.store as unknown as { addMessage(): void };
   const { addMessage } = store;
   store.addMessage = () => {

@@ -1,7 +1,7 @@
 import type { CoworkMessageMetadata } from '@shared/cowork/records';
 import { ScriptedGateway } from '@support/scriptedGateway';
 import { benchWithGateway } from '@support/turns';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { ActiveTurn } from '../run/activeTurn';
 import type { Turns } from '../turns';
 import { extractCurrentTurnThinkingBlocks } from './blocks';
@@ -15,7 +15,7 @@ const asks = { role: 'user', content: 'Question' };
 describe('the thoughts of a history', () => {
   const keys = (...messages: object[]) => extractCurrentTurnThinkingBlocks(messages).map(({ key }) => key);
 
-  it('are named by the tool call that follows them, else by their text', () => {
+  test('are named by the tool call that follows them, else by their text', () => {
     const earlier = [says(thinks('old')), asks];
     expect(keys(...earlier, says(thinks('A'), calls('x'), thinks('B'), calls('y')))).toEqual([
       'tool:x:thinking:0',
@@ -30,7 +30,7 @@ describe('the thoughts of a history', () => {
   });
 });
 
-it('corrects, adds and places thinking rows, and leaves right ones alone', () => {
+test('corrects, adds and places thinking rows, and leaves right ones alone', () => {
   const bench = benchWithGateway(new ScriptedGateway());
   const sessionId = bench.createSession();
   const add = (type: 'user' | 'assistant' | 'tool_use', content: string, metadata?: CoworkMessageMetadata) =>

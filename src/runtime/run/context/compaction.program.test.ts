@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { OpenClawConfig } from '@shared/runtime';
 import { type RaisedEvent, sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
 import type { ScriptedRequest, Turn } from '@support/scriptedModel';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 
 let runtime: TestRuntime;
 afterEach(() => runtime?.stop());
@@ -20,7 +20,7 @@ const worker =
   request =>
     isSummary(request) ? 'Task: count words. Files: a.txt holds many words.' : next;
 
-it('shortens the conversation in the middle of a run and still knows task and instructions', async () => {
+test('shortens the conversation in the middle of a run and still knows task and instructions', async () => {
   const read = worker([{ tool: 'read', input: { path: 'a.txt' } }]);
   const readAndSteer: Turn = async () => {
     const steer = { key: sessionKey, message: 'Leave out b.txt.', idempotencyKey: 'steer' };
@@ -60,7 +60,7 @@ it('shortens the conversation in the middle of a run and still knows task and in
   expect(JSON.stringify(messages)).not.toContain('Files: a.txt');
 });
 
-it('shortens and asks once more when the provider finds the input too long', async () => {
+test('shortens and asks once more when the provider finds the input too long', async () => {
   runtime = await startRuntime(['One.', { status: 400, message: 'prompt is too long' }, 'Task: greet.', 'Two.'], {
     model: { contextWindow: 20_000 },
   });
@@ -68,7 +68,7 @@ it('shortens and asks once more when the provider finds the input too long', asy
   expect(await runtime.run('Go on.')).toMatchObject({ state: 'final', message: { content: [{ text: 'Two.' }] } });
 });
 
-it('compacts on request, and keeps the instructions over an idle reset too', async () => {
+test('compacts on request, and keeps the instructions over an idle reset too', async () => {
   const config: OpenClawConfig = { session: { reset: { idleMinutes: 60 } } };
   runtime = await startRuntime(['Done, please.', 'Task: count.', 'Yes, please.'], {
     model: { contextWindow: 16_000 },
@@ -91,7 +91,7 @@ it('compacts on request, and keeps the instructions over an idle reset too', asy
   expect(said).not.toContain('Done, please.');
 });
 
-it('ends the run instead of shortening for ever where that frees nothing', async () => {
+test('ends the run instead of shortening for ever where that frees nothing', async () => {
   const read: Turn = request => (isSummary(request) ? 'Task: read on.' : [{ tool: 'read', input: { path: 'a.txt' } }]);
   runtime = await startRuntime(
     Array.from({ length: 30 }, () => read),
@@ -104,7 +104,7 @@ it('ends the run instead of shortening for ever where that frees nothing', async
   expect(runtime.model.requests.length).toBeLessThan(20);
 });
 
-it('shows the model all that it has read at once before anything is summarised', async () => {
+test('shows the model all that it has read at once before anything is summarised', async () => {
   const reads = Array.from({ length: 30 }, (_, at) => ({ tool: 'read', input: { path: `${at}.txt` } }));
   runtime = await startRuntime([reads, 'All alike.'], { model: { contextWindow: 100_000 } });
   for (const at of reads.keys()) writeFileSync(join(runtime.folder, `${at}.txt`), `file ${at}\n`.repeat(6_000));
@@ -113,7 +113,7 @@ it('shows the model all that it has read at once before anything is summarised',
   expect(results.map(({ content }: any) => content.split('\n', 1)[0])).toEqual(reads.map((_, at) => `file ${at}`));
 });
 
-it('shortens the conversation to make room for a result, not the result', async () => {
+test('shortens the conversation to make room for a result, not the result', async () => {
   const nearlyFull = { usage: { input: 30_000, output: 50 } };
   const read = { tool: 'read', input: { path: 'long.txt' } };
   runtime = await startRuntime([[{ text: 'Yes.' }, nearlyFull], [read, nearlyFull], 'Task: read.', 'All read.'], {
@@ -127,7 +127,7 @@ it('shortens the conversation to make room for a result, not the result', async 
   expect(result.content).toBe(lines);
 });
 
-it('goes on with a long request by giving up what came after it', async () => {
+test('goes on with a long request by giving up what came after it', async () => {
   const read: Turn = request => {
     if (isSummary(request)) return 'Task: compare. '.repeat(400);
     const usage = { input: JSON.stringify(request.body).length / 3, output: 50 };
@@ -142,7 +142,7 @@ it('goes on with a long request by giving up what came after it', async () => {
   expect(await runtime.run(`Compare it with this: ${'and more '.repeat(2_500)}`)).toMatchObject({ state: 'final' });
 });
 
-it('loses nothing while the provider gives no summary', async () => {
+test('loses nothing while the provider gives no summary', async () => {
   const refusal = { status: 401, message: 'wrong key' };
   const full = [{ text: 'Yes.' }, { usage: { input: 15_000, output: 10 } }];
   runtime = await startRuntime(['Noted.', full, refusal, refusal, 'Task: none.', 'A cat.'], {
@@ -156,7 +156,7 @@ it('loses nothing while the provider gives no summary', async () => {
   expect(JSON.stringify(runtime.model.requests[4]!.body.messages)).toContain('My pet is a cat.');
 });
 
-it('goes on without the oldest messages where the model cannot sum them up', async () => {
+test('goes on without the oldest messages where the model cannot sum them up', async () => {
   const full = [{ text: 'Noted.' }, { usage: { input: 15_000, output: 10 } }];
   runtime = await startRuntime([full, '', '', 'Tell me again.'], { model: { contextWindow: 16_000 } });
   await runtime.run(`My pet is a cat. ${'and more '.repeat(1_500)}`);

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { startToolRun, type ToolRunInTest } from '@support/toolRun';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { createToolbox } from '..';
 import { isLeftover } from './processes';
 
@@ -22,7 +22,7 @@ const alive = (pid: number) => {
 };
 
 describe('exec', () => {
-  it.each([
+  test.each([
     { command: 'echo out; echo err >&2; echo more', text: 'out\nerr\nmore', exitCode: 0 },
     { command: 'true', text: '(no output)', exitCode: 0 },
     { command: 'echo broken; exit 3', text: 'broken\n[exit code 3]', exitCode: 3 },
@@ -41,13 +41,13 @@ describe('exec', () => {
     expect(result.isError ?? false).toBe(exitCode !== 0);
   });
 
-  it('runs in the directory asked for and refuses one that is none', async () => {
+  test('runs in the directory asked for and refuses one that is none', async () => {
     expect((await run.call('exec', { command: 'mkdir -p sub && pwd' })).text).toBe(run.cwd);
     expect((await run.call('exec', { command: 'pwd', cwd: 'sub' })).text).toBe(join(run.cwd, 'sub'));
     expect(await run.call('exec', { command: 'pwd', cwd: 'none' })).toMatchObject({ isError: true });
   });
 
-  it('lets a long command go on, tells its new output and ends it', async () => {
+  test('lets a long command go on, tells its new output and ends it', async () => {
     const first = await run.call('exec', { command: 'echo one; sleep 0.4; echo two; sleep 60', waitSeconds: 0.1 });
     const sessionId = first.details!.sessionId as string;
     expect(first.text).toMatch(new RegExp(`^one\\n\\[still running after 0 s; sessionId ${sessionId}\\]$`));
@@ -60,7 +60,7 @@ describe('exec', () => {
     expect(await run.call('process', { action: 'poll', sessionId })).toMatchObject({ isError: true });
   });
 
-  it('says how a command ended that nobody waited for', async () => {
+  test('says how a command ended that nobody waited for', async () => {
     const { details } = await run.call('exec', { command: 'sleep 0.2; echo late; exit 3', waitSeconds: 0 });
     await new Promise(resolve => setTimeout(resolve, 700));
     const { text } = await run.call('process', { action: 'list' });
@@ -69,7 +69,7 @@ describe('exec', () => {
     expect(end).toMatchObject({ text: 'late\n[exit code 3]', isError: true });
   });
 
-  it("ends with the shell, not with a server that holds its output; the server lives until the session's end", async () => {
+  test("ends with the shell, not with a server that holds its output; the server lives until the session's end", async () => {
     const started = Date.now();
     const result = await run.call('exec', { command: 'sleep 60 & echo "pid $!"' });
     expect(Date.now() - started).toBeLessThan(2_000);
@@ -80,7 +80,7 @@ describe('exec', () => {
     await expect.poll(() => alive(pid)).toBe(false);
   });
 
-  it('is killed by a stop with all its children, and let go on by a steer', async () => {
+  test('is killed by a stop with all its children, and let go on by a steer', async () => {
     const stopped = run.call('exec', { command: 'echo $$; sleep 60 | sleep 60' });
     await expect.poll(() => readdirSync(join(run.home, 'commands')).length).toBe(1);
     await new Promise(resolve => setTimeout(resolve, 100));
@@ -97,7 +97,7 @@ describe('exec', () => {
     expect((await steered).text).toContain('still running');
   });
 
-  it('shows both ends of a flood and keeps the whole in a file', async () => {
+  test('shows both ends of a flood and keeps the whole in a file', async () => {
     const result = await run.call('exec', { command: 'seq 1 200000; echo last' });
     expect(result.text.length).toBeLessThan(51_000);
     expect(result.text).toMatch(/^1\n2\n3\n/);
@@ -107,13 +107,13 @@ describe('exec', () => {
     expect(readFileSync(file, 'utf8').split('\n')).toHaveLength(200_002);
   });
 
-  it('cuts a flood between characters, never through them', async () => {
+  test('cuts a flood between characters, never through them', async () => {
     const { text } = await run.call('exec', { command: 'echo a; yes 中文字符 | head -c 2000000' });
     expect(text).toMatch(/^a\n中文字符\n/);
     expect(text.replace(/\n\[.*/g, '')).toMatch(/^[a中文字符\n]+$/);
   });
 
-  it('reports what comes while it runs', async () => {
+  test('reports what comes while it runs', async () => {
     await run.call('exec', { command: 'echo a; sleep 0.7; echo b; sleep 0.6' });
     expect(run.updates[0]).toBe('a\n');
     expect(run.updates.at(-1)).toBe('a\nb\n');
@@ -123,14 +123,14 @@ describe('exec', () => {
     expect(run.updates.at(-1)).toHaveLength(10_000);
   });
 
-  it('makes a line of any length readable at once', async () => {
+  test('makes a line of any length readable at once', async () => {
     const { text } = await run.call('exec', {
       command: 'printf "1%%\\r2%%\\n"; head -c 250000 /dev/zero | tr "\\0" x',
     });
     expect(text).toMatch(/^2%\nx{100}/);
   });
 
-  it('is refused where a sandbox is asked for', async () => {
+  test('is refused where a sandbox is asked for', async () => {
     const sandboxed = await startToolRun({ config: { agents: { defaults: { sandbox: { mode: 'all' } } } } });
     expect(await sandboxed.call('exec', { command: 'touch made' })).toMatchObject({ isError: true });
     expect(existsSync(join(sandboxed.cwd, 'made'))).toBe(false);
@@ -139,7 +139,7 @@ describe('exec', () => {
 });
 
 describe('after a crash', () => {
-  it('ends what was left behind and drops week-old output', async () => {
+  test('ends what was left behind and drops week-old output', async () => {
     const directory = join(run.home, 'commands');
     // The leader has ended already; what it left in the background still runs in its group.
     const shell = spawn('sh', ['-c', 'sleep 60 & echo $!'], { detached: true, stdio: ['ignore', 'pipe', 'ignore'] });
@@ -158,7 +158,7 @@ describe('after a crash', () => {
 
   const booted = 1_000_000;
   const row = { pid: 7, group: 7, dead: false, startedAt: booted + 5_000 };
-  it.each([
+  test.each([
     ['the same process', booted + 5_100, [row], true],
     ['another that got its number', booted + 60_000, [row], false],
     ['one from before a restart of the machine', booted - 5_000, [row], false],

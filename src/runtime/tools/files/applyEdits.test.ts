@@ -1,7 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { applyEdits } from './applyEdits';
 
-it.each([
+test.each([
   { text: 'a b a', edits: [{ oldText: 'a', newText: 'c', replaceAll: true }], result: 'c b c' },
   { text: 'a\r\nb\r\nc\r\n', edits: [{ oldText: 'a\nb', newText: 'x\ny\nz' }], result: 'x\r\ny\r\nz\r\nc\r\n' },
   { text: 'a\nb\r\nc\r\nd\n', edits: [{ oldText: 'b\nc\nd', newText: 'e' }], result: 'a\ne\n' },
@@ -20,7 +20,7 @@ it.each([
   expect(applyEdits(text, edits).text).toBe(result);
 });
 
-it.each([
+test.each([
   { text: 'a\nb\na\n', oldText: 'a', says: '2 times (lines 1, 3)' },
   { text: 'a', oldText: '', says: 'oldText is empty' },
   {
@@ -35,7 +35,7 @@ it.each([
   expect(() => applyEdits(text, [{ oldText, newText: 'new' }])).toThrow(says);
 });
 
-it('makes edits in many places at once', () => {
+test('makes edits in many places at once', () => {
   const edits = [
     { oldText: 'a', newText: 'xx', replaceAll: true },
     { oldText: 'b', newText: 'y', replaceAll: true },

@@ -13,7 +13,7 @@ import {
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { startToolRun, type ToolRunInTest } from '@support/toolRun';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 
 let run: ToolRunInTest;
 beforeEach(async () => {
@@ -28,7 +28,7 @@ const lines = (count: number) => Array.from({ length: count }, (_, index) => `li
 const chinese = Buffer.from([0xd6, 0xd0, 0xce, 0xc4, 0x0a]);
 
 describe('read', () => {
-  it.each([
+  test.each([
     { name: 'plain', content: 'a\r\nb\n', input: {}, text: 'a\nb' },
     { name: 'empty', content: '', input: {}, text: '(empty file)' },
     {
@@ -73,14 +73,14 @@ describe('read', () => {
     else expect(result.text).toMatch(text);
   });
 
-  it('finds lines in a huge file without holding it', async () => {
+  test('finds lines in a huge file without holding it', async () => {
     put('huge.log', `${lines(300_000)}\n`);
     execFileSync('sh', ['-c', 'for i in 1 2 3 4 5 6 7 8; do cat huge.log; done > all.log'], { cwd: run.cwd });
     const result = await run.call('read', { path: 'all.log', offset: 1_200_001, limit: 2 });
     expect(result.text).toBe('line 1\nline 2\n[lines 1200001 to 1200002; go on with offset 1200003]');
   });
 
-  it('lists directories and refuses what never ends', async () => {
+  test('lists directories and refuses what never ends', async () => {
     mkdirSync(join(run.cwd, 'src/deep'), { recursive: true });
     put('src/a.ts', '');
     expect((await run.call('read', { path: 'src' })).text).toBe('src is a directory with 2 entries:\na.ts\ndeep/');
@@ -93,7 +93,7 @@ describe('read', () => {
     expect((await run.call('read', { path: '~' })).text).toContain(`${homedir()} is a directory`);
   });
 
-  it('shows a huge image whole', async () => {
+  test('shows a huge image whole', async () => {
     const own = await startToolRun({ config: { agents: { defaults: { mediaMaxMb: 30 } } } });
     const size = 17 * 1024 * 1024;
     writeFileSync(
@@ -105,7 +105,7 @@ describe('read', () => {
     await own.end();
   });
 
-  it('gives images only to models that see, whatever the file is called', async () => {
+  test('gives images only to models that see, whatever the file is called', async () => {
     const png = Buffer.concat([Buffer.from([0x89, 0x50, 0x4e, 0x47, 13, 10, 26, 10]), Buffer.alloc(20)]);
     put('shot.txt', png);
     const seen = await run.call('read', { path: 'shot.txt' });
@@ -118,7 +118,7 @@ describe('read', () => {
 });
 
 describe('write', () => {
-  it('creates with directories and replaces only what was read and has not changed', async () => {
+  test('creates with directories and replaces only what was read and has not changed', async () => {
     expect((await run.call('write', { path: 'a/b.txt', content: 'one' })).text).toBe('Created a/b.txt.');
     expect((await run.call('write', { path: 'a/b.txt', content: 'two' })).text).toBe('Replaced a/b.txt.');
     put('theirs', 'precious');
@@ -133,7 +133,7 @@ describe('write', () => {
     expect(readdirSync(run.cwd).sort()).toEqual(['a', 'theirs']);
   });
 
-  it('keeps mode, line ends, byte-order mark and links', async () => {
+  test('keeps mode, line ends, byte-order mark and links', async () => {
     put('script', '\uFEFFa\r\nb\r\n');
     chmodSync(join(run.cwd, 'script'), 0o751);
     symlinkSync('script', join(run.cwd, 'link'));
@@ -143,7 +143,7 @@ describe('write', () => {
     expect(statSync(join(run.cwd, 'script')).mode & 0o777).toBe(0o751);
   });
 
-  it('creates what a link leads to, and knows its own files by any way there', async () => {
+  test('creates what a link leads to, and knows its own files by any way there', async () => {
     mkdirSync(join(run.cwd, 'real'));
     symlinkSync('real', join(run.cwd, 'folder'));
     symlinkSync('folder/target', join(run.cwd, 'link'));
@@ -155,7 +155,7 @@ describe('write', () => {
     expect((await run.call('write', { path: 'folder/new', content: 'two' })).text).toBe('Replaced folder/new.');
   });
 
-  it('never rewrites a text that is not UTF-8', async () => {
+  test('never rewrites a text that is not UTF-8', async () => {
     put('gb.txt', chinese);
     await run.call('read', { path: 'gb.txt' });
     const edits = [{ oldText: '中', newText: '日' }];
@@ -171,7 +171,7 @@ describe('write', () => {
 });
 
 describe('edit', () => {
-  it('makes all edits or none and shows the changed lines', async () => {
+  test('makes all edits or none and shows the changed lines', async () => {
     put('a.ts', 'one\ntwo\nthree\nfour\nfive\nsix\n');
     const result = await run.call('edit', {
       path: 'a.ts',
@@ -192,7 +192,7 @@ describe('edit', () => {
     expect(got('a.ts')).toBe('1\ntwo\nthree\nfour\n5\n5b\nsix\n');
   });
 
-  it('does not count as having seen the file', async () => {
+  test('does not count as having seen the file', async () => {
     put('a', 'secret plan\nx\n');
     await run.call('edit', { path: 'a', edits: [{ oldText: 'x', newText: 'y' }] });
     expect(await run.call('write', { path: 'a', content: '' })).toMatchObject({ isError: true });

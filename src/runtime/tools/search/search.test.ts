@@ -2,12 +2,12 @@ import { execFileSync } from 'node:child_process';
 import { mkdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { startToolRun, type ToolRunInTest } from '@support/toolRun';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { globTest, splitPattern } from './globPattern';
 import { isIgnored, parseIgnoreFile } from './ignoreRules';
 
 describe('patterns', () => {
-  it.each([
+  test.each([
     ['*.ts', 'src/deep/a.ts', true],
     ['*.ts', 'a.tsx', false],
     ['src/*.ts', 'src/deep/a.ts', false],
@@ -21,7 +21,7 @@ describe('patterns', () => {
     expect(globTest(pattern)(path)).toBe(expected);
   });
 
-  it.each([
+  test.each([
     ['src/*.ts', undefined, 'src/*.ts'],
     ['/etc/*.conf', '/etc/', './*.conf'],
     ['/*.txt', '/', './*.txt'],
@@ -33,7 +33,7 @@ describe('patterns', () => {
   });
 
   const text = '# comment\n*.log\n!keep.log\n/dist\nbuild/\ndocs/*.pdf\n**/cache/*.tmp\n\\!odd\ntrailing   \n{a,b}\n';
-  it.each([
+  test.each([
     ['deep/x.log', false, true],
     ['deep/keep.log', false, false],
     ['dist', true, true],
@@ -63,7 +63,7 @@ describe('in a directory', () => {
   });
   afterEach(() => run.end());
 
-  it('skips what nobody searches, unless the search begins inside of it', async () => {
+  test('skips what nobody searches, unless the search begins inside of it', async () => {
     execFileSync('git', ['init', '-q'], { cwd: run.cwd });
     put('.gitignore', 'out\n*.gen.ts\n');
     put('src/.gitignore', '!wanted.gen.ts\n');
@@ -80,7 +80,7 @@ describe('in a directory', () => {
     expect(await found('src/b.gen.ts')).toEqual(['src/b.gen.ts:1:needle']);
   });
 
-  it('follows links once and never in a circle', async () => {
+  test('follows links once and never in a circle', async () => {
     put('a/file');
     put('../other/file');
     symlinkSync('..', join(run.cwd, 'a/up'));
@@ -89,7 +89,7 @@ describe('in a directory', () => {
     expect((await run.call('glob', { pattern: 'file' })).text.split('\n').sort()).toEqual(['a/file', 'link/file']);
   });
 
-  it('looks only as deep as a pattern says', async () => {
+  test('looks only as deep as a pattern says', async () => {
     for (const name of ['a.md', 'x/b.md', 'x/y/c.md', 'x/y/z/d.md']) put(name);
     const found = async (pattern: string) => (await run.call('glob', { pattern })).text.split('\n').sort();
     expect(await found(`${run.cwd}/*.md`)).toEqual(['a.md']);
@@ -98,7 +98,7 @@ describe('in a directory', () => {
     expect(await found('x/**/*.md')).toEqual(['x/b.md', 'x/y/c.md', 'x/y/z/d.md']);
   });
 
-  it('gives the newest files first', async () => {
+  test('gives the newest files first', async () => {
     for (const [index, name] of ['old.md', 'new.md', 'middle.md'].entries()) {
       put(name);
       utimesSync(join(run.cwd, name), 0, [100, 300, 200][index]!);
@@ -107,7 +107,7 @@ describe('in a directory', () => {
     expect((await run.call('glob', { pattern: '*.rs' })).text).toBe('No file matches.');
   });
 
-  it.each([
+  test.each([
     { input: { pattern: 'B' }, text: 'No line matches.' },
     { input: { pattern: 'B', ignoreCase: true }, text: 'f.txt:2:b' },
     { input: { pattern: '^c$', context: 1 }, text: 'f.txt-2-b\nf.txt:3:c\nf.txt-4-d' },
@@ -126,21 +126,21 @@ describe('in a directory', () => {
     else expect(result.text).toMatch(text);
   });
 
-  it('numbers the lines of a file larger than its buffer', async () => {
+  test('numbers the lines of a file larger than its buffer', async () => {
     put('big', `${Array.from({ length: 400_000 }, (_, index) => `line ${index + 1}`).join('\n')}\n`);
     const { text } = await run.call('grep', { pattern: 'line (1|399999)$' });
     expect(text).toBe('big:1:line 1\nbig:399999:line 399999');
     expect((await run.call('grep', { pattern: 'line' })).text).toMatch(/:200:line 200\n\[only the first 200 matches/);
   });
 
-  it('gives no more than one can read', async () => {
+  test('gives no more than one can read', async () => {
     put('wide', `${'x'.repeat(390)}\n`.repeat(5_000));
     const { text } = await run.call('grep', { pattern: 'x', context: 20 });
     expect(text.length).toBeLessThan(50_100);
     expect(text).toMatch(/\n\[the rest is left out; narrow the search down\]$/);
   });
 
-  it('survives a pattern that tries every way to match', async () => {
+  test('survives a pattern that tries every way to match', async () => {
     put('f', `${'a'.repeat(40)}!\n`);
     put('g', 'aaa\n');
     const pattern = '(a+)+$';
@@ -149,7 +149,7 @@ describe('in a directory', () => {
     expect((await run.call('grep', { pattern: 'a!' })).text).toContain('f:1:');
   });
 
-  it('finds what stands anywhere in an endless line', async () => {
+  test('finds what stands anywhere in an endless line', async () => {
     put('bundle.min.js', `${'var a=1;'.repeat(100_000)}needle`);
     expect((await run.call('grep', { pattern: '.*needle' })).text).toMatch(/^bundle\.min\.js:1:….*needle…$/);
   });

@@ -2,12 +2,12 @@ import { once } from 'node:events';
 import { createServer, type RequestListener, type Server } from 'node:http';
 import { type AddressInfo, connect } from 'node:net';
 import { startToolRun, type ToolRunInTest } from '@support/toolRun';
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { guardedLookup, publicAddresses } from './addresses';
 import { pageText } from './pageText';
 
 describe('addresses', () => {
-  it.each([
+  test.each([
     ['8.8.8.8', true],
     ['127.0.0.1', false],
     ['10.1.2.3', false],
@@ -26,11 +26,11 @@ describe('addresses', () => {
     expect(publicAddresses()(address)).toBe(expected);
   });
 
-  it('lets the benchmark range through only when asked', () => {
+  test('lets the benchmark range through only when asked', () => {
     expect(publicAddresses({ allowBenchmarkRange: true })('198.18.0.5')).toBe(true);
   });
 
-  it('refuses a name that leads to this machine', async () => {
+  test('refuses a name that leads to this machine', async () => {
     const answer = await new Promise(resolve => {
       guardedLookup(publicAddresses())('localhost', { all: true }, error => resolve(error?.message));
     });
@@ -38,7 +38,7 @@ describe('addresses', () => {
   });
 });
 
-it('writes a page as text', () => {
+test('writes a page as text', () => {
   const html = `<title> A  page </title><body><nav><a href="/">Home</a></nav><main><h2>Install</h2>
     <p>Run <code>npm i</code> and <a href="next?a=1">go on</a>.</p><ul><li>one</li><li><p>two</p></li></ul>
     <pre><code>if (a) {\n\n\n  b();\n}</code></pre><table><tr><th>x<th>y<tr><td>1<td>2</table>
@@ -57,7 +57,7 @@ it('writes a page as text', () => {
   );
 });
 
-it('is soon done with a page that is nothing but blanks', () => {
+test('is soon done with a page that is nothing but blanks', () => {
   const html = `<p>a${'<b> </b>'.repeat(200_000)}b`;
   expect(pageText(html, 'https://a.test/', { mainOnly: true }).text).toBe('a b');
 });
@@ -112,7 +112,7 @@ describe('web_fetch, through a proxy that leads every name to one server', () =>
   });
   afterEach(() => run.end());
 
-  it.each([
+  test.each([
     ['http://site.test/page', 'T\nhttp://site.test/page\n\nHello'],
     ['http://site.test/moved', 'T\nhttp://site.test/page\n\nHello'],
     ['http://site.test/latin', 'grün'],
@@ -125,7 +125,7 @@ describe('web_fetch, through a proxy that leads every name to one server', () =>
     expect(result.isError).toBeUndefined();
   });
 
-  it.each([
+  test.each([
     ['http://site.test/trap', 'Fetching failed: 127.0.0.1 is not on the open internet'],
     ['http://site.test/circle', 'More than 5 redirects'],
     ['http://site.test/film', 'video/mp4, not text'],

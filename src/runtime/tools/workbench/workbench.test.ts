@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { startToolRun, type ToolRunInTest } from '@support/toolRun';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { withAbsolutePaths } from './media';
 
 let server: Server;
@@ -33,7 +33,7 @@ afterEach(async () => {
 
 const questions = [{ question: 'Which?', options: [{ label: 'A' }, { label: 'B' }], multiSelect: true }];
 
-it.each([
+test.each([
   { body: { behavior: 'allow', answers: { 'Which?': 'A|||B' } }, status: 200, text: 'Which?\nA, B' },
   { body: { behavior: 'deny' }, status: 200, text: /^No answer; decide sensibly.*consent, leave undone/ },
   { body: { behavior: 'deny' }, status: 500, text: /^No answer; decide sensibly/ },
@@ -47,7 +47,7 @@ it.each([
   expect(requests[0]!.body).toEqual({ questions, sessionKey: 'agent:main:test' });
 });
 
-it('takes silence for a no where a command needs consent, and shows no command behind several questions', async () => {
+test('takes silence for a no where a command needs consent, and shows no command behind several questions', async () => {
   answer = { status: 200, body: JSON.stringify({ behavior: 'deny' }) };
   const command = 'git push';
   expect((await run.call('AskUserQuestion', { questions, command })).text).toMatch(/no consent: leave it undone/);
@@ -57,7 +57,7 @@ it('takes silence for a no where a command needs consent, and shows no command b
   expect(requests).toHaveLength(1);
 });
 
-it('stops waiting for an answer when the run is stopped', async () => {
+test('stops waiting for an answer when the run is stopped', async () => {
   answer = undefined;
   const asked = run.call('AskUserQuestion', { questions });
   await expect.poll(() => requests.length).toBe(1);
@@ -65,7 +65,7 @@ it('stops waiting for an answer when the run is stopped', async () => {
   expect((await asked).text).toBe('Stopped.');
 });
 
-it('hands media calls on and their results back', async () => {
+test('hands media calls on and their results back', async () => {
   const details = { status: 'failed', warnings: ['MEDIA_NOT_ENABLED'] };
   answer = { status: 200, body: JSON.stringify({ content: [{ type: 'text', text: 'no' }], isError: true, details }) };
   const result = await run.call('crubelai_image_generate', { prompt: 'a cat', images: ['cat.png'] });
@@ -80,14 +80,14 @@ it('hands media calls on and their results back', async () => {
   expect(await run.call('crubelai_video_generate', { prompt: 'x' })).toMatchObject({ isError: true });
 });
 
-it('is not offered without an address', async () => {
+test('is not offered without an address', async () => {
   const bare = await startToolRun();
   const names = bare.tools.map(tool => tool.name);
   expect(names.filter(name => /crubelai|AskUser/.test(name))).toEqual([]);
   await bare.end();
 });
 
-it('leaves URLs and data as they are', () => {
+test('leaves URLs and data as they are', () => {
   const input = {
     images: ['a.png', 'https://x/b.png', 'data:image/png;base64,AA'],
     firstFrame: '/c.png',

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import {
   buildCoworkImageAttachmentPreviews,
   estimateBase64DecodedBytes,
@@ -6,7 +6,7 @@ import {
   validateCoworkImageAttachmentSize,
 } from './images';
 
-it.each([
+test.each([
   ['data:image/png;base64,AAAA', 3],
   ['AAA=', 2],
   ['AA==', 1],
@@ -17,7 +17,7 @@ it.each([
   expect(estimateBase64DecodedBytes(base64)).toBe(bytes);
 });
 
-it.each([
+test.each([
   ['', undefined, false],
   ['AAAA', 30_000_000, true],
   ['AAAA', 30_000_001, false],
@@ -26,7 +26,7 @@ it.each([
   expect(validateCoworkImageAttachmentSize({ base64Data, sizeBytes }).ok).toBe(ok);
 });
 
-it('names the limit in whole decimal megabytes', () => {
+test('names the limit in whole decimal megabytes', () => {
   expect([undefined, 1_500_000, 524_288].map(bytes => formatCoworkImageAttachmentLimit(bytes))).toEqual([
     '30MB',
     '1MB',
@@ -34,7 +34,7 @@ it('names the limit in whole decimal megabytes', () => {
   ]);
 });
 
-it('keeps a small image, a given preview, and nothing of a large image without one', () => {
+test('keeps a small image, a given preview, and nothing of a large image without one', () => {
   const image = { name: 'a', mimeType: 'image/png', base64Data: 'AAAA' };
   const previews = buildCoworkImageAttachmentPreviews([
     { ...image, sizeBytes: 524_288, localPath: '' },

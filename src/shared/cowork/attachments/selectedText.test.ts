@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import type { CoworkSelectedTextSnippet } from '../records';
 import { buildSelectedTextPromptSection, normalizeCoworkSelectedTextSnippets } from './selectedText';
 
@@ -13,7 +13,7 @@ const excerpt = (more: object = {}) => ({
 const long = (chars: number, sourceMessageId: string) => excerpt({ text: 'x'.repeat(chars), sourceMessageId });
 
 describe('normalizeCoworkSelectedTextSnippets', () => {
-  it.each([
+  test.each([
     ['a list that is none', {}, 'invalid'],
     ['nine elements, even invalid ones', Array(9).fill(null), 'too_many'],
     ['blank text', [excerpt({ text: ' \0 ' })], 'invalid'],
@@ -26,13 +26,13 @@ describe('normalizeCoworkSelectedTextSnippets', () => {
     expect(normalizeCoworkSelectedTextSnippets(list)).toEqual({ success: false, error });
   });
 
-  it('takes what is at the limits, and no list at all', () => {
+  test('takes what is at the limits, and no list at all', () => {
     const list = [long(4_000, 'a'), long(4_000, 'b'), long(4_000, 'c')];
     expect(normalizeCoworkSelectedTextSnippets(list).success).toBe(true);
     expect(normalizeCoworkSelectedTextSnippets(null)).toEqual({ success: true, snippets: [] });
   });
 
-  it('gives each kind of source its fields', () => {
+  test('gives each kind of source its fields', () => {
     const preview = {
       ...excerpt({ text: ' a\0b ', sourceType: undefined, sourceMessageType: 'artifact_text', artifactId: ' f1 ' }),
       sourcePath: 'p'.repeat(3_000),
@@ -66,7 +66,7 @@ describe('normalizeCoworkSelectedTextSnippets', () => {
   });
 });
 
-it('quotes excerpts so that no line of them stands on its own', () => {
+test('quotes excerpts so that no line of them stands on its own', () => {
   const section = buildSelectedTextPromptSection([
     excerpt({ text: 'Use a cache.' }),
     excerpt({ text: 'a\r\n\nb', sourceType: 'artifact_markdown', sourceTitle: 'notes.md', sourcePath: '/w/notes.md' }),

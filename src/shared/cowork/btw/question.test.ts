@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import type { CoworkBtwEntry, CoworkSelectedTextSnippet } from '../records';
 import { parseCoworkBtwCommand } from './command';
 import { buildCoworkBtwComposerQuestion, buildCoworkBtwContextualQuestion } from './question';
@@ -23,7 +23,7 @@ const snippet = {
 const turnsIn = (question: string) => JSON.parse(/newest: (\[.*\]) Current question: /.exec(question)![1]!);
 
 describe('buildCoworkBtwContextualQuestion', () => {
-  it('puts answered turns before the question, oldest first, on one line', () => {
+  test('puts answered turns before the question, oldest first, on one line', () => {
     const entries = [
       entry('A', 'a\n1'),
       entry('B', 'b', { status: 'failed' }),
@@ -39,7 +39,7 @@ describe('buildCoworkBtwContextualQuestion', () => {
     ]);
   });
 
-  it('stops at the newest turn that does not fit', () => {
+  test('stops at the newest turn that does not fit', () => {
     const entries = [entry('A', 'a'), entry('B', 'b'.repeat(6_001)), entry('C', 'c'.repeat(6_000))];
     const question = buildCoworkBtwContextualQuestion(entries, 'q'.repeat(5_000));
     expect(turnsIn(question).map((turn: { answer: string }) => turn.answer.length)).toEqual([6_000]);
@@ -48,12 +48,12 @@ describe('buildCoworkBtwContextualQuestion', () => {
   });
 });
 
-it('asks about excerpts alone when the draft is empty', () => {
+test('asks about excerpts alone when the draft is empty', () => {
   expect(buildCoworkBtwComposerQuestion(' ', [])).toBe('');
   expect(buildCoworkBtwComposerQuestion(' ', [snippet])).toMatch(/^Analyze .*\n\n\[Selected text excerpts\]/);
 });
 
-it.each([
+test.each([
   ['  /BTW what is X?', { matched: true, question: 'what is X?' }],
   ['/btw', { matched: true, question: '', error: 'empty_question' }],
   ['/btw \0', { matched: true, question: '', error: 'empty_question' }],

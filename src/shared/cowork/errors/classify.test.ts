@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { classifyErrorKey, isCrubelAIQuotaExhaustedError } from './classify';
 import {
   COWORK_ERROR_KEY_BY_OPENCLAW_FAILOVER_REASON,
@@ -42,12 +42,12 @@ const CASES: [string, string | null][] = [
 ];
 
 describe('classifyErrorKey', () => {
-  it.each(CASES)('%s', (error, key) => {
+  test.each(CASES)('%s', (error, key) => {
     expect(classifyErrorKey(error)).toBe(key);
     expect(isCrubelAIQuotaExhaustedError(error)).toBe(key === 'coworkErrorQuotaExhausted');
   });
 
-  it('names only keys that have a text', () => {
+  test('names only keys that have a text', () => {
     const keys = [
       ...CASES.flatMap(([, key]) => key ?? []),
       ...Object.values(CoworkErrorI18nKey),
@@ -59,13 +59,13 @@ describe('classifyErrorKey', () => {
 });
 
 describe('metadata of a runtime error', () => {
-  it('keeps the safe fields that hold text', () => {
+  test('keeps the safe fields that hold text', () => {
     const record = { httpCode: '401', provider: ' ', model: 3, headers: { authorization: 'x' } };
     expect(normalizeOpenClawSafeRuntimeErrorMetadata(record)).toEqual({ httpCode: '401' });
     expect(normalizeOpenClawSafeRuntimeErrorMetadata({ httpCode: 401 })).toBeUndefined();
   });
 
-  it.each([
+  test.each([
     [{ provider: 'crubelai-server', httpCode: '401' }, true, null],
     [{ provider: 'crubelai-server', httpCode: '403', failoverReason: 'auth' }, false, 'coworkErrorModelAccessDenied'],
     [{ provider: 'crubelai-server', failoverReason: 'auth' }, true, 'coworkErrorAuthInvalid'],

@@ -1,7 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { buildCoworkErrorDetail, formatCoworkErrorDetailText, parseCoworkErrorDetail } from './errorDetail';
 
-it('builds the detail of a failed run out of what is known', () => {
+test('builds the detail of a failed run out of what is known', () => {
   const detail = buildCoworkErrorDetail({
     rawErrorMessage: ' 429 slow down ',
     displayMessage: 'Wait a moment.',
@@ -17,13 +17,13 @@ it('builds the detail of a failed run out of what is known', () => {
   );
 });
 
-it('has no detail when the user has seen everything', () => {
+test('has no detail when the user has seen everything', () => {
   expect(
     buildCoworkErrorDetail({ rawErrorMessage: 'x ', displayMessage: ' x', modelSource: ' coding-plan' }),
   ).toBeUndefined();
 });
 
-it.each([
+test.each([
   [null, null],
   [[], null],
   [{ httpCode: 429 }, null],

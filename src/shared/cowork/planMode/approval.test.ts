@@ -1,9 +1,9 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { isPlanImplementationApproval } from './approval';
 import { containsPlanModePrompt } from './markers';
 
 describe('isPlanImplementationApproval', () => {
-  it.each([
+  test.each([
     '按计划执行',
     '根据刚才的计划来做',
     '直接开发',
@@ -19,7 +19,7 @@ describe('isPlanImplementationApproval', () => {
     expect(isPlanImplementationApproval(prompt)).toBe(true);
   });
 
-  it.each([
+  test.each([
     '  ',
     'plan the implementation',
     'preimplement the plan',
@@ -35,7 +35,7 @@ describe('isPlanImplementationApproval', () => {
   });
 });
 
-it.each([
+test.each([
   ['# Plan Mode', true],
   ['intro\n# Plan Mode\r\nrules', true],
   ['# Plan Mode Execution Override', false],

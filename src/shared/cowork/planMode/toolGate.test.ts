@@ -1,10 +1,10 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { isPlanModeSafeExecCommand } from './readOnlyCommands';
 import { splitPlanModeShellCommands, stripPlanModeNullRedirections } from './shellCommands';
 import { getPlanModeBlockedToolReason } from './toolGate';
 
 describe('splitPlanModeShellCommands', () => {
-  it.each([
+  test.each([
     ['ls -la && git status', ['ls -la', 'git status']],
     ['cat a|wc -l;pwd\nls || ls', ['cat a', 'wc -l', 'pwd', 'ls', 'ls']],
     [`echo 'a;b' "c|d" e\\;f`, [`echo 'a;b' "c|d" e\\;f`]],
@@ -28,7 +28,7 @@ describe('splitPlanModeShellCommands', () => {
 });
 
 describe('stripPlanModeNullRedirections', () => {
-  it.each([
+  test.each([
     ['grep x file 2>/dev/null', 'grep x file'],
     ['ls > NUL 2> $null', 'ls'],
     ['ls >>/dev/null', undefined],
@@ -40,7 +40,7 @@ describe('stripPlanModeNullRedirections', () => {
 });
 
 describe('isPlanModeSafeExecCommand', () => {
-  it.each([
+  test.each([
     'ls -la && git status',
     'grep -rn "TODO|FIXME" src 2>/dev/null | head -20',
     "find . -name '*.md' -not -path './node_modules/*'",
@@ -58,7 +58,7 @@ describe('isPlanModeSafeExecCommand', () => {
     expect(isPlanModeSafeExecCommand(command)).toBe(true);
   });
 
-  it.each([
+  test.each([
     undefined,
     'ls; rm x',
     '/tmp/ls',
@@ -103,7 +103,7 @@ describe('isPlanModeSafeExecCommand', () => {
 });
 
 describe('getPlanModeBlockedToolReason', () => {
-  it.each([
+  test.each([
     [' Write ', {}, 'blocked mutating tool  Write '],
     ['read', {}, undefined],
     ['server__write', {}, undefined],

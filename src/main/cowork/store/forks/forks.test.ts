@@ -1,6 +1,6 @@
 import type { CoworkContinuityCapsule, CoworkMessageMetadata } from '@shared/cowork/records';
 import { createTestDatabase } from '@support/database';
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { CoworkStore } from '../coworkStore';
 
 let store: CoworkStore;
@@ -39,7 +39,7 @@ const capsule: CoworkContinuityCapsule = {
   openQuestions: [],
 };
 
-it('copies a conversation up to a message, and lives on without its source', () => {
+test('copies a conversation up to a message, and lives on without its source', () => {
   const messages = ['one', 'two', 'three', 'four', 'five'].map((text, index) =>
     add(index % 2 ? 'assistant' : 'user', text, undefined, 100 + index),
   );
@@ -81,7 +81,7 @@ it('copies a conversation up to a message, and lives on without its source', () 
   });
 });
 
-it.each([
+test.each([
   ['an unknown session', () => ({ sourceSessionId: 'nowhere' }), 'Session nowhere not found'],
   [
     'an unknown message',
@@ -102,7 +102,7 @@ it.each([
   expect(store.countSessions()).toBe(1);
 });
 
-it('leaves no half a fork when the copy fails', () => {
+test('leaves no half a fork when the copy fails', () => {
   add('user', 'one');
   add('user', 'two');
   db.exec(`CREATE TEMP TRIGGER refuse BEFORE INSERT ON cowork_messages WHEN NEW.content = 'two'
@@ -112,7 +112,7 @@ it('leaves no half a fork when the copy fails', () => {
 });
 
 describe('the copied messages', () => {
-  it('lose what ties them to their run and point to the copies', () => {
+  test('lose what ties them to their run and point to the copies', () => {
     const answer = add('assistant', 'answer', { isStreaming: false, model: 'm', runId: 'r' });
     add('user', 'about that', {
       selectedTextSnippets: [
@@ -140,7 +140,7 @@ describe('the copied messages', () => {
     ]);
   });
 
-  it('leave out an unfinished answer, unless it is the chosen end', () => {
+  test('leave out an unfinished answer, unless it is the chosen end', () => {
     vi.spyOn(console, 'warn').mockImplementation(() => {});
     add('user', 'go');
     const unfinished = add('assistant', 'half', { isStreaming: true });
@@ -165,7 +165,7 @@ describe('the summary that a fork starts from', () => {
       .filter(message => message.metadata?.hidden)
       .map(message => message.content);
 
-  it('stays behind later messages and reaches a fork of the fork once', () => {
+  test('stays behind later messages and reaches a fork of the fork once', () => {
     add('user', 'one');
     const contextMessages = [summary('  '), summary(' what was said '), summary('unused')];
     const fork = store.forkSession({ sourceSessionId: source, contextMessages });
@@ -176,7 +176,7 @@ describe('the summary that a fork starts from', () => {
     expect(hidden(second.id)).toEqual(['what was said']);
   });
 
-  it('is refused when it tells of more than the fork has seen', () => {
+  test('is refused when it tells of more than the fork has seen', () => {
     const end = add('user', 'one', undefined, 100);
     const forkAt = (time: number) =>
       store.forkSession({
@@ -188,7 +188,7 @@ describe('the summary that a fork starts from', () => {
   });
 });
 
-it('reads capsules of other versions leniently', () => {
+test('reads capsules of other versions leniently', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { completedFacts, ...older } = capsule;
   store.upsertContinuityCapsule(source, { ...older, version: 2 } as unknown as CoworkContinuityCapsule);

@@ -1,5 +1,5 @@
 import { createTestDatabase } from '@support/database';
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { CoworkStore } from '../coworkStore';
 import { shouldAutoDeleteMemoryText } from './screening';
 import { choosePreferredMemoryText, normalizeMemorySemanticKey, scoreMemorySimilarity } from './similarity';
@@ -13,7 +13,7 @@ beforeEach(() => {
 const remember = (text: string, isExplicit?: boolean) => store.createOrReviveUserMemory({ text, isExplicit });
 
 describe('the same fact', () => {
-  it.each([
+  test.each([
     ['Prefers tea.', 'prefers  TEA', 'Prefers tea.'],
     ['用户喜欢喝绿茶', '我喜欢喝绿茶', '我喜欢喝绿茶'],
     ['The user works with TypeScript', 'Works with TypeScript every day', 'Works with TypeScript every day'],
@@ -26,7 +26,7 @@ describe('the same fact', () => {
     });
   });
 
-  it('is stored anew when it was deleted', () => {
+  test('is stored anew when it was deleted', () => {
     const { memory } = remember('Prefers tea');
     expect([store.deleteUserMemory(memory.id), store.deleteUserMemory('unknown')]).toEqual([true, false]);
     expect(remember('Prefers tea').created).toBe(true);
@@ -41,7 +41,7 @@ describe('the same fact', () => {
   });
 });
 
-it('takes only sound values', () => {
+test('takes only sound values', () => {
   expect(() => remember('  ')).toThrow('Memory text is required');
   expect(remember('y'.repeat(400)).memory.text).toBe(`${'y'.repeat(359)}…`);
   const confidence = (value: unknown, text: string) =>
@@ -49,7 +49,7 @@ it('takes only sound values', () => {
   expect([confidence('0.9', 'Has two cats'), confidence(3, '住在北京')]).toEqual([0.75, 1]);
 });
 
-it('lists the latest first, within its limits', () => {
+test('lists the latest first, within its limits', () => {
   for (const text of ['Has two cats', '住在北京', 'Plays 100% chess']) remember(text);
   const texts = (query: object) => store.listUserMemories(query).map(memory => memory.text);
   expect(texts({ limit: 0 })).toEqual(['Plays 100% chess']);
@@ -57,7 +57,7 @@ it('lists the latest first, within its limits', () => {
   expect(texts({ query: ' CATS ' })).toEqual(['Has two cats']);
 });
 
-it('updates a memory without touching the rest of it', () => {
+test('updates a memory without touching the rest of it', () => {
   const { memory } = remember('Has two cats', true);
   expect(store.updateUserMemory({ id: memory.id, status: 'stale' })).toMatchObject({
     text: 'Has two cats',
@@ -67,7 +67,7 @@ it('updates a memory without touching the rest of it', () => {
   expect(store.updateUserMemory({ id: 'unknown', text: 'x' })).toBeNull();
 });
 
-it.each([
+test.each([
   ['使用 web-search 技能查资料', true],
   ['Use pdf.tools skill for reports', true],
   ['run the  following command first', true],
@@ -86,7 +86,7 @@ it.each([
   expect(shouldAutoDeleteMemoryText(text)).toBe(unfit);
 });
 
-it('clears stored texts that are no facts about the user', () => {
+test('clears stored texts that are no facts about the user', () => {
   remember('Knows git well');
   remember('喜欢喝绿茶');
   expect(store.autoDeleteNonPersonalMemories()).toBe(1);
@@ -94,7 +94,7 @@ it('clears stored texts that are no facts about the user', () => {
   expect(store.autoDeleteNonPersonalMemories()).toBe(0);
 });
 
-it.each([
+test.each([
   ["I'm a nurse", 'a nurse'],
   ['The user likes tea', 'likes tea'],
   ['我们 住在北京。', '住在北京'],
@@ -103,7 +103,7 @@ it.each([
   expect(normalizeMemorySemanticKey(text)).toBe(key);
 });
 
-it.each([
+test.each([
   ['', 'a', 0],
   ['喝 茶', '喝茶', 1],
   ['likes tea', 'likes green tea', 1],
@@ -113,7 +113,7 @@ it.each([
   expect(scoreMemorySimilarity(left, right)).toBeCloseTo(score);
 });
 
-it('prefers the longer wording when both are equally good', () => {
+test('prefers the longer wording when both are equally good', () => {
   expect(choosePreferredMemoryText('likes tea', 'likes teas')).toBe('likes teas');
   expect(choosePreferredMemoryText('likes teas', 'likes tea')).toBe('likes teas');
 });

@@ -1,6 +1,6 @@
 import type { CoworkMessageMetadata } from '@shared/cowork/records';
 import { createTestDatabase } from '@support/database';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { CoworkStore } from '../coworkStore';
 
 let store: CoworkStore;
@@ -22,7 +22,7 @@ const layout = () =>
 const contents = (messages: { content: string }[]) => messages.map(message => message.content);
 
 describe('order', () => {
-  it('makes room for a message before another', () => {
+  test('makes room for a message before another', () => {
     const [, second] = ['one', 'two', 'three'].map(text => add('assistant', text));
     store.insertMessageBeforeId(session, second!.id, { type: 'assistant', content: 'thoughts' });
     store.insertMessageBeforeId(session, 'unknown', { type: 'assistant', content: 'last' });
@@ -35,7 +35,7 @@ describe('order', () => {
     ]);
   });
 
-  it('puts a message without a sequence behind all others, later ones too', () => {
+  test('puts a message without a sequence behind all others, later ones too', () => {
     add('user', 'one');
     db.prepare(
       "INSERT INTO cowork_messages (id, session_id, type, content, created_at) VALUES ('h', ?, 'system', 'hidden', 5000)",
@@ -45,7 +45,7 @@ describe('order', () => {
     expect(contents(store.getSession(session, 2)!.messages)).toEqual(['two', 'hidden']);
   });
 
-  it('gives the latest page with its place, and any other page', () => {
+  test('gives the latest page with its place, and any other page', () => {
     for (let index = 0; index < 45; index++) add('assistant', String(index));
     const latest = store.getSession(session)!;
     expect([latest.messagesOffset, latest.totalMessages]).toEqual([15, 45]);
@@ -58,7 +58,7 @@ describe('order', () => {
   });
 });
 
-it('moves the session up in the list only for what the user says', () => {
+test('moves the session up in the list only for what the user says', () => {
   vi.setSystemTime(2_000_000);
   add('assistant', 'working');
   expect(store.getSession(session)?.updatedAt).toBe(1_000_000);
@@ -66,7 +66,7 @@ it('moves the session up in the list only for what the user says', () => {
   expect(store.getSession(session)?.updatedAt).toBe(1_500_000);
 });
 
-it('changes only the given parts of the right message', () => {
+test('changes only the given parts of the right message', () => {
   const { id } = add('assistant', 'draft', { isStreaming: true });
   store.updateMessage('another session', id, { content: 'stray' });
   store.updateMessage(session, id, { content: 'text' });
@@ -79,7 +79,7 @@ it('changes only the given parts of the right message', () => {
   expect(store.deleteMessage(session, id)).toBe(true);
 });
 
-it('gives a message with damaged metadata without it', () => {
+test('gives a message with damaged metadata without it', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { id } = add('assistant', 'text');
   add('assistant', 'next', { model: 'm' });
@@ -93,7 +93,7 @@ it('gives a message with damaged metadata without it', () => {
 });
 
 describe('replacing the conversation', () => {
-  it('keeps tool messages where they are and ends the entries', () => {
+  test('keeps tool messages where they are and ends the entries', () => {
     add('user', 'old');
     add('tool_use', 'tool');
     add('assistant', 'old answer');
@@ -109,7 +109,7 @@ describe('replacing the conversation', () => {
     expect(store.getSessionMessages(session)[2]?.metadata).toEqual({ isStreaming: false, isFinal: false, model: 'm' });
   });
 
-  it.each([
+  test.each([
     ['takes over the times that the same words had', undefined, [10, 20, 1_000_000]],
     ['lets an entry keep its own time and uses one up for it', 7, [7, 20, 1_000_000]],
   ])('%s', (_, timestamp, times) => {
@@ -123,14 +123,14 @@ describe('replacing the conversation', () => {
     expect(store.getSessionMessages(session).map(message => message.timestamp)).toEqual(times);
   });
 
-  it('never moves the session down in the list', () => {
+  test('never moves the session down in the list', () => {
     store.replaceConversationMessages(session, [{ role: 'user', text: 'early', timestamp: 5 }]);
     expect(store.getSession(session)?.updatedAt).toBe(1_000_000);
     store.replaceSessionMessages(session, [{ type: 'user', content: 'late', timestamp: 3_000_000 }]);
     expect(store.getSession(session)?.updatedAt).toBe(3_000_000);
   });
 
-  it('leaves everything as it was when it fails', () => {
+  test('leaves everything as it was when it fails', () => {
     add('user', 'precious');
     const entries = [
       { role: 'user' as const, text: 'fine' },
@@ -141,7 +141,7 @@ describe('replacing the conversation', () => {
   });
 });
 
-it('lists the turns of a session without thoughts, tools and blanks', () => {
+test('lists the turns of a session without thoughts, tools and blanks', () => {
   add('user', 'Fix **this**');
   add('assistant', 'hmm', { isThinking: true });
   add('assistant', `Done ${'.'.repeat(3_000)}`);

@@ -1,5 +1,5 @@
 import { createTestDatabase } from '@support/database';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { CoworkStore } from '../coworkStore';
 
 let store: CoworkStore;
@@ -11,7 +11,7 @@ beforeEach(() => {
 
 const child = { id: 'child', childSessionKey: 'key', agentId: 'scout', title: ' Find it ' };
 
-it('takes its place from the parent and its skills from its agent, and is refreshed in place', () => {
+test('takes its place from the parent and its skills from its agent, and is refreshed in place', () => {
   const parent = store.createSession('Parent', '/project', '', 'local', [], 'main', 'a/b', false);
   const first = store.upsertSubagentChildSession({ ...child, parentSessionId: parent.id, createdAt: 5 });
   expect(first).toMatchObject({
@@ -32,7 +32,7 @@ it('takes its place from the parent and its skills from its agent, and is refres
   expect(again).toMatchObject({ title: 'Scout', status: 'error', createdAt: 5, modelOverride: 'c/d', pinOrder: 1 });
 });
 
-it('does without a parent', () => {
+test('does without a parent', () => {
   const session = store.upsertSubagentChildSession({ ...child, parentSessionId: 'gone' });
   expect(session).toMatchObject({ cwd: '/scout', codingOptimized: true, executionMode: 'local' });
 });

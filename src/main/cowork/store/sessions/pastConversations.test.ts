@@ -1,5 +1,5 @@
 import { createTestDatabase } from '@support/database';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { CoworkStore } from '../coworkStore';
 import { extractConversationSearchTerms } from './pastConversations';
 
@@ -21,7 +21,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-it.each([
+test.each([
   ['Docker, k8s; deploy', ['docker, k8s; deploy', 'docker', 'k8s', 'deploy']],
   ['a', []],
   [' "Tea"、茶 ', ['"tea"、茶', 'tea', '茶']],
@@ -29,7 +29,7 @@ it.each([
   expect(extractConversationSearchTerms(query)).toEqual(terms);
 });
 
-it('finds conversations by their words, the latest first, with question and answer', () => {
+test('finds conversations by their words, the latest first, with question and answer', () => {
   const found = store.conversationSearch({ query: 'docker' });
   expect(found.map(({ title, human, assistant }) => [title, human, assistant])).toEqual([
     ['Clusters', 'k8s or docker?', 'Both.'],
@@ -41,7 +41,7 @@ it('finds conversations by their words, the latest first, with question and answ
   expect(store.conversationSearch({ query: '?', after: 'no date' })).toHaveLength(2);
 });
 
-it('lists the conversations of the last days, or the oldest', () => {
+test('lists the conversations of the last days, or the oldest', () => {
   expect(store.recentChats({ n: 1 }).map(chat => chat.title)).toEqual(['Clusters']);
   const [first, second] = store.recentChats({ n: 2, sortOrder: 'asc' });
   expect([first?.title, second?.title]).toEqual(['Deploy', 'Untitled']);

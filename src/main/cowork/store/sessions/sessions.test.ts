@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { createTestDatabase } from '@support/database';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { CoworkStore } from '../coworkStore';
 
 let store: CoworkStore;
@@ -21,14 +21,14 @@ function addSession(title: string, { agentId = 'main', cwd = '/work' } = {}) {
   return store.createSession(title, cwd, '', 'local', [], agentId).id;
 }
 
-it('gives a session back as it was stored, strange texts included', () => {
+test('gives a session back as it was stored, strange texts included', () => {
   const title = `"50%" O'Neill 😀\n\0end`;
   const created = store.createSession(title, '/work', 'Be brief', 'local', ['pdf'], 'writer', 'a/b', false);
   expect(store.getSession(created.id)).toEqual(created);
   expect(store.getSession('unknown')).toBeNull();
 });
 
-it('settles what a killed run has left open, and nothing else', () => {
+test('settles what a killed run has left open, and nothing else', () => {
   const metadatas = [
     { isStreaming: true },
     { kind: 'context_compaction', status: 'running' },
@@ -53,7 +53,7 @@ it('settles what a killed run has left open, and nothing else', () => {
 });
 
 describe('the list', () => {
-  it('moves a session up when its status changes, not when it is repeated or renamed', () => {
+  test('moves a session up when its status changes, not when it is repeated or renamed', () => {
     const old = addSession('old');
     addSession('new');
     tick();
@@ -71,7 +71,7 @@ describe('the list', () => {
     expect(store.getSession(old)).toEqual({ ...before, updatedAt: Date.now() });
   });
 
-  it('numbers pinned sessions by agent and puts them first', () => {
+  test('numbers pinned sessions by agent and puts them first', () => {
     const [a, b, c] = [addSession('A'), addSession('B'), addSession('C')];
     const other = addSession('other', { agentId: 'writer' });
     addSession('latest');
@@ -84,7 +84,7 @@ describe('the list', () => {
     expect(store.setSessionPinned('unknown', true)).toBeNull();
   });
 
-  it('counts sessions without an agent as those of the main one', () => {
+  test('counts sessions without an agent as those of the main one', () => {
     addSession('blank', { agentId: '  ' });
     db.prepare('UPDATE cowork_sessions SET agent_id = NULL').run();
     addSession('empty', { agentId: '' });
@@ -93,7 +93,7 @@ describe('the list', () => {
     expect(store.countSessions('main')).toBe(2);
   });
 
-  it.each([
+  test.each([
     ['50%', ['now 50% off']],
     ['abc', ['ABC']],
     ['a_c', []],
@@ -106,7 +106,7 @@ describe('the list', () => {
   });
 });
 
-it('names each project directory once, task workspaces as their project', () => {
+test('names each project directory once, task workspaces as their project', () => {
   addSession('a', { cwd: '/q' });
   addSession('b', { cwd: '/p/.crubelai-tasks/t1' });
   addSession('c', { cwd: ' ' });
@@ -115,7 +115,7 @@ it('names each project directory once, task workspaces as their project', () => 
   expect(store.listRecentCwds(1)).toHaveLength(1);
 });
 
-it('deletes sessions with all that is theirs, or nothing when it fails', () => {
+test('deletes sessions with all that is theirs, or nothing when it fails', () => {
   const [gone, stays] = [addSession('gone'), addSession('stays')];
   for (const id of [gone, stays]) store.addMessage(id, { type: 'user', content: 'hello' });
   const learned = store.createOrReviveUserMemory({ text: 'Likes green tea', source: { sessionId: gone } });
@@ -134,7 +134,7 @@ it('deletes sessions with all that is theirs, or nothing when it fails', () => {
   expect([status.get(learned.memory.id), status.get(told.memory.id)]).toEqual(['stale', 'created']);
 });
 
-it('reads a damaged skill list or goal as none', () => {
+test('reads a damaged skill list or goal as none', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const id = addSession('damaged');
   addSession('sound');

@@ -1,7 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { isSignificantAssistantStreamReset, mergeStreamingText } from './answerText';
 
-it.each([
+test.each([
   ['Hel', 'Hello', 'unknown', 'Hello', 'snapshot'],
   ['Hello', 'Hel', 'unknown', 'Hello', 'snapshot'],
   ['lo', 'Hello', 'unknown', 'Hello', 'snapshot'],
@@ -15,7 +15,7 @@ it.each([
   expect(mergeStreamingText(previous, incoming, mode)).toEqual({ text, mode: next });
 });
 
-it.each([
+test.each([
   [40, 20, true],
   [40, 21, false],
   [30, 11, false],

@@ -1,5 +1,5 @@
 import type { CoworkMessage } from '@shared/cowork/records';
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import {
   findRedundantFinalPrefixMessageId,
   findReusableFinalAssistantMessageId,
@@ -18,7 +18,7 @@ const row = (text: string): CoworkMessage => {
   };
 };
 
-it.each([
+test.each([
   [80, 200, true],
   [79, 200, false],
   [80, 229, false],
@@ -27,7 +27,7 @@ it.each([
   expect(isRedundantFinalPrefixSegment(` ${'x'.repeat(segment)}\n`, 'x'.repeat(final))).toBe(redundant);
 });
 
-it('looks for the repeated segment in this turn alone, past thoughts and tools', () => {
+test('looks for the repeated segment in this turn alone, past thoughts and tools', () => {
   const start = 'x'.repeat(90);
   const final = `${start} and more`;
   const messages = [`assistant:${start}`, 'tool_use:t', 'assistant:hm:thinking', `assistant:${final}`].map(row);
@@ -36,7 +36,7 @@ it('looks for the repeated segment in this turn alone, past thoughts and tools',
   expect(findRedundantFinalPrefixMessageId(earlier, messages[3]!.id, final)).toBeNull();
 });
 
-it.each([
+test.each([
   [['assistant:Yes'], 'assistant:Yes'],
   [['assistant:Yes', 'user:u'], 'assistant:Yes'],
   [['assistant:Yes', 'user:u', 'tool_use:t'], null],
@@ -46,7 +46,7 @@ it.each([
   expect(findReusableFinalAssistantMessageId(rows.map(row), ' Yes ')).toBe(id);
 });
 
-it.each([
+test.each([
   ['', ' ', true, 'both_empty'],
   [' ', 'final', true, 'final_only'],
   ['streamed', '', false, 'previous_only'],
