@@ -45,6 +45,34 @@ test('questions outlive a reload, and their answers reach the agent', async () =
   expect(heard).toContain('Which size?\\nSmall');
 });
 
+test('what is typed while agents ask arrives whole, and their questions are answered by keyboard', async () => {
+  const { page } = room.workbench;
+  const { keyboard } = page;
+  const text = 'Nothing that is typed while an agent asks something may get lost. '.repeat(3);
+  const questions = [{ question: 'Which colour?', options: ['Red', 'Green', 'Blue'].map(label => ({ label })) }];
+  const typeWhile = async <Result>(begin: () => Promise<Result>) => {
+    room.model.play({ tool: 'AskUserQuestion', input: { questions } }, 'Painted.');
+    await page.locator('textarea').click();
+    await keyboard.type(text.slice(0, 20));
+    const id = await begin();
+    await keyboard.type(text.slice(20), { delay: 20 });
+    expect(await page.$eval('textarea', field => field.value)).toBe(text);
+    expect(await hasDialog()).toBe(false);
+    await until(hasDialog, 'the dialog');
+    await press('3');
+    await keyboard.press('Enter');
+    await dialogGone();
+    return id;
+  };
+  await pressButton('New task');
+  const id = await typeWhile(() => room.start('paint the fence'));
+  await room.ended(id);
+  await page.locator('::-p-text(paint the fence)').click();
+  await seeText('Painted.');
+  await typeWhile(() => room.say(id, 'once more'));
+  expect((await room.ended(id)).messages.filter(({ content }) => content === 'Painted.')).toHaveLength(2);
+});
+
 test('the user sees the command that the agent wants to run, and after a no nothing has changed', async () => {
   const git = (...args: string[]) =>
     execFileSync('git', ['-c', 'user.name=A', '-c', 'user.email=a@b', ...args], { cwd: room.folder }).toString();

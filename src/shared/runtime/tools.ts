@@ -21,6 +21,9 @@ export const RuntimeTool = {
 } as const;
 export type RuntimeTool = (typeof RuntimeTool)[keyof typeof RuntimeTool];
 
+/** The result of a question that got no answer begins with it. */
+export const NO_ANSWER = 'No answer';
+
 /** What `sessions_spawn` answers, as JSON text. */
 export type SpawnAnswer =
   { status: 'accepted'; childSessionKey: string; label: string } | { status: 'refused'; error: string };

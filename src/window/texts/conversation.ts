@@ -9,6 +9,7 @@ export const conversationTexts = {
   coworkModelResponseWaitingLong: ['仍在等待模型回复…', 'Still waiting for the model…'],
   coworkContextMaintenanceRunning: ['正在整理上下文…', 'Tidying up the context…'],
   coworkToolResult: ['工具结果', 'Tool result'],
+  coworkQuestionNotAnswered: ['未回答', 'Not answered'],
   coworkToolNoErrorDetail: ['工具失败，没有说明原因', 'The tool failed without a reason'],
   coworkToolResultLine: ['1 行', '1 line'],
   coworkToolResultLines: ['{count} 行', '{count} lines'],

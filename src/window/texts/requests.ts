@@ -24,6 +24,14 @@ export const requestTexts = {
   requestOtherAnswer: ['其他回答', 'Another answer'],
   requestOtherAnswerHint: ['输入你自己的回答', 'Type an answer of your own'],
   requestSeveral: ['可选择多项', 'Choose one or more'],
+  requestTimeout: [
+    '两分钟内未回答时，智能体会自行决定。',
+    'Without an answer within 2 minutes, the agent decides by itself.',
+  ],
+  requestTimeoutCommand: [
+    '两分钟内未回答时，这条命令不会运行。',
+    'Without an answer within 2 minutes, the command is not run.',
+  ],
   requestNotDelivered: ['回答未能送达，请重试', 'Your answer did not arrive. Please try again.'],
   requestShowApproval: ['查看请求', 'Look at the request'],
   requestShowQuestion: ['回答问题', 'Answer the question'],

@@ -1,5 +1,5 @@
 import { isRecord } from '@shared/json';
-import { RuntimeTool } from '@shared/runtime';
+import { NO_ANSWER, RuntimeTool } from '@shared/runtime';
 import { failure, textResult } from '../results';
 import type { Tool } from '../types';
 import { type Callback, callWorkbench } from './callback';
@@ -9,9 +9,8 @@ const WAIT_MS = 130_000;
 /** Stands between the picks of a question that takes several. */
 const PICK_SEPARATOR = '|||';
 /** Also what closing the dialog means, so silence must never count as a yes. */
-const NO_ANSWER =
-  "No answer; decide sensibly and say what you assumed. Whatever would need the user's consent, leave undone.";
-const NO_CONSENT = 'No answer, so there is no consent: leave it undone, in any other form too, and say so.';
+const DECIDE_ALONE = `${NO_ANSWER}; decide sensibly and say what you assumed. Whatever would need the user's consent, leave undone.`;
+const NO_CONSENT = `${NO_ANSWER}, so there is no consent: leave it undone, in any other form too, and say so.`;
 
 export function createAskUserQuestionTool(callback: Callback): Tool {
   return {
@@ -60,7 +59,7 @@ export function createAskUserQuestionTool(callback: Callback): Tool {
         throw error;
       });
       const answers = answer?.behavior === 'allow' && isRecord(answer.answers) ? Object.entries(answer.answers) : [];
-      if (!answers.length) return textResult(command ? NO_CONSENT : NO_ANSWER);
+      if (!answers.length) return textResult(command ? NO_CONSENT : DECIDE_ALONE);
       return textResult(
         answers
           .map(([question, given]) => `${question}\n${String(given).split(PICK_SEPARATOR).join(', ')}`)

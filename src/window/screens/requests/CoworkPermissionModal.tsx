@@ -71,6 +71,7 @@ function Confirmation({
       title={t('requestQuestion')}
       taskTitle={taskTitle}
       onMinimize={onMinimize}
+      note={t(command ? 'requestTimeoutCommand' : 'requestTimeout')}
       onApprove={() => handleConfirmModeSelect(primary.label)}
       onChooseNumber={choose}
       actions={inOrder.map((option, index) => (
@@ -131,8 +132,10 @@ function Question({
     <RequestPanel
       title={t('requestQuestion')}
       taskTitle={taskTitle}
+      note={t(command ? 'requestTimeoutCommand' : 'requestTimeout')}
       onMinimize={onMinimize}
       onApprove={handleApprove}
+      hasChoice={isComplete}
       onChooseNumber={choose}
       actions={
         <>

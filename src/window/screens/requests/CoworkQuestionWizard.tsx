@@ -1,3 +1,4 @@
+import { hasText } from '@shared/cowork/text';
 import { t } from '@window/services/i18n';
 import { Button, TextInput } from '@window/widgets';
 import { useEffect, useMemo, useRef, useState } from 'react';
@@ -12,7 +13,14 @@ import { collectAnswers, FIRST_STEP, isStepDone, selectOption, skipStep, typeOth
 const AUTO_ADVANCE_DELAY_MS = 220;
 
 /** Several questions, one after the other. */
-export function CoworkQuestionWizard({ permission, onRespond, onMinimize, hidden, taskTitle }: RequestDialogProps) {
+export function CoworkQuestionWizard({
+  permission,
+  onRespond,
+  onMinimize,
+  hidden,
+  taskTitle,
+  typedAnswer,
+}: RequestDialogProps) {
   // A step has room for the question alone.
   const questions = useMemo(
     () => readQuestions(permission).map(({ title: _title, subtitle: _subtitle, ...question }) => question),
@@ -37,7 +45,12 @@ export function CoworkQuestionWizard({ permission, onRespond, onMinimize, hidden
     clearTimeout(pendingAdvance.current);
     pendingAdvance.current = setTimeout(() => moveBy(1), AUTO_ADVANCE_DELAY_MS);
   };
-  const handleOtherInputChange = (text: string) => question && setState(typeOther(state, question, text));
+  const handleOtherInputChange = (text: string) => {
+    if (!question) return;
+    const next = typeOther(state, question, text);
+    setState(next);
+    typedAnswer.current = Object.values(next.otherInputs).filter(hasText).join('\n\n');
+  };
   const handleSkip = () => {
     clearTimeout(pendingAdvance.current);
     if (question) setState(skipStep(state, question, questions.length));
@@ -57,8 +70,10 @@ export function CoworkQuestionWizard({ permission, onRespond, onMinimize, hidden
       title={t('requestQuestions')}
       taskTitle={taskTitle}
       status={questions.length > 1 && t('requestStep', { step: state.step + 1, count: questions.length })}
+      note={t('requestTimeout')}
       onMinimize={onMinimize}
       onApprove={goOn}
+      hasChoice={!!question && isStepDone(state, question, state.step)}
       onChooseNumber={number => {
         const option = question?.options[number - 1];
         if (option) handleSelectOption(option.label);

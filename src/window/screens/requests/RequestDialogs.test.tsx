@@ -26,7 +26,7 @@ beforeEach(async () => {
   await act(async () =>
     root.render(
       <Provider store={store}>
-        <MinimizedRequests sessionId="s" />
+        <MinimizedRequests />
         <RequestDialogs />
       </Provider>,
     ),
@@ -77,6 +77,54 @@ test('nobody approves a command by typing on', async () => {
   expect(document.querySelector('[role="alertdialog"]')).toBeNull();
 });
 
+test('a dialog waits until nothing is typed, and a key that comes too late for it reaches the field', async () => {
+  const field = document.body.appendChild(document.createElement('textarea'));
+  const dialog = () => document.querySelector('[role="alertdialog"]');
+  field.focus();
+  await press('a');
+  await request('1', 'Bash', { command: 'ls' });
+  for (let typed = 0; typed < 5; typed++) {
+    expect(dialog()).toBeNull();
+    expect(document.body.textContent).toContain('Look at the request');
+    await wait(600);
+    await press('a');
+  }
+  await wait(1000);
+  expect(document.activeElement).toBe(dialog());
+  await press('b');
+  expect(document.activeElement).toBe(field);
+  field.dispatchEvent(new Event('compositionstart', { bubbles: true }));
+  await wait(5000);
+  expect(dialog()).toBeNull();
+  field.dispatchEvent(new Event('compositionend', { bubbles: true }));
+  await wait(2000);
+  expect(document.activeElement).toBe(dialog());
+  expect(answers()).toEqual([]);
+});
+
+test('a free answer that comes too late stands in the composer of its task', async () => {
+  const questions = ['One?', 'Two?'].map(question => ({ question, options: [{ label: 'A' }] }));
+  await request('1', 'AskUserQuestion', { questions });
+  const field = document.querySelector<HTMLInputElement>('[role="alertdialog"] input')!;
+  await act(async () => {
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, 'Neither');
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+  });
+  await act(async () => store.dispatch(coworkSlice.actions.dequeuePendingPermission({ requestId: '1' })));
+  expect(store.getState().cowork.draftPrompts.s).toBe('Neither');
+});
+
+test('Enter sends a chosen option', async () => {
+  const options = [{ label: 'A' }, { label: 'B' }, { label: 'C' }];
+  await request('1', 'AskUserQuestion', { questions: [{ question: 'One?', options }] });
+  await wait(400);
+  await press('Enter');
+  expect(answers()).toEqual([]);
+  await press('3');
+  await press('Enter');
+  expect(answers()).toMatchObject([{ result: { updatedInput: { answers: { 'One?': 'C' } } } }]);
+});
+
 test('what was put aside keeps its choices and lets the next request through', async () => {
   const questions = ['One?', 'Two?'].map(question => ({ question, options: [{ label: 'A' }, { label: 'B' }] }));
   await request('1', 'AskUserQuestion', { questions });
@@ -86,6 +134,7 @@ test('what was put aside keeps its choices and lets the next request through', a
   await wait(220);
   expect(document.body.textContent).toContain('2 / 2');
   await press('Escape');
+  await wait(1000);
 
   await click('B'); // two options: a button answers
   expect(answers()).toEqual([

@@ -1,38 +1,41 @@
+import { SESSION_AGNOSTIC_PERMISSION_SESSION_ID } from '@shared/cowork/constants';
 import type { CoworkPendingPermission, CoworkPermissionResult } from '@shared/cowork/records';
+import { hasText } from '@shared/cowork/text';
 import { coworkService } from '@window/services/cowork';
 import { t } from '@window/services/i18n';
 import { showErrorToast } from '@window/services/windowEvents';
-import { useAppSelector } from '@window/state/store';
-import { useRef } from 'react';
+import { coworkSlice } from '@window/state/cowork';
+import { store } from '@window/state/store';
+import { useEffect, useRef } from 'react';
 import { CoworkPermissionModal } from './CoworkPermissionModal';
 import { CoworkQuestionWizard } from './CoworkQuestionWizard';
 import { asksSeveralQuestions } from './rules/questions';
-import { useRequests } from './useRequests';
+import { useOpenNextRequest, useRequests } from './useRequests';
+import { useTaskTitle } from './useTaskTitle';
 
-/** Shows one request at a time. Minimised ones stay mounted and keep what was chosen in them. */
+const { minimizePermission, setDraftPrompt } = coworkSlice.actions;
+
+/** Shows one request at a time. The others stay mounted and keep what was chosen in them. */
 export function RequestDialogs() {
-  const { shown, minimized, minimize } = useRequests();
-  return [...minimized, ...(shown ? [shown] : [])].map(permission => (
-    <RequestDialog
-      key={permission.requestId}
-      permission={permission}
-      hidden={permission !== shown}
-      onMinimize={() => minimize(permission.requestId)}
-    />
+  const { pending, shown } = useRequests();
+  useOpenNextRequest();
+  return pending.map(permission => (
+    <RequestDialog key={permission.requestId} permission={permission} hidden={permission !== shown} />
   ));
 }
 
-interface RequestProps {
-  permission: CoworkPendingPermission;
-  hidden: boolean;
-  onMinimize(): void;
-}
-
-function RequestDialog({ permission, hidden, onMinimize }: RequestProps) {
+function RequestDialog({ permission, hidden }: { permission: CoworkPendingPermission; hidden: boolean }) {
   const { requestId, sessionId } = permission;
   const isSending = useRef(false);
-  const taskTitle = useAppSelector(({ cowork }) =>
-    cowork.currentSessionId === sessionId ? undefined : cowork.sessions.find(({ id }) => id === sessionId)?.title,
+  const typedAnswer = useRef('');
+  const taskTitle = useTaskTitle(sessionId);
+
+  useEffect(
+    () => () => {
+      // The dialog also disappears when the time for an answer is over.
+      if (!isSending.current) moveToComposer(sessionId, typedAnswer.current);
+    },
+    [sessionId],
   );
 
   const respond = async (result: CoworkPermissionResult) => {
@@ -45,6 +48,20 @@ function RequestDialog({ permission, hidden, onMinimize }: RequestProps) {
 
   const Kind = asksSeveralQuestions(permission) ? CoworkQuestionWizard : CoworkPermissionModal;
   return (
-    <Kind permission={permission} onRespond={respond} onMinimize={onMinimize} hidden={hidden} taskTitle={taskTitle} />
+    <Kind
+      permission={permission}
+      onRespond={respond}
+      onMinimize={() => store.dispatch(minimizePermission(requestId))}
+      hidden={hidden}
+      taskTitle={taskTitle}
+      typedAnswer={typedAnswer}
+    />
   );
+}
+
+/** An answer that can no longer be given may still be worth a message. */
+function moveToComposer(sessionId: string, text: string): void {
+  if (!hasText(text) || sessionId === SESSION_AGNOSTIC_PERMISSION_SESSION_ID) return;
+  const draft = store.getState().cowork.draftPrompts[sessionId];
+  store.dispatch(setDraftPrompt({ sessionId, draft: [draft, text].filter(hasText).join('\n\n') }));
 }

@@ -1,13 +1,15 @@
 import { t } from '@window/services/i18n';
+import { isTextEditingActive } from '@window/services/shortcuts/textEditing';
 import { focusComposerIfNothingElse } from '@window/services/windowEvents';
+import { coworkSlice } from '@window/state/cowork';
+import { store } from '@window/state/store';
 import { classNames, IconButton, Modal, useDialogFocus } from '@window/widgets';
 import { ChevronDown } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 
-/**
- * Keys are ignored until nothing was typed for this long, so a user who is still typing does not answer by accident.
- */
-const DEAF_MS = 400;
+/** A key within this time after the dialog opened was meant for what had the focus before. */
+const REACTION_MS = 400;
 
 interface RequestPanelProps {
   title: ReactNode;
@@ -16,9 +18,13 @@ interface RequestPanelProps {
   /** Position among several questions, say. */
   status?: ReactNode;
   actions: ReactNode;
+  /** What happens if the user does not answer. */
+  note?: string;
   onMinimize(): void;
   /** Ctrl or Cmd with Enter. */
   onApprove(): void;
+  /** Enter also approves, once an option is chosen. */
+  hasChoice?: boolean;
   /** The option with this number, counted from 1. */
   onChooseNumber?(number: number): void;
   children?: ReactNode;
@@ -30,27 +36,39 @@ export function RequestPanel({
   taskTitle,
   status,
   actions,
+  note,
   onMinimize,
   onApprove,
+  hasChoice = false,
   onChooseNumber,
   children,
 }: RequestPanelProps) {
   const titleId = useId();
   const panelRef = useDialogFocus<HTMLDivElement>(onMinimize);
   useEffect(() => focusComposerIfNothingElse, []);
-  const deafUntil = useRef(performance.now() + DEAF_MS);
+  const [wasTyping] = useState(isTextEditingActive);
+  const lastKeyAt = useRef(performance.now());
 
   const onKeyDownCapture = (event: KeyboardEvent) => {
-    if (performance.now() >= deafUntil.current) return;
-    deafUntil.current = performance.now() + DEAF_MS;
-    event.preventDefault();
+    if (performance.now() >= lastKeyAt.current + REACTION_MS) return;
+    lastKeyAt.current = performance.now();
     event.stopPropagation();
+    // Closing the dialog returns the focus to the text field, and the browser then types this very key there.
+    if (wasTyping) flushSync(() => store.dispatch(coworkSlice.actions.postponePermission()));
+    if (!wasTyping || !isTextEditingActive()) event.preventDefault();
   };
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return;
     const hasControl = event.ctrlKey || event.metaKey;
     if (event.key === 'Enter' && hasControl) {
+      event.preventDefault();
+      if (!event.repeat) onApprove();
+      return;
+    }
+    // On an option that is not chosen, Enter chooses it.
+    const isOption = event.target instanceof HTMLButtonElement && event.target.getAttribute('aria-pressed') === 'true';
+    if (event.key === 'Enter' && hasChoice && (isOption || event.target === panelRef.current)) {
       event.preventDefault();
       if (!event.repeat) onApprove();
       return;
@@ -90,7 +108,10 @@ export function RequestPanel({
             <ChevronDown size={16} />
           </IconButton>
         </header>
-        <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-5 pb-5">{children}</div>
+        <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-5 pb-5">
+          {children}
+          {note && <p className="text-small text-text-muted">{note}</p>}
+        </div>
         <footer className="flex flex-wrap justify-end gap-2 border-t px-5 py-3">{actions}</footer>
       </div>
     </Modal>

@@ -16,15 +16,24 @@ export const permissionActions = {
     else state.pendingPermissions = state.pendingPermissions.filter(request => request.requestId !== requestId);
   },
 
-  minimizePermission(state: CoworkState, { payload }: PayloadAction<string>) {
-    if (!state.minimizedPermissionIds.includes(payload)) state.minimizedPermissionIds.push(payload);
+  showPermission(state: CoworkState, { payload }: PayloadAction<string>) {
+    state.shownPermissionId = payload;
+    state.minimizedPermissionIds = state.minimizedPermissionIds.filter(id => id !== payload);
   },
 
-  restorePermission(state: CoworkState, { payload }: PayloadAction<string>) {
-    state.minimizedPermissionIds = state.minimizedPermissionIds.filter(id => id !== payload);
+  minimizePermission(state: CoworkState, { payload }: PayloadAction<string>) {
+    state.shownPermissionId = null;
+    state.minimizedPermissionIds.push(payload);
+  },
+
+  /** Closes the dialog for now. Its request stays the next one to open. */
+  postponePermission(state: CoworkState) {
+    state.shownPermissionId = null;
   },
 
   clearPendingPermissions(state: CoworkState) {
     state.pendingPermissions = [];
+    state.shownPermissionId = null;
+    state.minimizedPermissionIds = [];
   },
 };

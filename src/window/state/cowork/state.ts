@@ -57,9 +57,10 @@ export interface CoworkState {
   notifiedCompactionBySessionId: Record<string, number>;
   compactingSessionIds: string[];
   contextMaintenanceSessionIds: string[];
-  /** Oldest first; the first one is shown. */
+  /** Oldest first. */
   pendingPermissions: CoworkPendingPermission[];
-  /** Ids of the requests that are minimised. */
+  shownPermissionId: string | null;
+  /** These do not open by themselves, because the user has minimised them. */
   minimizedPermissionIds: string[];
   /** Empty until the settings are loaded. */
   config: Partial<CoworkConfig & { openClawSessionPolicy: OpenClawSessionPolicy }>;
@@ -100,6 +101,7 @@ export const initialCoworkState: CoworkState = {
   compactingSessionIds: [],
   contextMaintenanceSessionIds: [],
   pendingPermissions: [],
+  shownPermissionId: null,
   minimizedPermissionIds: [],
   config: {},
   draftPrompts: {},

@@ -1,4 +1,5 @@
 import { isRecord } from '@shared/json';
+import { NO_ANSWER } from '@shared/runtime';
 import { normalizeToolName, type ToolGroupItem } from '@window/services/cowork/turns';
 import { t } from '@window/services/i18n';
 import { store } from '@window/state/store';
@@ -9,7 +10,7 @@ import { getLengthBucket } from '../analytics';
 import { type EditDiff, extractDiffFromToolInput } from './editDiffs';
 import { getToolInputSummary } from './inputSummary';
 import { truncatePreview } from './inputText';
-import { getToolDisplayName, isBashTool, isTodoWriteToolName } from './names';
+import { getToolDisplayName, isBashTool, isQuestionTool, isTodoWriteToolName } from './names';
 import { RunningOutput } from './RunningOutput';
 import {
   getToolResultCollapsedDisplay,
@@ -39,6 +40,8 @@ export interface ToolCall {
   /** The result's text. Of a large result this is all of it, although only a part is shown. */
   fullText: string;
   isError: boolean;
+  /** A question to which the user gave no answer. */
+  isUnanswered: boolean;
 }
 
 const NO_RESULT: ToolResultCollapsedDisplay = {
@@ -124,11 +127,13 @@ function readCall({ toolUse, toolResult }: ToolGroupItem): ToolCall {
     result,
     fullText: toolResult && result.isLarge ? getToolResultRawText(toolResult) : result.text,
     isError: !!(toolResult?.metadata?.isError || toolResult?.metadata?.error),
+    isUnanswered: isQuestionTool(toolName) && result.text.startsWith(NO_ANSWER),
   };
 }
 
-function getResultSummary({ toolName = '', result }: ToolCall): string | undefined {
+function getResultSummary({ toolName = '', result, isUnanswered }: ToolCall): string | undefined {
   if (!result.hasText) return undefined;
+  if (isUnanswered) return t('coworkQuestionNotAnswered');
   if (normalizeToolName(toolName) === 'cron' && result.text.trim()) {
     return truncatePreview(result.text.trim().replace(/\s+/g, ' '));
   }

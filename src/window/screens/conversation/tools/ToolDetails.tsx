@@ -9,7 +9,7 @@ import type { ToolCall } from './ToolCallGroup';
 
 /** What a call was given, and what came of it. */
 export function ToolDetails({ call, isRunning }: { call: ToolCall; isRunning: boolean }) {
-  const { toolName, input = {}, todos, diffs, result, fullText, isError } = call;
+  const { toolName, input = {}, todos, diffs, result, fullText, isError, isUnanswered } = call;
   if (todos && !isError) return <TodoWriteInputView items={todos} />;
   return (
     <div className="mx-1.5 mt-1 mb-2 overflow-hidden rounded-lg border bg-surface">
@@ -19,7 +19,7 @@ export function ToolDetails({ call, isRunning }: { call: ToolCall; isRunning: bo
             <EditDiffView key={index} diff={diff} />
           ))
         : // An answer repeats its question.
-          !(isQuestionTool(toolName) && result.hasText && !isError) && (
+          !(isQuestionTool(toolName) && result.hasText && !isError && !isUnanswered) && (
             <RawInput input={input} isCommand={isBashTool(toolName)} />
           )}
       {result.hasText && !(diffs && !isError) && (

@@ -69,7 +69,7 @@ function Task() {
       ) : (
         <h1 className="px-6 pb-6 text-center text-display font-semibold text-balance">{t('homeGreeting')}</h1>
       )}
-      <ComposerPlace sessionId={sessionId} isLinkLost={isLinkLost}>
+      <ComposerPlace isLinkLost={isLinkLost}>
         <Composer key={sessionId} sessionId={sessionId} onSubmit={sendAndShow} onSetUpModel={() => setUpModel()} />
       </ComposerPlace>
     </div>
@@ -77,13 +77,12 @@ function Task() {
 }
 
 interface ComposerPlaceProps {
-  sessionId?: string;
   isLinkLost: boolean;
   children: ReactNode;
 }
 
 /** The composer, with everything that concerns the next message above it. */
-function ComposerPlace({ sessionId, isLinkLost, children }: ComposerPlaceProps) {
+function ComposerPlace({ isLinkLost, children }: ComposerPlaceProps) {
   const status = useEngineStatus();
   return (
     <div className="mx-auto w-full max-w-[808px] shrink-0 px-6 pb-4">
@@ -93,7 +92,7 @@ function ComposerPlace({ sessionId, isLinkLost, children }: ComposerPlaceProps) 
           {t('linkLost')}
         </p>
       )}
-      <MinimizedRequests sessionId={sessionId} />
+      <MinimizedRequests />
       {children}
     </div>
   );
