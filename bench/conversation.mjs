@@ -52,7 +52,8 @@ async function updateAfterCalls(count) {
     const message = (id, type, content, metadata) => ({ id, type, content, metadata, timestamp: Date.now() });
     const calls = Array.from({ length: count }, (_, index) => [
       message(`call-${index}`, 'tool_use', '', {
-        ...{ toolName: 'exec', toolUseId: `${index}` },
+        toolName: 'exec',
+        toolUseId: `${index}`,
         toolInput: { command: `make part-${index}` },
       }),
       message(`result-${index}`, 'tool_result', 'done', { toolUseId: `${index}` }),
@@ -109,7 +110,10 @@ await compare({
         const receive = message => conversation.receive(JSON.stringify({ sessionId: 'session', message }));
         receive({ id: `call-${index}`, type: 'tool_use', content: '', timestamp: index, metadata: call });
         receive({
-          ...{ id: `result-${index}`, type: 'tool_result', content, timestamp: index },
+          id: `result-${index}`,
+          type: 'tool_result',
+          content,
+          timestamp: index,
           metadata: { toolUseId, toolResult: content },
         });
       }

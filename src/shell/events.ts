@@ -4,20 +4,20 @@ type Listener = (...args: any[]) => void;
 
 /** The listeners of one object. Members that offer `on` hand out `events.on`. */
 export class Events<E> {
-  #listeners = new Map<keyof E, Listener[]>();
+  private listeners = new Map<keyof E, Listener[]>();
 
   readonly on: On<E> = (event, listener) => {
     const entry = listener as Listener;
-    this.#listeners.set(event, [...(this.#listeners.get(event) ?? []), entry]);
+    this.listeners.set(event, [...(this.listeners.get(event) ?? []), entry]);
     return () => {
       // The list is replaced, never changed in place: a listener may remove itself while we walk it.
-      const rest = this.#listeners.get(event)?.filter(other => other !== entry) ?? [];
-      this.#listeners.set(event, rest);
+      const rest = this.listeners.get(event)?.filter(other => other !== entry) ?? [];
+      this.listeners.set(event, rest);
     };
   };
 
   emit<K extends keyof E>(event: K, ...args: E[K] extends (...args: infer A) => void ? A : never): void {
-    this.#raise(event, args);
+    this.raise(event, args);
   }
 
   /** Raises an event that its listeners may cancel. Answers whether one did. */
@@ -26,12 +26,12 @@ export class Events<E> {
     const cancel = () => {
       cancelled = true;
     };
-    this.#raise(event, [cancel]);
+    this.raise(event, [cancel]);
     return cancelled;
   }
 
-  #raise(event: keyof E, args: unknown[]): void {
-    for (const listener of this.#listeners.get(event) ?? []) {
+  private raise(event: keyof E, args: unknown[]): void {
+    for (const listener of this.listeners.get(event) ?? []) {
       try {
         listener(...args);
       } catch (error) {

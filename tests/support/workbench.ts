@@ -16,42 +16,42 @@ export class Workbench {
   /** The window's page as its user has it. A new one after each start. */
   page!: Page;
   readonly userData: string;
-  #env: Record<string, string>;
-  #process!: ChildProcess;
-  #browser: Browser | undefined;
-  #ended!: Promise<number | null>;
-  #output = '';
+  private env: Record<string, string>;
+  private process!: ChildProcess;
+  private browser: Browser | undefined;
+  private ended!: Promise<number | null>;
+  private output = '';
 
   constructor(userData: string, env: Record<string, string>) {
     this.userData = userData;
-    this.#env = env;
+    this.env = env;
   }
 
   get pid(): number {
-    return this.#process.pid!;
+    return this.process.pid!;
   }
 
   /** Everything that it has printed since the first start. */
   log(): string {
-    return this.#output;
+    return this.output;
   }
 
   async start(): Promise<void> {
     const child = spawn(process.execPath, ['dist/main/index.js'], {
-      env: { ...process.env, ...this.#env },
+      env: { ...process.env, ...this.env },
       stdio: ['ignore', 'pipe', 'pipe'],
     });
-    this.#process = child;
+    this.process = child;
     for (const stream of [child.stdout, child.stderr]) {
       stream.setEncoding('utf8').on('data', text => {
-        this.#output += text;
+        this.output += text;
       });
     }
-    this.#ended = new Promise(resolve => child.once('exit', resolve));
-    const failed = this.#ended.then(code => {
-      throw new Error(`The workbench ended with code ${code} before its window stood:\n${this.#output}`);
+    this.ended = new Promise(resolve => child.once('exit', resolve));
+    const failed = this.ended.then(code => {
+      throw new Error(`The workbench ended with code ${code} before its window stood:\n${this.output}`);
     });
-    this.page = await Promise.race([this.#findPage(), failed]);
+    this.page = await Promise.race([this.findPage(), failed]);
   }
 
   /** Ends it in good order and starts it again with the same user data. */
@@ -62,21 +62,21 @@ export class Workbench {
 
   /** Answers the exit code. */
   async stop(): Promise<number | null> {
-    await this.#browser?.disconnect();
-    this.#process.kill('SIGTERM');
-    return this.#ended;
+    await this.browser?.disconnect();
+    this.process.kill('SIGTERM');
+    return this.ended;
   }
 
   /** As a crash would end it. */
   async kill(): Promise<void> {
-    await this.#browser?.disconnect();
-    this.#process.kill('SIGKILL');
-    await this.#ended;
+    await this.browser?.disconnect();
+    this.process.kill('SIGKILL');
+    await this.ended;
   }
 
-  async #findPage(): Promise<Page> {
-    this.#browser = await connectToBrowser(this.userData);
-    const page = await findWindowPage(this.#browser);
+  private async findPage(): Promise<Page> {
+    this.browser = await connectToBrowser(this.userData);
+    const page = await findWindowPage(this.browser);
     await page.waitForFunction(() => document.readyState === 'complete' && 'desktopBridge' in window);
     // The window completes the settings at a first start. It would write over what a test stores meanwhile.
     await page.waitForFunction(async () => {

@@ -38,18 +38,18 @@ export class App {
   readonly version: string;
   readonly locale = Intl.DateTimeFormat().resolvedOptions().locale;
   ready = false;
-  #events = new Events<AppEvents>();
-  readonly on = this.#events.on;
-  #holdings: Holdings;
-  #becomeReady: () => void = () => undefined;
-  #whenReady = new Promise<void>(resolve => {
-    this.#becomeReady = resolve;
+  private events = new Events<AppEvents>();
+  readonly on = this.events.on;
+  private holdings: Holdings;
+  private becomeReady: () => void = () => undefined;
+  private readiness = new Promise<void>(resolve => {
+    this.becomeReady = resolve;
   });
-  #failed = false;
-  #next: string[] | undefined;
+  private failed = false;
+  private next: string[] | undefined;
 
   constructor({ name, version, root }: AppOptions, holdings: Holdings) {
-    this.#holdings = holdings;
+    this.holdings = holdings;
     this.version = version;
     const appData = applicationData();
     this.paths = {
@@ -71,47 +71,47 @@ export class App {
 
   async lock(): Promise<boolean> {
     const launch = { argv: process.argv, cwd: process.cwd() };
-    const held = await this.#holdings.claim(launch, ({ argv, cwd }) => this.#events.emit('secondInstance', argv, cwd));
+    const held = await this.holdings.claim(launch, ({ argv, cwd }) => this.events.emit('secondInstance', argv, cwd));
     if (!held) return false;
-    onWake(() => this.#events.emit('resume'));
+    onWake(() => this.events.emit('resume'));
     this.ready = true;
-    this.#becomeReady();
+    this.becomeReady();
     return true;
   }
 
   whenReady(): Promise<void> {
-    return this.#whenReady;
+    return this.readiness;
   }
 
   quit(): void {
-    if (!this.#events.ask('quit')) this.exit(0);
+    if (!this.events.ask('quit')) this.exit(0);
   }
 
   /** The browser writes its storage when it is closed, so it gets the time for it. */
   exit(code: number): void {
     const end = () => {
-      if (this.#next) startAfterUs(this.#next);
-      process.exit(code || Number(this.#failed));
+      if (this.next) startAfterUs(this.next);
+      process.exit(code || Number(this.failed));
     };
     setTimeout(end, CLOSING_MS);
-    this.#holdings.release().then(end, end);
+    this.holdings.release().then(end, end);
   }
 
   /** Ends in good order, but not with success. */
   fail(): void {
-    this.#failed = true;
+    this.failed = true;
     this.quit();
   }
 
   relaunch(executable?: string): void {
-    this.#next = executable ? [executable] : [process.execPath, ...process.execArgv, ...process.argv.slice(1)];
+    this.next = executable ? [executable] : [process.execPath, ...process.execArgv, ...process.argv.slice(1)];
   }
 
   /** Registration with the system comes with the installer. */
   deepLinks(_schemes: string[]): void {}
 
   lastWindowClosed(): void {
-    this.#events.emit('allWindowsClosed');
+    this.events.emit('allWindowsClosed');
   }
 }
 

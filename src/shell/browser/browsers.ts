@@ -4,7 +4,7 @@ import { Browser, type BrowserPage, type BrowserSettings } from './browser';
 
 /** One browser for each profile that has windows. */
 export class Browsers {
-  #running = new Map<string, Promise<Browser>>();
+  private running = new Map<string, Promise<Browser>>();
 
   constructor(private readonly settings: () => Omit<BrowserSettings, 'profile' | 'passing'>) {}
 
@@ -14,9 +14,9 @@ export class Browsers {
    */
   async open(profile: string, url: string, bounds: Rect): Promise<BrowserPage & { browser: Browser; placed: boolean }> {
     for (;;) {
-      const running = this.#running.get(profile);
+      const running = this.running.get(profile);
       // Nothing is awaited between this look and the start: two windows may open at the same time.
-      const browser = await (running?.catch(() => undefined) ?? this.#start(profile, url, bounds));
+      const browser = await (running?.catch(() => undefined) ?? this.start(profile, url, bounds));
       if (!browser) continue; // it did not start
       if (browser.closing) {
         await browser.ended; // it holds the profile until then
@@ -28,17 +28,17 @@ export class Browsers {
   }
 
   async closeAll(): Promise<void> {
-    const browsers = await Promise.allSettled(this.#running.values());
+    const browsers = await Promise.allSettled(this.running.values());
     await Promise.all(browsers.map(result => result.status === 'fulfilled' && result.value.close()));
   }
 
-  #start(profile: string, url: string, bounds: Rect): Promise<Browser> {
+  private start(profile: string, url: string, bounds: Rect): Promise<Browser> {
     const settings = { ...this.settings(), profile, passing: profile !== MAIN_PROFILE };
     const starting = Browser.start(settings, url, bounds);
     const forget = () => {
-      if (this.#running.get(profile) === starting) this.#running.delete(profile);
+      if (this.running.get(profile) === starting) this.running.delete(profile);
     };
-    this.#running.set(profile, starting);
+    this.running.set(profile, starting);
     starting.then(browser => browser.ended.then(forget), forget);
     return starting;
   }

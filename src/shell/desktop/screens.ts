@@ -13,37 +13,37 @@ export interface ScreenState {
  * so the last answer is kept.
  */
 export class Screens {
-  #state: ScreenState = { workAreas: [], dark: false };
-  #file = '';
+  private state: ScreenState = { workAreas: [], dark: false };
+  private file = '';
   /** What the file holds; nothing after the system itself had to be asked. */
-  #noted = '';
+  private noted = '';
 
   async restore(userData: string): Promise<void> {
-    this.#file = join(userData, 'shell', 'screens.json');
+    this.file = join(userData, 'shell', 'screens.json');
     try {
-      this.#noted = readFileSync(this.#file, 'utf8');
-      this.#state = cleanState(JSON.parse(this.#noted));
+      this.noted = readFileSync(this.file, 'utf8');
+      this.state = cleanState(JSON.parse(this.noted));
     } catch {
-      this.#state = cleanState(await askSystem().catch(() => undefined));
+      this.state = cleanState(await askSystem().catch(() => undefined));
     }
   }
 
   update(reported: unknown): void {
-    this.#state = cleanState(reported);
-    const text = JSON.stringify(this.#state);
-    if (text === this.#noted) return;
-    this.#noted = text;
+    this.state = cleanState(reported);
+    const text = JSON.stringify(this.state);
+    if (text === this.noted) return;
+    this.noted = text;
     try {
-      writeFileSync(this.#file, text);
+      writeFileSync(this.file, text);
     } catch (error) {
       console.warn(`[Shell] The screens could not be noted: ${(error as Error).message}`);
     }
   }
 
-  workAreas = (): Rect[] => this.#state.workAreas;
+  workAreas = (): Rect[] => this.state.workAreas;
 
   get dark(): boolean {
-    return this.#state.dark;
+    return this.state.dark;
   }
 }
 

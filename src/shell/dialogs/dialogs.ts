@@ -12,78 +12,78 @@ const TITLES = { file: 'openFile', files: 'openFiles', directory: 'openDirectory
 
 /** Dialogs, drawn by the page of the window that asks. */
 export class Dialogs {
-  #windows: Windows;
-  #language: () => Language;
-  #downloads: () => string;
-  #open = new Map<number, (answer: unknown) => void>();
-  #lastId = 0;
+  private windows: Windows;
+  private language: () => Language;
+  private downloads: () => string;
+  private waiting = new Map<number, (answer: unknown) => void>();
+  private lastId = 0;
 
   constructor(windows: Windows, language: () => Language, downloads: () => string) {
-    this.#windows = windows;
-    this.#language = language;
-    this.#downloads = downloads;
-    windows.onCall(ShellCall.DialogAnswer, (_window, [id, answer]) => this.#open.get(id as number)?.(answer));
+    this.windows = windows;
+    this.language = language;
+    this.downloads = downloads;
+    windows.onCall(ShellCall.DialogAnswer, (_window, [id, answer]) => this.waiting.get(id as number)?.(answer));
     // A page sees the disk only while it shows one of these dialogs.
-    windows.onCall(ShellCall.ListFolder, (_window, [id, path]) => this.#during(id) && listFolder(String(path)));
+    windows.onCall(ShellCall.ListFolder, (_window, [id, path]) => this.during(id) && listFolder(String(path)));
     windows.onCall(
       ShellCall.CreateFolder,
-      (_window, [id, parent, name]) => this.#during(id) && createFolder(String(parent), String(name)),
+      (_window, [id, parent, name]) => this.during(id) && createFolder(String(parent), String(name)),
     );
   }
 
   open: Shell['dialogs']['open'] = async ({ owner, title, kind, filters, startPath }) =>
-    (await this.#askForFiles(owner, kind, title, filters, startPath)) ?? [];
+    (await this.askForFiles(owner, kind, title, filters, startPath)) ?? [];
 
   save: Shell['dialogs']['save'] = async ({ owner, title, path, filters }) =>
-    (await this.#askForFiles(owner, 'save', title, filters, path))?.[0];
+    (await this.askForFiles(owner, 'save', title, filters, path))?.[0];
 
   message: Shell['dialogs']['message'] = async ({ owner, type, title, message, buttons }) => {
-    const answer = await this.#show(owner, { kind: 'message', type, title, message, buttons });
+    const answer = await this.show(owner, { kind: 'message', type, title, message, buttons });
     return { response: typeof answer === 'number' ? answer : 0, checkboxChecked: false };
   };
 
   error: Shell['dialogs']['error'] = async (title, text) => {
     console.error(`${title}\n${text}`);
-    await showErrorPage(title, text, dialogTexts(this.#language()).ok!);
+    await showErrorPage(title, text, dialogTexts(this.language()).ok!);
   };
 
-  async #askForFiles(
+  private async askForFiles(
     owner: ShellWindow | undefined,
     kind: FileDialogKind,
     title: string | undefined,
     filters: { name: string; extensions: string[] }[] = [],
     startPath: string | undefined,
   ): Promise<string[] | undefined> {
-    const texts = dialogTexts(this.#language());
-    const places = findPlaces(texts, this.#downloads());
+    const texts = dialogTexts(this.language());
+    const places = findPlaces(texts, this.downloads());
     const wanted = { kind, title: title || texts[TITLES[kind]]!, filters, start: startOf(startPath), places };
-    const answer = await this.#show(owner, wanted);
+    const answer = await this.show(owner, wanted);
     return Array.isArray(answer) ? answer.map(String) : undefined;
   }
 
   /** Answers nothing when the page goes before the user has chosen. */
-  async #show(owner: ShellWindow | undefined, wanted: Wanted): Promise<unknown> {
-    const window = this.#windows.drawable(owner);
+  private async show(owner: ShellWindow | undefined, wanted: Wanted): Promise<unknown> {
+    const window = this.windows.drawable(owner);
     if (!window) throw new Error('A dialog needs an open window.');
     if (!window.visible || window.minimised) window.show();
-    const id = ++this.#lastId;
+    const id = ++this.lastId;
     const releases: Off[] = [];
     const answer = new Promise<unknown>(resolve => {
-      this.#open.set(id, resolve);
+      this.waiting.set(id, resolve);
       releases.push(...whenGone(window, () => resolve(undefined)));
     });
-    const request = { ...wanted, id, texts: dialogTexts(this.#language()) } as DialogRequest;
+    const request = { ...wanted, id, texts: dialogTexts(this.language()) } as DialogRequest;
     window.page.send(DIALOG, request);
     try {
       return await answer;
     } finally {
-      this.#open.delete(id);
+      this.waiting.delete(id);
       for (const release of releases) release();
     }
   }
 
-  #during(id: unknown): true {
-    if (!this.#open.has(id as number)) throw new Error('This dialog is closed.');
+  private during(id: unknown): true {
+    if (!this.waiting.has(id as number)) throw new Error('This dialog is closed.');
     return true;
   }
 }

@@ -15,29 +15,29 @@ const INTERNET_SETTINGS = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\I
 /** The proxies that the user's system is set to. */
 export class Proxies {
   // Taken at the start: the program itself sets these variables later, for its child processes.
-  #environment = rulesOfEnvironment(process.env);
-  #system: Promise<ProxyRules | undefined> | undefined;
-  #readAt = 0;
+  private environment = rulesOfEnvironment(process.env);
+  private system: Promise<ProxyRules | undefined> | undefined;
+  private readAt = 0;
   mode: 'system' | 'direct' = 'system';
 
   /** The proxy that an address is reached through in the current mode; empty for none. */
   async find(url: string): Promise<string> {
     if (this.mode === 'direct') return '';
-    return chooseProxy(await this.#rules(), url) ?? '';
+    return chooseProxy(await this.rules(), url) ?? '';
   }
 
   /** What the system says of an address, whatever the mode. */
   async describe(url: string): Promise<string> {
-    return describeProxy(chooseProxy(await this.#rules(), url));
+    return describeProxy(chooseProxy(await this.rules(), url));
   }
 
-  async #rules(): Promise<ProxyRules | undefined> {
-    if (this.#environment) return this.#environment;
-    if (!this.#system || performance.now() - this.#readAt > FRESH_MS) {
-      this.#readAt = performance.now();
-      this.#system = readSystemRules();
+  private async rules(): Promise<ProxyRules | undefined> {
+    if (this.environment) return this.environment;
+    if (!this.system || performance.now() - this.readAt > FRESH_MS) {
+      this.readAt = performance.now();
+      this.system = readSystemRules();
     }
-    return this.#system;
+    return this.system;
   }
 }
 

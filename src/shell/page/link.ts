@@ -17,73 +17,73 @@ interface OpenCall {
 
 /** The page's end of the bridge: calls, events, and a socket that is there again after a loss. */
 export class Link {
-  #settings: PageSettings;
-  #socket: WebSocket | undefined;
-  #waiting: string[] = []; // calls made before the socket stands
-  #calls = new Map<number, OpenCall>();
-  #lastId = 0;
-  #listeners = new Map<string, ((payload: any) => void)[]>();
+  private settings: PageSettings;
+  private socket: WebSocket | undefined;
+  private waiting: string[] = []; // calls made before the socket stands
+  private calls = new Map<number, OpenCall>();
+  private lastId = 0;
+  private listeners = new Map<string, ((payload: any) => void)[]>();
 
   constructor(settings: PageSettings) {
-    this.#settings = settings;
-    this.#connect(false);
+    this.settings = settings;
+    this.connect(false);
   }
 
   invoke(channel: string, ...args: unknown[]): Promise<any> {
-    const id = ++this.#lastId;
+    const id = ++this.lastId;
     return new Promise((resolve, reject) => {
       const holes = findHoles(args);
       const call: CallMessage = holes.length ? [id, channel, args, holes] : [id, channel, args];
       const text = JSON.stringify(call);
-      this.#calls.set(id, { resolve, reject });
-      if (this.#socket) this.#socket.send(text);
-      else this.#waiting.push(text);
+      this.calls.set(id, { resolve, reject });
+      if (this.socket) this.socket.send(text);
+      else this.waiting.push(text);
     });
   }
 
   on(channel: string, callback: (payload: any) => void): () => void {
     // A wrapper of its own for each registration: the same callback may listen twice and leave once.
     const entry = (payload: unknown) => callback(payload);
-    this.#listeners.set(channel, [...(this.#listeners.get(channel) ?? []), entry]);
+    this.listeners.set(channel, [...(this.listeners.get(channel) ?? []), entry]);
     return () => {
-      const rest = this.#listeners.get(channel)?.filter(other => other !== entry) ?? [];
-      this.#listeners.set(channel, rest);
+      const rest = this.listeners.get(channel)?.filter(other => other !== entry) ?? [];
+      this.listeners.set(channel, rest);
     };
   }
 
-  #connect(again: boolean): void {
-    const socket = new WebSocket(this.#settings.socket);
+  private connect(again: boolean): void {
+    const socket = new WebSocket(this.settings.socket);
     socket.onopen = () => {
-      socket.send(this.#settings.token);
-      for (const text of this.#waiting.splice(0)) socket.send(text);
-      this.#socket = socket;
-      if (again) this.#raise(RECONNECTED, undefined);
+      socket.send(this.settings.token);
+      for (const text of this.waiting.splice(0)) socket.send(text);
+      this.socket = socket;
+      if (again) this.raise(RECONNECTED, undefined);
     };
-    socket.onmessage = event => this.#receive(JSON.parse(event.data));
+    socket.onmessage = event => this.receive(JSON.parse(event.data));
     socket.onclose = () => {
-      const wasOpen = this.#socket === socket;
-      this.#socket = undefined;
+      const wasOpen = this.socket === socket;
+      this.socket = undefined;
       if (wasOpen) {
-        this.#rejectCalls();
-        this.#raise(DISCONNECTED, undefined);
+        this.rejectCalls();
+        this.raise(DISCONNECTED, undefined);
       }
-      setTimeout(() => this.#connect(again || wasOpen), RETRY_MS);
+      setTimeout(() => this.connect(again || wasOpen), RETRY_MS);
     };
   }
 
-  #receive(message: AnswerMessage | EventMessage): void {
+  private receive(message: AnswerMessage | EventMessage): void {
     if (typeof message[0] === 'string') {
-      this.#raise(message[0], message[1]);
+      this.raise(message[0], message[1]);
       return;
     }
-    const call = this.#calls.get(message[0]);
-    this.#calls.delete(message[0]);
+    const call = this.calls.get(message[0]);
+    this.calls.delete(message[0]);
     if (message.length === 3) call?.reject(new Error(message[2]));
     else call?.resolve(message[1]);
   }
 
-  #raise(channel: string, payload: unknown): void {
-    for (const listener of this.#listeners.get(channel) ?? []) {
+  private raise(channel: string, payload: unknown): void {
+    for (const listener of this.listeners.get(channel) ?? []) {
       try {
         listener(payload);
       } catch (error) {
@@ -92,9 +92,9 @@ export class Link {
     }
   }
 
-  #rejectCalls(): void {
-    const calls = [...this.#calls.values()];
-    this.#calls.clear();
+  private rejectCalls(): void {
+    const calls = [...this.calls.values()];
+    this.calls.clear();
     for (const call of calls) call.reject(new Error('The connection to the main process was lost.'));
   }
 }

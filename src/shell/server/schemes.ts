@@ -11,28 +11,28 @@ type Answer = (request: Request) => Promise<Response>;
  * who knows the token of this run can use.
  */
 export class Schemes {
-  #answers = new Map<string, Answer>();
+  private answers = new Map<string, Answer>();
   readonly path = `/scheme/${randomBytes(24).toString('base64url')}/`;
 
   add(name: string, answer: Answer): Off {
-    this.#answers.set(name, answer);
-    return () => this.#answers.delete(name);
+    this.answers.set(name, answer);
+    return () => this.answers.delete(name);
   }
 
   /** As patterns for the browser's requests. */
   get patterns(): string[] {
-    return [...this.#answers.keys()].map(name => `${name}:*`);
+    return [...this.answers.keys()].map(name => `${name}:*`);
   }
 
   /** The route for an address of one of the schemes. */
   route(url: string): string | undefined {
     const name = url.slice(0, url.indexOf(':')).toLowerCase();
-    return this.#answers.has(name) ? this.path + encodeURIComponent(url) : undefined;
+    return this.answers.has(name) ? this.path + encodeURIComponent(url) : undefined;
   }
 
   async serve(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
     const url = decodeURIComponent(incoming.url!.slice(this.path.length));
-    const answer = this.#answers.get(url.slice(0, url.indexOf(':')).toLowerCase());
+    const answer = this.answers.get(url.slice(0, url.indexOf(':')).toLowerCase());
     if (!answer) {
       response.writeHead(404).end();
       return;

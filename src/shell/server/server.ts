@@ -15,10 +15,10 @@ export type HeaderHook = (url: string, headers: Record<string, string[]>) => Rec
 
 /** Serves the windows' page, their bridge and the custom schemes under one address that never changes. */
 export class WindowServer {
-  #root: string;
-  #servers: Server[] = [];
-  #peers = new Map<string, Peer>();
-  #headerHook: HeaderHook = (_url, headers) => headers;
+  private root: string;
+  private servers: Server[] = [];
+  private peers = new Map<string, Peer>();
+  private headerHook: HeaderHook = (_url, headers) => headers;
   readonly schemes = new Schemes();
   /** Empty until the address is claimed. */
   origin = '';
@@ -26,18 +26,18 @@ export class WindowServer {
   resolverRule: string | undefined;
 
   constructor(root: string) {
-    this.#root = root;
+    this.root = root;
   }
 
   /** False when a running program has the address; it has been given the launch then. */
   async claim(userData: string, launch: Launch, launched: (launch: Launch) => void): Promise<boolean> {
-    const claim = await claimAddress(userData, launch, address => this.#listener(address, launched));
+    const claim = await claimAddress(userData, launch, address => this.listener(address, launched));
     if (!claim) return false;
     const host = hostOf(claim.address.port);
     this.origin = `http://${host}`;
     if (claim.port !== claim.address.port) this.resolverRule = `MAP ${host} 127.0.0.1:${claim.port}`;
-    this.#servers = claim.servers;
-    acceptSockets(claim.servers, this.origin, token => this.#peers.get(token));
+    this.servers = claim.servers;
+    acceptSockets(claim.servers, this.origin, token => this.peers.get(token));
     return true;
   }
 
@@ -52,25 +52,25 @@ export class WindowServer {
   }
 
   admit(token: string, peer: Peer): Off {
-    this.#peers.set(token, peer);
-    return () => this.#peers.delete(token);
+    this.peers.set(token, peer);
+    return () => this.peers.delete(token);
   }
 
   changeHeaders(hook: HeaderHook): Off {
-    this.#headerHook = hook;
+    this.headerHook = hook;
     return () => {
-      this.#headerHook = (_url, headers) => headers;
+      this.headerHook = (_url, headers) => headers;
     };
   }
 
   close(): void {
-    for (const server of this.#servers) {
+    for (const server of this.servers) {
       server.close();
       server.closeAllConnections();
     }
   }
 
-  #listener(address: Address, launched: (launch: Launch) => void): RequestListener {
+  private listener(address: Address, launched: (launch: Launch) => void): RequestListener {
     const host = hostOf(address.port);
     const receiveLaunch = createLaunchReceiver(address.secret, launched);
 
@@ -85,8 +85,8 @@ export class WindowServer {
       if (url.startsWith(this.schemes.path)) return this.schemes.serve(request, response);
       const { pathname, searchParams } = new URL(url, `http://${host}`);
       if (pathname === EMPTY_PATH) return sendEmptyPage(response, searchParams);
-      const file = fileBelow(this.#root, pathname === '/' ? '/index.html' : pathname);
-      return sendFile(response, file, own => this.#change(`http://${host}${url}`, own));
+      const file = fileBelow(this.root, pathname === '/' ? '/index.html' : pathname);
+      return sendFile(response, file, own => this.change(`http://${host}${url}`, own));
     };
 
     return (request, response) => {
@@ -98,9 +98,9 @@ export class WindowServer {
     };
   }
 
-  #change(url: string, own: Record<string, string>): Record<string, string[]> {
+  private change(url: string, own: Record<string, string>): Record<string, string[]> {
     const headers = Object.fromEntries(Object.entries(own).map(([name, value]) => [name, [value]]));
-    return this.#headerHook(url, headers);
+    return this.headerHook(url, headers);
   }
 }
 

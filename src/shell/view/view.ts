@@ -40,85 +40,85 @@ export class FrameView implements View {
   url = '';
   title = '';
   readonly frameId: string;
-  #name: string;
-  #embedder: Embedder;
-  #events = new Events<ViewEvents>();
-  readonly on = this.#events.on;
-  #guestScript: string;
-  #session: CDPSession | undefined;
-  #guest: number | undefined;
-  #factor = 1;
-  #loader = '';
-  #crashed = false;
+  private name: string;
+  private embedder: Embedder;
+  private events = new Events<ViewEvents>();
+  readonly on = this.events.on;
+  private guestScript: string;
+  private session: CDPSession | undefined;
+  private guest: number | undefined;
+  private factor = 1;
+  private loader = '';
+  private crashed = false;
 
   constructor(frameId: string, name: string, embedder: Embedder, guestScript: string | undefined) {
     this.frameId = frameId;
-    this.#name = name;
-    this.#embedder = embedder;
-    this.#guestScript = guestSource(guestScript);
+    this.name = name;
+    this.embedder = embedder;
+    this.guestScript = guestSource(guestScript);
   }
 
   /** Takes the frame's own session over. The frame waits until the answer is there. */
   async enter(session: CDPSession): Promise<void> {
-    this.#session = session;
-    this.#listen(session);
+    this.session = session;
+    this.listen(session);
     keepCookies(session, () => true);
     const patterns = [{ urlPattern: 'http*', resourceType: 'Document' as const, requestStage: 'Response' as const }];
     await Promise.all([
       session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: GUEST_BINDING, executionContextName: GUEST_WORLD }),
       session.send('Page.enable'),
-      session.send('Page.addScriptToEvaluateOnNewDocument', { source: this.#guestScript, worldName: GUEST_WORLD }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: this.guestScript, worldName: GUEST_WORLD }),
       watchNetwork(session),
       session.send('Fetch.enable', { patterns }),
     ]);
   }
 
   async load(url: string): Promise<void> {
-    await this.#interrupt();
+    await this.interrupt();
     // Until the frame has a session of its own there is nobody else to tell of its loads.
-    const silent = !this.#session;
-    if (silent) this.#events.emit('started');
-    const { errorText } = await this.#embedder.session.send('Page.navigate', { url, frameId: this.frameId });
+    const silent = !this.session;
+    if (silent) this.events.emit('started');
+    const { errorText } = await this.embedder.session.send('Page.navigate', { url, frameId: this.frameId });
     if (!errorText) return;
     const code = errorCode(errorText);
     if (silent) {
-      this.#events.emit('failed', code);
-      this.#events.emit('stopped');
+      this.events.emit('failed', code);
+      this.events.emit('stopped');
     }
     throw new Error(`${errorText} (${code}) loading '${url}'`);
   }
 
   reload(): void {
-    this.#interrupt().then(() => {
+    this.interrupt().then(() => {
       // Nobody is left in a crashed page who could do it.
-      if (this.#crashed) this.load(this.url).catch(() => undefined);
-      else this.#evaluate('location.reload()');
+      if (this.crashed) this.load(this.url).catch(() => undefined);
+      else this.evaluate('location.reload()');
     });
   }
 
   stop(): void {
-    this.#interrupt().then(() => this.#evaluate('window.stop()'));
+    this.interrupt().then(() => this.evaluate('window.stop()'));
   }
 
   zoom(factor: number): void {
-    this.#factor = factor;
-    this.#evaluate(`document.documentElement.style.zoom = ${JSON.stringify(factor)}`);
+    this.factor = factor;
+    this.evaluate(`document.documentElement.style.zoom = ${JSON.stringify(factor)}`);
   }
 
   async capture(): Promise<Uint8Array> {
-    const area = await this.#embedder.run(`(frame => {
+    const area = await this.embedder.run(`(frame => {
       const { x, y } = frame.getBoundingClientRect();
       const { clientLeft, clientTop, clientWidth: width, clientHeight: height } = frame;
       return { x: x + clientLeft, y: y + clientTop, width, height };
-    })(document.getElementsByName(${JSON.stringify(this.#name)})[0])`);
-    return this.#embedder.capture(area as Rect);
+    })(document.getElementsByName(${JSON.stringify(this.name)})[0])`);
+    return this.embedder.capture(area as Rect);
   }
 
   send(message: unknown): void {
-    if (this.#guest === undefined) return;
+    if (this.guest === undefined) return;
     const expression = `guestHost.receive(${JSON.stringify(message) ?? 'undefined'})`;
-    this.#session?.send('Runtime.evaluate', { expression, contextId: this.#guest }).catch(() => undefined);
+    this.session?.send('Runtime.evaluate', { expression, contextId: this.guest }).catch(() => undefined);
   }
 
   /** Lets a page of this frame through that its site wants to show only by itself. True when it was ours to answer. */
@@ -144,29 +144,29 @@ export class FrameView implements View {
   }
 
   /** Events of the frame come from the page's session until it has one of its own. */
-  #listen(session: CDPSession): void {
+  private listen(session: CDPSession): void {
     const isOurs = (frameId: string) => frameId === this.frameId;
 
     session.on('Page.frameStartedNavigating', ({ frameId, loaderId }) => {
-      if (isOurs(frameId)) this.#loader = loaderId;
+      if (isOurs(frameId)) this.loader = loaderId;
     });
-    session.on('Page.frameStartedLoading', ({ frameId }) => isOurs(frameId) && this.#events.emit('started'));
-    session.on('Page.frameStoppedLoading', ({ frameId }) => isOurs(frameId) && this.#events.emit('stopped'));
+    session.on('Page.frameStartedLoading', ({ frameId }) => isOurs(frameId) && this.events.emit('started'));
+    session.on('Page.frameStoppedLoading', ({ frameId }) => isOurs(frameId) && this.events.emit('stopped'));
     session.on('Page.frameNavigated', ({ frame }) => {
       if (!isOurs(frame.id)) return;
-      this.#crashed = false;
-      if (!frame.unreachableUrl) this.#arrive(frame.url, false);
+      this.crashed = false;
+      if (!frame.unreachableUrl) this.arrive(frame.url, false);
     });
     session.on('Inspector.targetCrashed', () => {
-      this.#crashed = true;
+      this.crashed = true;
     });
-    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => isOurs(frameId) && this.#arrive(url, true));
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => isOurs(frameId) && this.arrive(url, true));
     session.on('Page.domContentEventFired', () => {
-      if (this.#factor !== 1) this.zoom(this.#factor);
-      this.#events.emit('ready');
+      if (this.factor !== 1) this.zoom(this.factor);
+      this.events.emit('ready');
     });
     session.on('Network.loadingFailed', ({ requestId, errorText }) => {
-      if (requestId === this.#loader) this.#events.emit('failed', errorCode(errorText));
+      if (requestId === this.loader) this.events.emit('failed', errorCode(errorText));
     });
     session.on('Fetch.requestPaused', paused => {
       if (!this.admit(session, paused)) {
@@ -174,38 +174,38 @@ export class FrameView implements View {
       }
     });
     session.on('Runtime.executionContextCreated', ({ context }) => {
-      if (context.name === GUEST_WORLD && isOurs(context.auxData?.frameId)) this.#guest = context.id;
+      if (context.name === GUEST_WORLD && isOurs(context.auxData?.frameId)) this.guest = context.id;
     });
     session.on('Runtime.bindingCalled', ({ name, payload }) => {
-      if (name === GUEST_BINDING) this.#hear(JSON.parse(payload));
+      if (name === GUEST_BINDING) this.hear(JSON.parse(payload));
     });
   }
 
-  #arrive(url: string, inPage: boolean): void {
+  private arrive(url: string, inPage: boolean): void {
     this.url = url;
-    this.#events.emit('navigated', url, inPage);
+    this.events.emit('navigated', url, inPage);
   }
 
-  #hear(report: GuestReport): void {
+  private hear(report: GuestReport): void {
     if ('title' in report) {
       this.title = report.title;
-      this.#events.emit('title', report.title);
+      this.events.emit('title', report.title);
     } else {
-      this.#events.emit('message', report.message);
+      this.events.emit('message', report.message);
     }
   }
 
   /** Breaks off what the page does when it does not answer: nobody could leave a page that hangs. */
-  async #interrupt(): Promise<void> {
-    const session = this.#session;
-    if (!session || this.#crashed) return;
+  private async interrupt(): Promise<void> {
+    const session = this.session;
+    if (!session || this.crashed) return;
     const heard = session.send('Runtime.evaluate', { expression: '0' }).catch(() => undefined);
-    if ((await Promise.race([heard, wait(PATIENCE_MS, 'hangs')])) !== 'hangs' || this.#crashed) return;
+    if ((await Promise.race([heard, wait(PATIENCE_MS, 'hangs')])) !== 'hangs' || this.crashed) return;
     session.send('Runtime.terminateExecution').catch(() => undefined);
   }
 
-  #evaluate(expression: string): void {
-    this.#session?.send('Runtime.evaluate', { expression }).catch(() => undefined);
+  private evaluate(expression: string): void {
+    this.session?.send('Runtime.evaluate', { expression }).catch(() => undefined);
   }
 }
 

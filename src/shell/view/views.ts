@@ -11,52 +11,52 @@ const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-downloads all
 
 /** The views of one page, and the sessions of its frames. */
 export class Views {
-  #embedder: Embedder;
-  #views = new Map<string, FrameView>();
-  #sessions = new Map<string, CDPSession>();
-  #attached: Promise<void> | undefined;
-  #watching = false;
+  private embedder: Embedder;
+  private views = new Map<string, FrameView>();
+  private sessions = new Map<string, CDPSession>();
+  private attached: Promise<void> | undefined;
+  private watching = false;
 
   constructor(embedder: Embedder) {
-    this.#embedder = embedder;
+    this.embedder = embedder;
   }
 
   async open(name: string, guestScript: string | undefined): Promise<View> {
-    this.#attached ??= this.#attach();
-    await this.#attached;
-    const frameId = await this.#findFrame(name);
-    const known = this.#views.get(frameId);
+    this.attached ??= this.attach();
+    await this.attached;
+    const frameId = await this.findFrame(name);
+    const known = this.views.get(frameId);
     if (known) return known;
-    const view = new FrameView(frameId, name, this.#embedder, guestScript);
-    this.#views.set(frameId, view);
-    view.on('stopped', () => this.#watchFirstPages());
-    const session = this.#sessions.get(frameId);
+    const view = new FrameView(frameId, name, this.embedder, guestScript);
+    this.views.set(frameId, view);
+    view.on('stopped', () => this.watchFirstPages());
+    const session = this.sessions.get(frameId);
     if (session) await view.enter(session);
-    else await this.#watchFirstPages();
+    else await this.watchFirstPages();
     return view;
   }
 
   /** For requests of frames that have no session of their own yet. */
   admit(paused: Protocol.Fetch.RequestPausedEvent): boolean {
-    return this.#views.get(paused.frameId)?.admit(this.#embedder.session, paused) ?? false;
+    return this.views.get(paused.frameId)?.admit(this.embedder.session, paused) ?? false;
   }
 
-  async #attach(): Promise<void> {
-    const { session } = this.#embedder;
+  private async attach(): Promise<void> {
+    const { session } = this.embedder;
     session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const own = session.connection()?.session(sessionId);
-      if (own) this.#meet(targetInfo.targetId, own);
+      if (own) this.meet(targetInfo.targetId, own);
     });
     session.on('Page.frameDetached', ({ frameId, reason }) => {
-      if (reason !== 'remove' || !this.#views.delete(frameId)) return;
-      this.#watchFirstPages();
+      if (reason !== 'remove' || !this.views.delete(frameId)) return;
+      this.watchFirstPages();
     });
     session.on('Target.detachedFromTarget', ({ targetId }) => {
       if (!targetId) return;
-      this.#sessions.delete(targetId);
-      this.#watchFirstPages();
+      this.sessions.delete(targetId);
+      this.watchFirstPages();
     });
-    keepCookies(session, frameId => this.#views.has(frameId));
+    keepCookies(session, frameId => this.views.has(frameId));
     await session.send('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,
@@ -69,27 +69,27 @@ export class Views {
    * Follows the requests of views that have no session of their own yet. Not for longer: the browser would also hand us
    * a copy of everything that goes over the bridge.
    */
-  async #watchFirstPages(): Promise<void> {
-    const isNeeded = [...this.#views.keys()].some(frameId => !this.#sessions.has(frameId));
-    if (isNeeded === this.#watching) return;
-    this.#watching = isNeeded;
-    const { session } = this.#embedder;
+  private async watchFirstPages(): Promise<void> {
+    const isNeeded = [...this.views.keys()].some(frameId => !this.sessions.has(frameId));
+    if (isNeeded === this.watching) return;
+    this.watching = isNeeded;
+    const { session } = this.embedder;
     await (isNeeded ? watchNetwork(session) : session.send('Network.disable')).catch(() => undefined);
   }
 
   /** A frame has got a session. It stands still until it is told to run. */
-  #meet(frameId: string, session: CDPSession): void {
-    this.#sessions.set(frameId, session);
+  private meet(frameId: string, session: CDPSession): void {
+    this.sessions.set(frameId, session);
     // Sent in one go, so that the guest script is there before the page's first one.
-    this.#views
+    this.views
       .get(frameId)
       ?.enter(session)
       .catch(() => undefined);
     session.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
   }
 
-  async #findFrame(name: string): Promise<string> {
-    const { session } = this.#embedder;
+  private async findFrame(name: string): Promise<string> {
+    const { session } = this.embedder;
     const expression = `(frame => {
       if (frame) frame.sandbox = ${JSON.stringify(SANDBOX)};
       return frame;

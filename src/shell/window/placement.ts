@@ -18,104 +18,104 @@ export interface PlacementEvents {
 /** Where a window is and in which state, as last heard from the browser. */
 export class Placement {
   geometry: Geometry;
-  #rule: SizeRule;
-  #tell: PlacementEvents;
-  #session: CDPSession | undefined;
-  #windowId = 0;
+  private rule: SizeRule;
+  private tell: PlacementEvents;
+  private session: CDPSession | undefined;
+  private windowId = 0;
   /** Until then a window on its way to or from the task bar passes through places that are none. */
-  #movingUntil = 0;
-  #settling: NodeJS.Timeout | undefined;
-  #correcting: NodeJS.Timeout | undefined;
+  private movingUntil = 0;
+  private settling: NodeJS.Timeout | undefined;
+  private correcting: NodeJS.Timeout | undefined;
 
   constructor(bounds: Rect, rule: SizeRule, tell: PlacementEvents) {
     this.geometry = { bounds, normalBounds: bounds, minimised: false, maximised: false, fullScreen: false };
-    this.#rule = rule;
-    this.#tell = tell;
+    this.rule = rule;
+    this.tell = tell;
   }
 
   /** Follows the window that now shows the page. It may not be where it should: `placed` tells. */
   async enter(session: CDPSession, placed: boolean): Promise<void> {
-    this.#session = session;
-    this.#windowId = (await session.send('Browser.getWindowForTarget')).windowId;
+    this.session = session;
+    this.windowId = (await session.send('Browser.getWindowForTarget')).windowId;
     const { maximised, normalBounds } = this.geometry;
     if (maximised) await this.setState('maximized');
     else if (!placed) await this.setBounds(normalBounds);
   }
 
   leave(): void {
-    this.#session = undefined;
+    this.session = undefined;
     this.geometry = { ...this.geometry, minimised: false, fullScreen: false };
-    clearTimeout(this.#settling);
-    clearTimeout(this.#correcting);
+    clearTimeout(this.settling);
+    clearTimeout(this.correcting);
   }
 
   async setState(windowState: Protocol.Browser.WindowState): Promise<void> {
     const { minimised: wasMinimised, fullScreen } = this.geometry;
     const minimised = windowState === 'minimized';
-    if (minimised !== this.geometry.minimised) this.#movingUntil = performance.now() + SETTLE_MS;
+    if (minimised !== this.geometry.minimised) this.movingUntil = performance.now() + SETTLE_MS;
     // Without a window there is nobody to report the change: it holds from the next one on.
-    const maximised = this.#session || minimised ? this.geometry.maximised : windowState === 'maximized';
+    const maximised = this.session || minimised ? this.geometry.maximised : windowState === 'maximized';
     this.geometry = { ...this.geometry, minimised, maximised };
     if (windowState === 'maximized' && (wasMinimised || fullScreen)) {
       // The browser maximises only normal windows.
-      await this.#command({ windowState: 'normal' });
+      await this.command({ windowState: 'normal' });
       if (this.geometry.minimised) return; // hidden again meanwhile
     }
-    await this.#command({ windowState });
+    await this.command({ windowState });
   }
 
   setBounds({ x, y, width, height }: Rect): Promise<void> {
-    return this.#command({ left: x, top: y, width, height });
+    return this.command({ left: x, top: y, width, height });
   }
 
   /** Asks the browser again, after something seems to have changed. */
   async look(): Promise<void> {
-    const now = await this.#read();
+    const now = await this.read();
     if (!now) return;
-    const moving = this.#movingUntil - performance.now();
-    if (moving <= 0 && now.minimised === this.geometry.minimised) this.#accept(now);
-    else this.#lookOnceSettled(Math.max(moving, SETTLE_MS));
+    const moving = this.movingUntil - performance.now();
+    if (moving <= 0 && now.minimised === this.geometry.minimised) this.accept(now);
+    else this.lookOnceSettled(Math.max(moving, SETTLE_MS));
   }
 
-  #lookOnceSettled(delay: number): void {
-    clearTimeout(this.#settling);
-    this.#settling = setTimeout(async () => {
-      const now = await this.#read();
-      if (now) this.#accept(now);
+  private lookOnceSettled(delay: number): void {
+    clearTimeout(this.settling);
+    this.settling = setTimeout(async () => {
+      const now = await this.read();
+      if (now) this.accept(now);
     }, delay);
   }
 
-  async #read(): Promise<Geometry | undefined> {
-    const answer = await this.#session?.send('Browser.getWindowForTarget').catch(() => undefined);
+  private async read(): Promise<Geometry | undefined> {
+    const answer = await this.session?.send('Browser.getWindowForTarget').catch(() => undefined);
     return answer && readGeometry(this.geometry, answer.bounds);
   }
 
-  #accept(now: Geometry): void {
+  private accept(now: Geometry): void {
     const before = this.geometry;
     this.geometry = now;
     if (now.bounds.width !== before.bounds.width || now.bounds.height !== before.bounds.height) {
-      this.#tell.resize();
-      this.#correctSize();
+      this.tell.resize();
+      this.correctSize();
     }
-    if (now.bounds.x !== before.bounds.x || now.bounds.y !== before.bounds.y) this.#tell.move();
-    if (before.minimised && !now.minimised) this.#tell.restored();
-    if (now.maximised !== before.maximised) this.#tell[now.maximised ? 'maximise' : 'unmaximise']();
-    if (now.fullScreen !== before.fullScreen) this.#tell.fullScreen(now.fullScreen);
+    if (now.bounds.x !== before.bounds.x || now.bounds.y !== before.bounds.y) this.tell.move();
+    if (before.minimised && !now.minimised) this.tell.restored();
+    if (now.maximised !== before.maximised) this.tell[now.maximised ? 'maximise' : 'unmaximise']();
+    if (now.fullScreen !== before.fullScreen) this.tell.fullScreen(now.fullScreen);
   }
 
   /** The browser lets the user give its windows any size. Waits until the hand has left the edge. */
-  #correctSize(): void {
-    clearTimeout(this.#correcting);
-    this.#correcting = setTimeout(() => {
+  private correctSize(): void {
+    clearTimeout(this.correcting);
+    this.correcting = setTimeout(() => {
       const { bounds, minimised, maximised, fullScreen } = this.geometry;
-      const size = !minimised && !maximised && !fullScreen && correctedSize(bounds, this.#rule);
-      if (size) this.#command(size);
+      const size = !minimised && !maximised && !fullScreen && correctedSize(bounds, this.rule);
+      if (size) this.command(size);
     }, SETTLE_MS);
   }
 
-  async #command(bounds: Protocol.Browser.Bounds): Promise<void> {
+  private async command(bounds: Protocol.Browser.Bounds): Promise<void> {
     try {
-      await this.#session?.send('Browser.setWindowBounds', { windowId: this.#windowId, bounds });
+      await this.session?.send('Browser.setWindowBounds', { windowId: this.windowId, bounds });
     } catch (error) {
       console.warn(`[Shell] The window did not take ${JSON.stringify(bounds)}: ${(error as Error).message}`);
     }

@@ -25,42 +25,42 @@ export interface WindowsWorld {
 }
 
 export class Windows {
-  #world: WindowsWorld;
-  #windows = new Set<BrowserWindow>();
-  #calls = new Map<string, Handler>();
+  private world: WindowsWorld;
+  private windows = new Set<BrowserWindow>();
+  private calls = new Map<string, Handler>();
 
   constructor(world: WindowsWorld) {
-    this.#world = world;
+    this.world = world;
     this.onCall(ShellCall.State, (window, [focused]) => window.refresh(focused === true));
     this.onCall(ShellCall.FilePath, (window, [name]) => window.page.pathOfFile(String(name)));
-    this.onCall(ShellCall.OpenUrl, (window, [url]) => this.#openFromPage(window, String(url)));
-    this.onCall(ShellCall.Screens, (_window, [state]) => this.#screensChanged(state));
+    this.onCall(ShellCall.OpenUrl, (window, [url]) => this.openFromPage(window, String(url)));
+    this.onCall(ShellCall.Screens, (_window, [state]) => this.screensChanged(state));
   }
 
   /** Answers a call that the page's half of the shell makes. */
   onCall(name: string, handler: Handler): void {
-    this.#calls.set(name, handler);
+    this.calls.set(name, handler);
   }
 
   create(options: BrowserWindowOptions): BrowserWindow {
-    const { server, browsers, bridgeScript } = this.#world;
+    const { server, browsers, bridgeScript } = this.world;
     if (!server.origin) throw new Error('A window needs the lock of its user data directory: call lock() first.');
     const window = new BrowserWindow(options, {
       server,
       browsers,
       bridgeScript: options.bridge ? readFileSync(bridgeScript, 'utf8') : '',
       answer: (window, channel, args) => {
-        const own = this.#calls.get(channel);
-        return own ? own(window, args) : this.#world.answer(window.page, channel, args);
+        const own = this.calls.get(channel);
+        return own ? own(window, args) : this.world.answer(window.page, channel, args);
       },
-      failed: (window, error) => this.#failed(window, error),
-      gone: window => this.#gone(window),
+      failed: (window, error) => this.failed(window, error),
+      gone: window => this.gone(window),
     });
-    this.#windows.add(window);
+    this.windows.add(window);
     return window;
   }
 
-  all = (): BrowserWindow[] => [...this.#windows];
+  all = (): BrowserWindow[] => [...this.windows];
 
   /** A window whose page can draw for the shell: the one in use, else any. */
   drawable(owner?: unknown): BrowserWindow | undefined {
@@ -70,32 +70,32 @@ export class Windows {
 
   /** Lets all pages go without a question. */
   release(): void {
-    for (const window of this.#windows) window.release();
+    for (const window of this.windows) window.release();
   }
 
-  #gone(window: BrowserWindow): void {
-    this.#windows.delete(window);
-    for (const child of this.#windows) if (child.options.owner === window) child.destroy();
-    if (this.#windows.size === 0) this.#world.app.lastWindowClosed();
+  private gone(window: BrowserWindow): void {
+    this.windows.delete(window);
+    for (const child of this.windows) if (child.options.owner === window) child.destroy();
+    if (this.windows.size === 0) this.world.app.lastWindowClosed();
   }
 
-  #failed(window: BrowserWindow, error: Error): void {
+  private failed(window: BrowserWindow, error: Error): void {
     console.error(error.message);
     // Later on the program has work to do without its window, which the next start or click brings back.
-    if (!this.all().some(open => open.wasReady)) this.#world.app.fail();
+    if (!this.all().some(open => open.wasReady)) this.world.app.fail();
     else if (!window.wasReady) window.destroy();
   }
 
-  #screensChanged(state: unknown): void {
-    const { screens } = this.#world;
+  private screensChanged(state: unknown): void {
+    const { screens } = this.world;
     screens.update(state);
-    for (const window of this.#windows) {
+    for (const window of this.windows) {
       const bounds = window.minimised ? undefined : broughtIntoSight(window.bounds, screens.workAreas());
       if (bounds) window.setBounds(bounds);
     }
   }
 
-  async #openFromPage(owner: BrowserWindow, url: string): Promise<void> {
+  private async openFromPage(owner: BrowserWindow, url: string): Promise<void> {
     const popup = owner.options.popup?.(url);
     if (popup) {
       const { title, mayNavigate } = popup;

@@ -11,7 +11,9 @@ const stored: CoworkMessage[] = [];
 installTestBridge({
   'log:fromRenderer': () => undefined,
   'cowork:session:getMessages': ({ limit, offset }: { limit: number; offset: number }) => ({
-    ...{ success: true, offset, total: stored.length },
+    success: true,
+    offset,
+    total: stored.length,
     messages: stored.slice(offset, offset + limit),
   }),
   // Every file with an extension is there.
@@ -67,14 +69,14 @@ const conversation = {
     stored.splice(0, Infinity, ...messages);
     const loaded = isStreaming ? messages : messages.slice(-page);
     const opened = {
-      ...{
-        id: 'session',
-        title: 'A task',
-        cwd: '/home/mia/site',
-        status: isStreaming ? 'running' : 'idle',
-        goal: null,
-      },
-      ...{ messages: loaded, messagesOffset: messages.length - loaded.length, totalMessages: messages.length },
+      id: 'session',
+      title: 'A task',
+      cwd: '/home/mia/site',
+      status: isStreaming ? 'running' : 'idle',
+      goal: null,
+      messages: loaded,
+      messagesOffset: messages.length - loaded.length,
+      totalMessages: messages.length,
       ...session,
     } as unknown as CoworkSession;
     store.dispatch(actions.setCurrentSession(opened));

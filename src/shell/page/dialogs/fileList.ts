@@ -39,40 +39,40 @@ export interface ListEvents {
 /** The entries of a folder, to be chosen by mouse or keyboard. */
 export class FileList {
   readonly root: HTMLElement;
-  #several: boolean;
-  #events: ListEvents;
-  #language: string;
-  #entries: FolderEntry[] = [];
-  #rows: HTMLElement[] = [];
-  #selected = new Set<number>();
-  #current = -1;
-  #typed = '';
-  #typedAt = Number.NEGATIVE_INFINITY;
+  private several: boolean;
+  private events: ListEvents;
+  private language: string;
+  private entries: FolderEntry[] = [];
+  private rows: HTMLElement[] = [];
+  private chosen = new Set<number>();
+  private current = -1;
+  private typed = '';
+  private typedAt = Number.NEGATIVE_INFINITY;
 
   constructor(label: string, several: boolean, language: string, events: ListEvents) {
-    this.#several = several;
-    this.#events = events;
-    this.#language = language;
+    this.several = several;
+    this.events = events;
+    this.language = language;
     this.root = element('div', {
       tabIndex: 0,
       '@role': 'listbox',
       '@aria-label': label,
       '@aria-multiselectable': several,
     });
-    this.root.addEventListener('keydown', event => this.#key(event));
-    this.root.addEventListener('click', event => this.#click(event));
+    this.root.addEventListener('keydown', event => this.key(event));
+    this.root.addEventListener('click', event => this.click(event));
     this.root.addEventListener('dblclick', event => {
-      const entry = this.#entries[this.#rowOf(event)];
-      if (entry) this.#events.activated(entry);
+      const entry = this.entries[this.rowOf(event)];
+      if (entry) this.events.activated(entry);
     });
   }
 
   show(entries: FolderEntry[], nothing: string): void {
-    const date = new Intl.DateTimeFormat(this.#language, { dateStyle: 'medium' });
-    this.#entries = entries;
-    this.#selected.clear();
-    this.#current = -1;
-    this.#rows = entries.map(({ name, isFolder, size: bytes, modified }, i) =>
+    const date = new Intl.DateTimeFormat(this.language, { dateStyle: 'medium' });
+    this.entries = entries;
+    this.chosen.clear();
+    this.current = -1;
+    this.rows = entries.map(({ name, isFolder, size: bytes, modified }, i) =>
       element(
         'div',
         { id: `entry-${i}`, '@role': 'option', '@aria-selected': false, title: name },
@@ -82,34 +82,32 @@ export class FileList {
         element('span', { className: 'quiet' }, date.format(modified)),
       ),
     );
-    this.root.replaceChildren(
-      ...(this.#rows.length ? this.#rows : [element('div', { className: 'nothing' }, nothing)]),
-    );
+    this.root.replaceChildren(...(this.rows.length ? this.rows : [element('div', { className: 'nothing' }, nothing)]));
     this.root.removeAttribute('aria-activedescendant');
     this.root.scrollTop = 0;
   }
 
   get selected(): FolderEntry[] {
-    return [...this.#selected].sort((a, b) => a - b).map(i => this.#entries[i]!);
+    return [...this.chosen].sort((a, b) => a - b).map(i => this.entries[i]!);
   }
 
   select(name: string): void {
-    const i = this.#entries.findIndex(entry => entry.name === name);
-    if (i >= 0) this.#moveTo(i);
+    const i = this.entries.findIndex(entry => entry.name === name);
+    if (i >= 0) this.moveTo(i);
   }
 
-  #rowOf(event: Event): number {
-    return this.#rows.indexOf((event.target as Element).closest('[role=option]') as HTMLElement);
+  private rowOf(event: Event): number {
+    return this.rows.indexOf((event.target as Element).closest('[role=option]') as HTMLElement);
   }
 
-  #click(event: MouseEvent): void {
-    const i = this.#rowOf(event);
+  private click(event: MouseEvent): void {
+    const i = this.rowOf(event);
     if (i < 0) return;
-    if (this.#several && (event.ctrlKey || event.metaKey)) this.#toggle(i);
-    else this.#moveTo(i, event.shiftKey);
+    if (this.several && (event.ctrlKey || event.metaKey)) this.toggle(i);
+    else this.moveTo(i, event.shiftKey);
   }
 
-  #key(event: KeyboardEvent): void {
+  private key(event: KeyboardEvent): void {
     const page = Math.max(1, Math.floor(this.root.clientHeight / 28) - 1);
     const steps: Record<string, number> = {
       ArrowDown: 1,
@@ -120,50 +118,49 @@ export class FileList {
       End: 1e9,
     };
     const step = steps[event.key];
-    if (step !== undefined) this.#moveTo(this.#current + step, event.shiftKey);
-    else if (event.key === 'Enter' && this.#entries[this.#current])
-      this.#events.activated(this.#entries[this.#current]!);
-    else if (event.key === 'Backspace') this.#events.left();
-    else if (event.key === ' ' && this.#several && performance.now() - this.#typedAt > TYPING_MS)
-      this.#toggle(this.#current);
-    else if (event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey) this.#type(event.key);
+    if (step !== undefined) this.moveTo(this.current + step, event.shiftKey);
+    else if (event.key === 'Enter' && this.entries[this.current]) this.events.activated(this.entries[this.current]!);
+    else if (event.key === 'Backspace') this.events.left();
+    else if (event.key === ' ' && this.several && performance.now() - this.typedAt > TYPING_MS)
+      this.toggle(this.current);
+    else if (event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey) this.type(event.key);
     else return;
     event.preventDefault();
   }
 
   /** Goes to the entry whose name begins with what was typed in one go. */
-  #type(key: string): void {
+  private type(key: string): void {
     const now = performance.now();
-    this.#typed = (now - this.#typedAt > TYPING_MS ? '' : this.#typed) + key.toLocaleLowerCase();
-    this.#typedAt = now;
-    const i = this.#entries.findIndex(({ name }) => name.toLocaleLowerCase().startsWith(this.#typed));
-    if (i >= 0) this.#moveTo(i);
+    this.typed = (now - this.typedAt > TYPING_MS ? '' : this.typed) + key.toLocaleLowerCase();
+    this.typedAt = now;
+    const i = this.entries.findIndex(({ name }) => name.toLocaleLowerCase().startsWith(this.typed));
+    if (i >= 0) this.moveTo(i);
   }
 
-  #toggle(i: number): void {
+  private toggle(i: number): void {
     if (i < 0) return;
-    if (!this.#selected.delete(i)) this.#selected.add(i);
-    this.#current = i;
-    this.#paint();
+    if (!this.chosen.delete(i)) this.chosen.add(i);
+    this.current = i;
+    this.paint();
   }
 
-  #moveTo(wanted: number, extending = false): void {
-    const i = Math.min(Math.max(wanted, 0), this.#entries.length - 1);
+  private moveTo(wanted: number, extending = false): void {
+    const i = Math.min(Math.max(wanted, 0), this.entries.length - 1);
     if (i < 0) return;
-    if (!this.#several || !extending) this.#selected.clear();
-    const from = this.#several && extending && this.#current >= 0 ? this.#current : i;
-    for (let n = Math.min(from, i); n <= Math.max(from, i); n++) this.#selected.add(n);
-    this.#current = i;
-    this.#paint();
+    if (!this.several || !extending) this.chosen.clear();
+    const from = this.several && extending && this.current >= 0 ? this.current : i;
+    for (let n = Math.min(from, i); n <= Math.max(from, i); n++) this.chosen.add(n);
+    this.current = i;
+    this.paint();
   }
 
-  #paint(): void {
-    for (const [i, row] of this.#rows.entries()) {
-      row.setAttribute('aria-selected', String(this.#selected.has(i)));
-      row.classList.toggle('current', i === this.#current);
+  private paint(): void {
+    for (const [i, row] of this.rows.entries()) {
+      row.setAttribute('aria-selected', String(this.chosen.has(i)));
+      row.classList.toggle('current', i === this.current);
     }
-    this.root.setAttribute('aria-activedescendant', `entry-${this.#current}`);
-    this.#rows[this.#current]?.scrollIntoView({ block: 'nearest' });
-    this.#events.changed();
+    this.root.setAttribute('aria-activedescendant', `entry-${this.current}`);
+    this.rows[this.current]?.scrollIntoView({ block: 'nearest' });
+    this.events.changed();
   }
 }

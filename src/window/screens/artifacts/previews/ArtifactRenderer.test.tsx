@@ -21,8 +21,15 @@ beforeEach(() => {
 });
 
 const report: Artifact = {
-  ...{ id: 'a', messageId: 'm', sessionId: 's', title: 'report', createdAt: 0, content: '' },
-  ...{ type: 'markdown', fileName: 'report.md', filePath: '/w/report.md' },
+  id: 'a',
+  messageId: 'm',
+  sessionId: 's',
+  title: 'report',
+  createdAt: 0,
+  content: '',
+  type: 'markdown',
+  fileName: 'report.md',
+  filePath: '/w/report.md',
 };
 const show = (fields: Partial<Artifact> = {}) => place.draw(<ArtifactRenderer artifact={{ ...report, ...fields }} />);
 // Long, because the first preview loads its module.
