@@ -1,8 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config';
 
-// "Unit" projects run side by side; "program" projects start real processes (browser, gateway) and run one after
-// another, or they would pick the same ports.
+// "Program" tests start real processes: the runtime, a gateway, a browser.
 const PROGRAMS = ['src/**/*.program.test.ts', 'tests/e2e/**/*.test.ts'];
 
 /** Modules that a file replaces stay replaced for the files after it, so these files get workers of their own. */
@@ -19,6 +18,11 @@ type Options = TestProjectInlineConfiguration['test'];
 const unit = (name: string, options: Options) => ({
   resolve,
   test: { name, testTimeout: 20_000, setupFiles: ['tests/support/eachFile.ts'], ...options },
+});
+
+const program = (name: string, options: Options) => ({
+  resolve,
+  test: { name, testTimeout: 60_000, hookTimeout: 60_000, setupFiles: ['tests/support/programs.ts'], ...options },
 });
 
 export default defineConfig({
@@ -38,17 +42,14 @@ export default defineConfig({
         isolate: false,
       }),
       unit('unit isolated', { include: replacingModules, exclude: PROGRAMS }),
-      {
-        resolve,
-        test: {
-          name: 'program',
-          include: PROGRAMS,
-          fileParallelism: false,
-          setupFiles: ['tests/support/ownGatewayPort.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-        },
-      },
+      program('program runtime', { include: ['src/runtime/**/*.program.test.ts'] }),
+      // Each of these has a browser and a gateway at work, so a few keep the whole machine busy.
+      program('program', {
+        include: PROGRAMS,
+        exclude: ['src/runtime/**'],
+        maxWorkers: 2,
+        sequence: { groupOrder: 1 },
+      }),
     ],
   },
 });

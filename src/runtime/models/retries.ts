@@ -2,7 +2,8 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { log } from '../log';
 import { ModelFailure } from './failure';
 
-const PAUSES_MS = [1_000, 2_000, 4_000, 8_000, 16_000];
+const FIRST_PAUSE_MS = Number(process.env.OPENCLAW_RETRY_PAUSE_MS) || 1_000;
+const PAUSES_MS = [1, 2, 4, 8, 16].map(factor => factor * FIRST_PAUSE_MS);
 
 /** Tries again what may be a passing trouble of the provider or the network. A stop ends the wait. */
 export async function withRetries<Result>(stopped: AbortSignal, attempt: () => Promise<Result>): Promise<Result> {

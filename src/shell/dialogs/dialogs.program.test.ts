@@ -2,7 +2,8 @@ import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { removeFolder, startTestShell, type TestShell } from '@support/shell';
-import type { Page } from 'puppeteer-core';
+import { until } from '@support/until';
+import type { KeyInput, Page, SerializedAXNode } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ShellWindow } from '../types';
 
@@ -24,47 +25,76 @@ afterAll(async () => {
   await removeFolder(folder);
 });
 
-/** Presses one key after the other, once the dialog has drawn what the last one did. */
-async function press(...keys: string[]) {
-  const settle = () => new Promise(resolve => setTimeout(resolve, 120));
-  await settle();
-  for (const key of keys) {
-    if (key.startsWith('Shift+')) await page.keyboard.down('Shift');
-    await page.keyboard.press(key.replace('Shift+', '') as 'Enter');
-    await page.keyboard.up('Shift');
-    await settle();
-  }
+/** What a screen reader finds in the window, such as `button "Open" focused`. */
+async function sights(): Promise<string[]> {
+  const found: string[] = [];
+  const collect = ({ role, name, value, selected, focused, children = [] }: SerializedAXNode) => {
+    const parts = [role, `"${name}"`, value && `= ${value}`, selected && 'selected', focused && 'focused'];
+    found.push(parts.filter(Boolean).join(' '));
+    children.forEach(collect);
+  };
+  collect((await page.accessibility.snapshot({ interestingOnly: false }))!);
+  return found;
 }
 
+/** Waits until all of this is in the window. */
+const see = (...wanted: (string | RegExp)[]) =>
+  until(async () => {
+    const found = await sights();
+    return wanted.every(sight => found.some(each => (sight instanceof RegExp ? sight.test(each) : each === sight)));
+  }, wanted.join(', '));
+
+const press = (key: KeyInput) => page.keyboard.press(key);
+async function pressWithShift(key: KeyInput) {
+  await page.keyboard.down('Shift');
+  await press(key);
+  await page.keyboard.up('Shift');
+}
+
+/** A chosen file or folder; its size and date belong to what is read out. */
+const chosen = (name: string) => new RegExp(`^option "${name} .* selected`);
+const LIST = 'listbox "Folder contents" focused';
 const text = [{ name: 'Text', extensions: ['txt'] }];
 
 test('files and folders are chosen by keyboard', async () => {
   const { dialogs } = started.shell;
   const file = dialogs.open({ owner: window, kind: 'file', startPath: folder, filters: text });
-  await press('c', 'Enter');
+  await see(LIST);
+  await press('c');
+  await see(chosen('c.txt'));
+  await press('Enter');
   expect(await file).toEqual([join(folder, 'c.txt')]);
 
   const files = dialogs.open({ kind: 'files', startPath: folder, filters: text });
-  await press('End', 'Shift+Home', 'Enter');
+  await see(LIST);
+  await press('End');
+  await pressWithShift('Home');
+  await see(chosen('inner'), chosen('a.txt'), chosen('c.txt'));
+  await press('Enter');
   expect(await files).toEqual([join(folder, 'a.txt'), join(folder, 'c.txt')]);
 
   const inner = dialogs.open({ kind: 'directory', startPath: folder });
-  await press('ArrowDown', 'Enter', 'Tab', 'Tab', 'Tab', 'Enter');
+  await see(LIST);
+  await press('ArrowDown');
+  await see('button "Choose “inner”"');
+  await press('Enter');
+  await see(`textbox "Path" = ${join(folder, 'inner')}`, 'button "Choose this folder"');
+  for (let stop = 0; stop < 3; stop++) await press('Tab');
+  await see('button "Choose this folder" focused');
+  await press('Enter');
   expect(await inner).toEqual([join(folder, 'inner')]);
 
   const none = dialogs.open({ kind: 'file', startPath: folder });
+  await see(LIST);
   await press('Escape');
   expect(await none).toEqual([]);
 });
 
 test.each(['a.txt', 'a'])('saving "%s" over a file asks first', async name => {
   const saved = started.shell.dialogs.save({ path: join(folder, name), filters: text });
-  let answered = false;
-  saved.then(() => {
-    answered = true;
-  });
+  await see(`textbox "File name" = ${name} focused`);
   await press('Enter');
-  expect(answered).toBe(false);
+  await see('button "Replace"');
   await press('Enter');
   expect(await saved).toBe(join(folder, 'a.txt'));
 });
@@ -75,9 +105,12 @@ test('a message answers with its button, and leaves the focus where it was', asy
   const ask = () =>
     started.shell.dialogs.message({ type: 'warning', title: 'Offline', message: 'No way out.', buttons });
   const first = ask();
-  await press('Tab', 'Enter');
+  await see('button "Retry" focused');
+  await press('Tab');
+  await press('Enter');
   expect(await first).toEqual({ response: 1, checkboxChecked: false });
   const second = ask();
+  await see('button "Retry" focused');
   await press('Enter');
   expect((await second).response).toBe(0);
   expect(await page.evaluate('document.activeElement.id')).toBe('draft');
@@ -85,7 +118,7 @@ test('a message answers with its button, and leaves the focus where it was', asy
 
 test('a dialog whose page goes counts as cancelled, and the disk is closed to pages without one', async () => {
   const open = started.shell.dialogs.open({ kind: 'file', startPath: folder });
-  await press();
+  await see(LIST);
   window.page.reload();
   expect(await open).toEqual([]);
   await new Promise<void>(resolve => window.page.on('loaded', resolve));
@@ -95,24 +128,28 @@ test('a dialog whose page goes counts as cancelled, and the disk is closed to pa
 test('a path typed as the name asks before it saves over a file, too', async () => {
   writeFileSync(join(folder, 'inner', 'old.txt'), 'old');
   const saved = started.shell.dialogs.save({ owner: window, path: join(folder, 'new.txt') });
-  let answered = false;
-  saved.then(() => {
-    answered = true;
-  });
-  await press('Tab', 'Shift+Tab');
+  await see('textbox "File name" = new.txt focused');
+  await press('Tab');
+  await pressWithShift('Tab');
   await page.keyboard.type('inner/old.txt');
-  await press('Enter', 'Enter');
-  expect(answered).toBe(false);
+  await press('Enter');
+  await see('textbox "File name" = old.txt focused');
+  await press('Enter');
+  await see('button "Replace"');
   await press('Enter');
   expect(await saved).toBe(join(folder, 'inner', 'old.txt'));
 });
 
 test('the dialog below another one has the focus again when that one has been left', async () => {
   const below = started.shell.dialogs.open({ owner: window, kind: 'file', startPath: folder });
-  await press();
+  await see(LIST);
   const above = started.shell.dialogs.message({ type: 'info', title: '', message: 'First this', buttons: ['OK'] });
+  await see('button "OK" focused');
   await press('Escape');
   expect((await above).response).toBe(0);
-  await press('c', 'Enter');
+  await see(LIST);
+  await press('c');
+  await see(chosen('c.txt'));
+  await press('Enter');
   expect(await below).toEqual([join(folder, 'c.txt')]);
 });

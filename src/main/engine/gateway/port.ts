@@ -1,6 +1,6 @@
 import net from 'node:net';
 
-export const DEFAULT_GATEWAY_PORT = 18789;
+export const DEFAULT_GATEWAY_PORT = Number(process.env.CRUBELAI_GATEWAY_PORT) || 18789;
 const GATEWAY_PORT_SCAN_LIMIT = 80;
 const SCAN_BATCH_SIZE = 10;
 

@@ -108,7 +108,7 @@ describe('web_fetch, through a proxy that leads every name to one server', () =>
     proxy.close();
   });
   beforeEach(async () => {
-    run = await startToolRun({ config: { tools: { web: { fetch: { maxChars: 100, timeoutSeconds: 1 } } } } });
+    run = await startToolRun({ config: { tools: { web: { fetch: { maxChars: 100 } } } } });
   });
   afterEach(() => run.end());
 
@@ -130,7 +130,6 @@ describe('web_fetch, through a proxy that leads every name to one server', () =>
     ['http://site.test/circle', 'More than 5 redirects'],
     ['http://site.test/film', 'video/mp4, not text'],
     ['http://site.test/gone', '410 Gone\nit is gone'],
-    ['http://site.test/silent', 'No complete answer within 1 s.'],
     ['http://localhost/page', 'not on the open internet'],
     ['http://0x7f.1/page', 'not on the open internet'],
     ['http://[::1]/page', 'not on the open internet'],
@@ -139,5 +138,12 @@ describe('web_fetch, through a proxy that leads every name to one server', () =>
     const result = await run.call('web_fetch', { url });
     expect(result.text).toContain(says);
     expect(result.isError).toBe(true);
+  });
+
+  it('gives up a site that says nothing', async () => {
+    const impatient = await startToolRun({ config: { tools: { web: { fetch: { timeoutSeconds: 1 } } } } });
+    const result = await impatient.call('web_fetch', { url: 'http://site.test/silent' });
+    expect(result).toMatchObject({ text: 'No complete answer within 1 s.', isError: true });
+    await impatient.end();
   });
 });
