@@ -29,6 +29,7 @@ export default defineConfig({
   resolve,
   test: {
     silent: 'passed-only',
+    reporters: ['default', 'tests/support/PassedOver.ts'],
     projects: [
       unit('unit', {
         include: ['{src,tests}/**/*.test.ts'],

@@ -1,8 +1,8 @@
-// A 57 KB answer that arrives in a conversation of 879 messages: the whole program at work. Beside each figure stands the
-// one that another desktop client has published, from a machine of its own.
+// A 57 KB answer that arrives in a conversation of 879 messages: the whole program at work.
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { longAnswer } from './support/answer.mjs';
+import { mark } from './support/compare.mjs';
 import { loadSources } from './support/sources.mjs';
 
 const { Database, TaskRoom } = await loadSources(`
@@ -95,9 +95,8 @@ const missed = times.reduce(
   0,
 );
 
-const print = (name, ours, theirs) => console.log(`${name}: ${ours}, elsewhere ${theirs}`);
-print('opening a conversation of 879 messages', `${(opening / 1000).toFixed(2)} s`, '2.6 s');
-print('frames a second while 57 KB arrive', (growing.times.length / seconds).toFixed(0), '56');
-print('main thread blocked meanwhile', `${(growing.blocked / 1000).toFixed(2)} s`, '0.87 s');
-print('frames missed while typing meanwhile', `${missed} of ${times.length - 1}`, '6 of 120');
+mark('opening a conversation of 879 messages', opening / 1000, { unit: 's', most: 2.6 });
+mark('frames while 57 KB arrive', growing.times.length / seconds, { unit: 'a second', least: 56 });
+mark('main thread blocked meanwhile', growing.blocked / 1000, { unit: 's', most: 0.87 });
+mark('frames missed while typing meanwhile', missed, { unit: `of ${times.length - 1}`, most: 6 });
 await room.close();

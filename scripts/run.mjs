@@ -1,6 +1,6 @@
 // Starts the workbench or checks the project. Uses nothing but Node, so it works before anything is installed.
 import { spawnSync } from 'node:child_process';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -98,6 +98,19 @@ async function build() {
   await buildAll().catch(error => stop(error.message));
 }
 
+/** Runs one measurement or all, one after another, and fails with any that misses its mark. */
+function bench(name) {
+  const names = readdirSync(join(root, 'bench'))
+    .filter(file => file.endsWith('.mjs'))
+    .map(file => file.slice(0, -4));
+  if (name && !names.includes(name)) stop(`There is no measurement "${name}". Known: ${names.join(', ')}.`);
+  const failed = (name ? [name] : names).filter(each => {
+    console.log(`\n${each}`);
+    return !run(process.execPath, `bench/${each}.mjs`);
+  });
+  if (failed.length) stop(`\nNot as they should be: ${failed.join(', ')}.`);
+}
+
 checkNode();
 installPackages();
 installBrowser();
@@ -108,6 +121,9 @@ if (process.argv[2] === 'test') {
   runOrStop(tool('tsc'), '--noEmit');
   await build();
   runOrStop(tool('vitest'), 'run');
+} else if (process.argv[2] === 'bench') {
+  await build();
+  bench(process.argv[3]);
 } else {
   await build();
   await import('../dist/main/index.js');

@@ -24,6 +24,14 @@ export async function compare({ name, unit = 'ms', limit, rounds = 7, ours, bare
   if (ratio > limit) process.exitCode = 1;
 }
 
+/** Prints a figure that has no bare alternative. The exit code tells when it misses its mark. */
+export function mark(name, value, { unit, most = Number.POSITIVE_INFINITY, least = 0 }) {
+  const isReached = value <= most && value >= least;
+  const limit = least ? `at least ${least}` : `at most ${most}`;
+  console.log(`${name}: ${Number(value.toFixed(2))} ${unit} (${limit}): ${isReached ? 'ok' : 'MISSED'}`);
+  if (!isReached) process.exitCode = 1;
+}
+
 export async function timed(run) {
   const started = performance.now();
   await run();

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { needPrograms } from '@support/system';
 import { build } from 'esbuild';
 import { expect, test, vi } from 'vitest';
 import { isDark, readAreas } from './firstLook';
@@ -39,16 +40,8 @@ test('a new master key is made only when there surely is none', async () => {
   expect(await readMasterKey(() => Promise.reject(new Error('No store.')))).toBeNull();
 });
 
-const hasKeyring = ['dbus-run-session', 'gnome-keyring-daemon'].every(tool => {
-  try {
-    execFileSync('which', [tool]);
-    return true;
-  } catch {
-    return false;
-  }
-});
-
-test.runIf(hasKeyring)('the key lasts in a real key store', async () => {
+test('the key lasts in a real key store', async context => {
+  needPrograms(context, 'dbus-run-session', 'gnome-keyring-daemon');
   const folder = mkdtempSync(join(tmpdir(), 'keyring-'));
   const script = join(process.cwd(), 'node_modules', `.keyring-${process.pid}.mjs`);
   const contents = `import { openSystemEntry, readMasterKey } from '@shell/desktop/masterKey';

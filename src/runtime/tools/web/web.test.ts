@@ -140,7 +140,7 @@ describe('web_fetch, through a proxy that leads every name to one server', () =>
     expect(result.isError).toBe(true);
   });
 
-  it('gives up a site that says nothing', async () => {
+  test('gives up a site that says nothing', async () => {
     const impatient = await startToolRun({ config: { tools: { web: { fetch: { timeoutSeconds: 1 } } } } });
     const result = await impatient.call('web_fetch', { url: 'http://site.test/silent' });
     expect(result).toMatchObject({ text: 'No complete answer within 1 s.', isError: true });

@@ -1,0 +1,10 @@
+import { existsSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import type { TestContext } from 'vitest';
+
+/** Passes a test over where the system lacks a program that it needs, such as a virtual screen or a key store. */
+export function needPrograms({ skip }: TestContext, ...names: string[]): void {
+  const folders = process.env.PATH?.split(delimiter) ?? [];
+  const missing = names.filter(name => !folders.some(folder => existsSync(join(folder, name))));
+  skip(missing.length > 0, `this needs ${missing.join(' and ')}`);
+}
