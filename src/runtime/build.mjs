@@ -64,6 +64,11 @@ write('openclaw.mjs', "import './dist/entry.js';\n");
 for (const plugin of plugins) {
   write(`third-party-extensions/${plugin.id}/openclaw.plugin.json`, `${JSON.stringify(plugin, null, 2)}\n`);
 }
+// The database of the memory search loads it by its path.
+cpSync(
+  join(root, 'node_modules/better-sqlite3/build/Release/better_sqlite3.node'),
+  `${fresh}/dist/better_sqlite3.node`,
+);
 cpSync(join(root, 'src/runtime/templates'), join(fresh, 'docs/reference/templates'), { recursive: true });
 
 const old = `${fresh}.old`;

@@ -4,6 +4,7 @@ import { LiveConfig } from './config/liveConfig';
 import { writeModelCatalog } from './config/modelCatalog';
 import { takeEnvironment } from './environment';
 import { log } from './log';
+import { Dreaming } from './memory/dreaming/Dreaming';
 import { gatewayMethods } from './methods';
 import { StopCause } from './run/Run';
 import { Runs } from './run/Runs';
@@ -36,7 +37,9 @@ export async function startGateway(port: number): Promise<void> {
   const services: Services = { stateDir, config, sessions, raise, approvals, toolbox };
   const runs = new Runs(services);
 
-  const closeServer = await openServer({ port, token, clients, methods: gatewayMethods(services, runs) });
+  const dreaming = new Dreaming(services, runs);
+
+  const closeServer = await openServer({ port, token, clients, methods: gatewayMethods(services, runs, dreaming) });
   log('gateway', `listening on 127.0.0.1:${port}`);
   config.report();
   const unwatchConfig = config.watch();
@@ -47,6 +50,7 @@ export async function startGateway(port: number): Promise<void> {
     stopping = true;
     log('gateway', `stopping: ${reason}`);
     await Promise.race([runs.stopAll(StopCause.Shutdown), sleep(LONGEST_FAREWELL_MS)]);
+    dreaming.dispose();
     (await toolbox()).dispose();
     unwatchConfig();
     sessions.dispose();

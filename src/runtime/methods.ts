@@ -9,6 +9,7 @@ import {
   type OpenClawApprovalDecision,
 } from '@shared/runtime';
 import { absolute, agentSettings } from './config/agent';
+import type { Dreaming } from './memory/dreaming/Dreaming';
 import { changeGoal } from './run/goals';
 import type { Runs } from './run/Runs';
 import type { Client } from './server/clients';
@@ -39,7 +40,7 @@ const DEFAULT_HISTORY = 50;
 const COMPACTION_LIMIT_MS = 120_000;
 
 /** Everything that callers can ask of the gateway. */
-export function gatewayMethods(services: Services, runs: Runs): Methods {
+export function gatewayMethods(services: Services, runs: Runs, dreaming: Dreaming): Methods {
   const { config, sessions, approvals, stateDir } = services;
 
   /** The session that a request names. One that was idle for too long starts afresh with it. */
@@ -157,6 +158,9 @@ export function gatewayMethods(services: Services, runs: Runs): Methods {
       oneOf(params, 'decision', DECISIONS);
       return { resolved: false };
     },
+
+    'doctor.memory.status': async () => ({ dreaming: await dreaming.status() }),
+    'doctor.memory.dreamDiary': () => dreaming.diary(),
 
     'skills.status': async () => ({ skills: await skillStatus(config.current) }),
     'skills.update': params => {

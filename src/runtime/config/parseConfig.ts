@@ -1,5 +1,5 @@
 import { isRecord } from '@shared/json';
-import { BUNDLED_PLUGIN_IDS, type OpenClawConfig } from '@shared/runtime/config';
+import { BUNDLED_PLUGIN_IDS, OPENCLAW_MEMORY_CORE_PLUGIN_ID, type OpenClawConfig } from '@shared/runtime/config';
 import { fillPlaceholders } from './placeholders';
 
 export interface ParsedConfig {
@@ -61,7 +61,9 @@ export function parseConfig(text: string, variables: ReadonlyMap<string, string>
   return { config, notes };
 }
 
+const KNOWN_PLUGIN_IDS = [...BUNDLED_PLUGIN_IDS, OPENCLAW_MEMORY_CORE_PLUGIN_ID];
+
 function unknownPlugins(config: OpenClawConfig): string[] {
   const entries = Object.entries(config.plugins?.entries ?? {});
-  return entries.filter(([id, entry]) => entry.enabled && !BUNDLED_PLUGIN_IDS.includes(id)).map(([id]) => id);
+  return entries.filter(([id, entry]) => entry.enabled && !KNOWN_PLUGIN_IDS.includes(id)).map(([id]) => id);
 }

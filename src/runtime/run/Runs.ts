@@ -21,6 +21,11 @@ export class Runs {
 
   constructor(private readonly services: Services) {}
 
+  /** Nobody works, and nobody waits. */
+  get idle(): boolean {
+    return this.queues.size === 0 && this.aside.size === 0 && this.held.size === 0;
+  }
+
   isBusy(key: string): boolean {
     return this.queues.has(key);
   }

@@ -5,6 +5,7 @@ import { type AgentSettings, absolute, agentSettings } from '../config/agent';
 import { helpingAgents } from '../helpers/agents';
 import type { Helpers } from '../helpers/Helpers';
 import { HELPER_PROMPT } from '../helpers/words';
+import { isMemoryOff } from '../memory/files';
 import { findModel, type Model } from '../models/catalog';
 import { thinkingLevelFor } from '../models/thinking';
 import type { Services } from '../services';
@@ -61,7 +62,8 @@ export async function setScene(
   const cwd = ownCwd ? absolute(ownCwd) : agent.cwd;
   mkdirSync(cwd, { recursive: true });
   const transcript = sessions.transcript(sessionKey);
-  const system = await systemPrompt({ agent, cwd, skills: await skillsPrompt(config, agent.skills) });
+  const skills = await skillsPrompt(config, agent.skills);
+  const system = await systemPrompt({ agent, cwd, skills, withoutMemory: isMemoryOff(stateDir) });
 
   return {
     services,
@@ -74,13 +76,19 @@ export async function setScene(
     model,
     level: thinkingLevelFor(model, sessions.find(sessionKey)?.thinkingLevel),
     system: helping ? `${system}\n\n${HELPER_PROMPT}` : system,
-    tools: await toolsOf(services, config, sessionKey, helping),
+    tools: await toolsOf(services, config, sessionKey, agent, helping),
   };
 }
 
-async function toolsOf(services: Services, config: OpenClawConfig, sessionKey: string, helping: boolean) {
+async function toolsOf(
+  services: Services,
+  config: OpenClawConfig,
+  sessionKey: string,
+  agent: AgentSettings,
+  helping: boolean,
+) {
   const { sessions, toolbox, stateDir } = services;
-  const agentId = agentIdOf(sessionKey);
+  const { id: agentId, workspace } = agent;
   const goal = sessions.find(sessionKey)?.goal;
   let known = goal?.objective;
   const settle = (outcome: 'complete' | 'blocked', note: string) => {
@@ -98,6 +106,7 @@ async function toolsOf(services: Services, config: OpenClawConfig, sessionKey: s
     config,
     execSecurity: () => sessions.find(sessionKey)?.execSecurity,
     goal: goal?.status === 'active' ? { objective: goal.objective, settle } : undefined,
+    memory: { agentId, workspace, stateDir },
     helpingAgents: helping ? undefined : await helpingAgents(config, agentId, stateDir),
   });
 }

@@ -10,6 +10,8 @@ import type { Approvals } from '../approvals';
 import { createHelperTools, type HelpingAgent } from '../helpers/tools';
 import { log } from '../log';
 import { startMcpServers } from '../mcp';
+import type { MemoryOwner } from '../memory/files';
+import { memorySearchTool } from '../memory/tool';
 import { Commands } from './commands/Commands';
 import { createExecTool } from './commands/exec';
 import { ProcessLedger } from './commands/ProcessLedger';
@@ -49,6 +51,8 @@ export interface ToolRun {
   execSecurity(): string | undefined;
   /** Absent while the session has none. */
   goal?: ActiveGoal;
+  /** Absent where nothing is remembered. */
+  memory?: MemoryOwner;
   /** Who may help, if there is a choice; absent for helpers themselves, whom nobody watches either. */
   helpingAgents?: readonly HelpingAgent[];
 }
@@ -74,11 +78,12 @@ export function createToolbox({ home, approvals, mcpServers = {} }: ToolboxDeps)
   clearLeftovers(ledger, commands).catch(error => log('tools', `clearing leftovers failed: ${errorText(error)}`));
 
   return {
-    async toolsFor({ config, execSecurity, goal, helpingAgents }) {
+    async toolsFor({ config, execSecurity, goal, memory, helpingAgents }) {
       const ask = callbackOf(config, ASK_USER_PLUGIN_ID);
       const media = callbackOf(config, MEDIA_GENERATION_PLUGIN_ID);
       const { mediaMaxMb = DEFAULT_IMAGE_MB, sandbox } = config.agents?.defaults ?? {};
       const web = config.tools?.web?.fetch;
+      const memorySearch = memory && memorySearchTool(memory, config.agents?.defaults?.memorySearch);
       const denied = new Set(config.tools?.deny);
       const guard = createLoopGuard(config.tools?.loopDetection);
       const tools = [
@@ -91,6 +96,7 @@ export function createToolbox({ home, approvals, mcpServers = {} }: ToolboxDeps)
         createProcessTool(commands),
         ...(web?.enabled === false ? [] : [createWebFetchTool(web)]),
         todoWriteTool,
+        ...(memorySearch ? [memorySearch] : []),
         ...(helpingAgents ? createHelperTools(helpingAgents) : []),
         ...(ask && helpingAgents ? [createAskUserQuestionTool(ask)] : []),
         ...(goal ? [createGoalTool(goal)] : []),

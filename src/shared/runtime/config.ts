@@ -98,6 +98,17 @@ export interface AgentModelDefault {
 /** No run takes longer: the workbench writes it as every agent's `timeoutSeconds`. */
 export const OPENCLAW_AGENT_TIMEOUT_SECONDS = 14_400;
 
+/** With "none" as provider, or without a model, memory is searched by its words alone. */
+export interface MemorySearchConfig {
+  enabled?: boolean;
+  provider?: string;
+  fallback?: string;
+  model?: string;
+  remote?: { baseUrl?: string; apiKey?: string };
+  query?: { hybrid?: { vectorWeight?: number } };
+  store?: { fts?: { tokenizer?: string }; vector?: { enabled?: boolean } };
+}
+
 export interface AgentDefaults {
   /** Limit of one run. */
   timeoutSeconds?: number;
@@ -108,7 +119,7 @@ export interface AgentDefaults {
   cwd?: string;
   mediaMaxMb?: number;
   compaction?: { truncateAfterCompaction?: boolean; maxActiveTranscriptBytes?: string };
-  memorySearch?: Record<string, unknown>;
+  memorySearch?: MemorySearchConfig;
   heartbeat?: Record<string, unknown>;
   models?: Record<string, AgentModelDefault>;
 }
@@ -153,6 +164,8 @@ export interface McpServerConfig {
 
 export const ASK_USER_PLUGIN_ID = 'ask-user-question';
 export const MEDIA_GENERATION_PLUGIN_ID = 'crubel-media-generation';
+/** Its entry holds when the runtime settles an agent's memory. */
+export const OPENCLAW_MEMORY_CORE_PLUGIN_ID = 'memory-core';
 export const OPENCLAW_MODEL_COMPAT_PLUGIN_ID = 'crubel-model-compat';
 /** The plug-ins that come with the runtime; their code is part of the program. */
 export const BUNDLED_PLUGIN_IDS = [ASK_USER_PLUGIN_ID, MEDIA_GENERATION_PLUGIN_ID, OPENCLAW_MODEL_COMPAT_PLUGIN_ID];

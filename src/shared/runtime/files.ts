@@ -17,6 +17,24 @@ export function agentSessionsDir(agentId: string): string {
 }
 export const SESSIONS_FILE = 'sessions.json';
 
+/** Below the state directory: while it stands there, no agent remembers anything. */
+export const MEMORY_OFF_FILE = 'memory/off';
+
+/** Below the state directory. */
+export function memoryIndexFile(agentId: string): string {
+  return `memory/${agentId}.sqlite`;
+}
+
+/** In the database's table `meta`: how its index was made. */
+export const MEMORY_INDEX_META_KEY = 'memory_index_meta_v1';
+
+export interface MemoryIndexMeta {
+  /** "fts-only" without embeddings. */
+  model: string;
+  provider: string;
+  ftsTokenizer: string;
+}
+
 /** The files of a workspace that go into the system prompt, in this order. */
 export const WORKSPACE_PROMPT_FILES = [
   'AGENTS.md',

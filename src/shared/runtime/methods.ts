@@ -1,4 +1,5 @@
 import type { CoworkGoal } from '../cowork/records';
+import type { DreamDiary, DreamingStatus } from '../memory/dreaming';
 import type { OpenClawApprovalDecision } from './events';
 import type { OpenClawGoalAction, SessionRow, SessionSettings } from './sessions';
 import type { CompactionCheckpoint, TranscriptMessage } from './transcript';
@@ -80,6 +81,8 @@ export interface GatewayMethods {
     params: { id: string; decision: OpenClawApprovalDecision };
     answer: { resolved: boolean };
   };
+  'doctor.memory.status': { params: Nothing; answer: { dreaming: DreamingStatus } };
+  'doctor.memory.dreamDiary': { params: Nothing; answer: DreamDiary };
   'skills.status': { params: Nothing; answer: { skills: SkillStatusEntry[] } };
   'skills.update': { params: { skillKey: string; enabled: boolean }; answer: Nothing };
 }

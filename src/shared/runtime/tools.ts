@@ -11,6 +11,7 @@ export const RuntimeTool = {
   TodoWrite: 'TodoWrite',
   AskUserQuestion: 'AskUserQuestion',
   Goal: 'goal',
+  MemorySearch: 'memory_search',
   SessionsSpawn: 'sessions_spawn',
   SessionsYield: 'sessions_yield',
   SessionsResume: 'sessions_resume',

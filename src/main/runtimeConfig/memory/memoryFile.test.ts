@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { parseMemorySegments, segmentsToContent } from '@shared/memory/segments';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import {
   addMemoryEntry,
@@ -13,7 +14,6 @@ import {
   writeMemoryFileRaw,
 } from './memoryFile';
 import { migrateSqliteToMemoryMd, syncMemoryFileOnWorkspaceChange } from './memoryMoves';
-import { parseMemorySegments, segmentsToContent } from './segments';
 
 let file: string;
 beforeEach(() => {

@@ -1,27 +1,31 @@
+import { createHash } from 'node:crypto';
 import fs from 'node:fs';
 import { atomicWriteFile } from '@main/ground/files';
 import type { CoworkMemoryEntry } from '@shared/cowork/records';
-import { readFileBeforeWrite, readFileOrEmpty } from '../files';
 import {
   appendBlocksToContent,
-  fingerprint,
   lineText,
   type MemorySegment,
+  type MemoryText,
   makeEntrySegment,
   parseMemorySegments,
   segmentsToContent,
   serializeEntryLines,
-} from './segments';
+} from '@shared/memory/segments';
+import { readFileBeforeWrite, readFileOrEmpty } from '../files';
 
 const LOG = '[OpenClawMemory]';
 const short = (text: string, chars = 40) => text.slice(0, chars);
 
+const fingerprint = (text: string) => createHash('sha256').update(text).digest('hex');
+const withId = (entry: MemoryText): CoworkMemoryEntry => ({ id: fingerprint(entry.text), ...entry });
+
 export function parseMemoryMd(text: string): CoworkMemoryEntry[] {
-  const entries = new Map<string, CoworkMemoryEntry>();
+  const entries = new Map<string, MemoryText>();
   for (const { entry } of parseMemorySegments(text).segments) {
-    if (entry && !entries.has(entry.id)) entries.set(entry.id, entry);
+    if (entry && !entries.has(entry.text)) entries.set(entry.text, entry);
   }
-  return [...entries.values()];
+  return [...entries.values()].map(withId);
 }
 
 export const readMemoryEntries = (file: string) => parseMemoryMd(readFileOrEmpty(file));
@@ -39,11 +43,11 @@ export function addMemoryEntry(file: string, text: string): CoworkMemoryEntry {
   const lines = serializeEntryLines(text);
   const current = readFileBeforeWrite(file);
   const { segments, trailingSection } = parseMemorySegments(current);
-  const added = makeEntrySegment(lines, trailingSection).entry!;
-  const same = segments.find(({ entry }) => entry?.id === added.id)?.entry;
+  const added = withId(makeEntrySegment(lines, trailingSection).entry!);
+  const same = segments.find(({ entry }) => entry?.text === added.text)?.entry;
   if (same) {
     console.info(`${LOG} addMemoryEntry: duplicate skipped`, short(added.id, 8));
-    return same;
+    return withId(same);
   }
   writeMemory(file, current, appendBlocksToContent(current, [lines]));
   console.info(`${LOG} addMemoryEntry: added`, short(added.id, 8));
@@ -55,23 +59,23 @@ export function updateMemoryEntry(file: string, id: string, newText: string): Co
   const lines = serializeEntryLines(newText);
   const current = readFileBeforeWrite(file);
   const { segments } = parseMemorySegments(current);
-  const index = segments.findIndex(({ entry }) => entry?.id === id);
+  const index = indexOfEntry(segments, id);
   const old = segments[index]?.entry;
   if (!old) {
     console.info(`${LOG} updateMemoryEntry: entry not found`);
     return null;
   }
   const updated = makeEntrySegment(lines, old.section);
-  if (updated.entry!.text === old.text) return updated.entry!;
+  if (updated.entry!.text === old.text) return withId(old);
   writeMemory(file, current, segmentsToContent(segments.with(index, updated)));
   console.info(`${LOG} updateMemoryEntry: updated`, short(id, 8));
-  return updated.entry!;
+  return withId(updated.entry!);
 }
 
 export function deleteMemoryEntry(file: string, id: string): boolean {
   const current = readFileBeforeWrite(file);
   const { segments } = parseMemorySegments(current);
-  const index = segments.findIndex(({ entry }) => entry?.id === id);
+  const index = indexOfEntry(segments, id);
   if (index === -1) {
     console.info(`${LOG} deleteMemoryEntry: entry not found`);
     return false;
@@ -84,6 +88,9 @@ export function deleteMemoryEntry(file: string, id: string): boolean {
   console.info(`${LOG} deleteMemoryEntry: removed`, short(id, 8));
   return true;
 }
+
+const indexOfEntry = (segments: MemorySegment[], id: string) =>
+  segments.findIndex(({ entry }) => entry && fingerprint(entry.text) === id);
 
 const isVerbatim = (segment: MemorySegment | undefined): segment is MemorySegment => segment?.kind === 'verbatim';
 
@@ -98,24 +105,24 @@ export function writeMemoryFileRaw(file: string, text: string) {
 /** Adds what the file does not say yet, in any of its lines. Gives the number of new entries. */
 export function appendMemoryTexts(file: string, texts: string[]): number {
   const current = readFileBeforeWrite(file);
-  const known = collectExistingFingerprints(parseMemorySegments(current).segments);
+  const known = collectExistingTexts(parseMemorySegments(current).segments);
   const blocks: string[][] = [];
   for (const text of texts) {
     if (!text.trim()) continue;
     const lines = serializeEntryLines(text);
-    const id = makeEntrySegment(lines).entry?.id;
-    if (!id || known.has(id)) continue;
-    known.add(id);
+    const added = makeEntrySegment(lines).entry?.text;
+    if (!added || known.has(added)) continue;
+    known.add(added);
     blocks.push(lines);
   }
   if (blocks.length) writeMemory(file, current, appendBlocksToContent(current, blocks));
   return blocks.length;
 }
 
-function collectExistingFingerprints(segments: MemorySegment[]): Set<string> {
+function collectExistingTexts(segments: MemorySegment[]): Set<string> {
   const entries = segments.filter(({ kind }) => kind === 'entry');
   const lines = entries.flatMap(segment => segment.lines.map(lineText)).filter(Boolean);
-  return new Set([...entries.flatMap(({ entry }) => entry?.id ?? []), ...lines.map(fingerprint)]);
+  return new Set([...entries.flatMap(({ entry }) => entry?.text ?? []), ...lines]);
 }
 
 function writeMemory(file: string, current: string, next: string) {

@@ -2,6 +2,7 @@ import { isRecord } from '@shared/json';
 import {
   ASK_USER_PLUGIN_ID,
   MEDIA_GENERATION_PLUGIN_ID,
+  OPENCLAW_MEMORY_CORE_PLUGIN_ID,
   OPENCLAW_MODEL_COMPAT_PLUGIN_ID,
   type OpenClawConfig,
   type OpenClawProviderConfig,
@@ -13,7 +14,6 @@ import type { ConfigSources } from '../types';
 import type { UserSecrets } from '../userSecrets';
 
 const BUNDLED_BROWSER_PLUGIN_ID = 'browser';
-const OPENCLAW_MEMORY_CORE_PLUGIN_ID = 'memory-core';
 const MEDIA_REQUEST_TIMEOUT_MS = 150_000;
 
 /** Left out unless they are wanted now. The runtime refuses entries of plug-ins that it cannot find. */

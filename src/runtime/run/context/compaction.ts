@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { errorText } from '@shared/errorText';
+import { lineText } from '@shared/memory/segments';
 import { type CompactionCheckpoint, type CompactionReason, FailoverReason } from '@shared/runtime';
 import { log } from '../../log';
+import { isMemoryOff, noteToday } from '../../memory/files';
 import { AnswerSoFar, callModel, type ModelRequest } from '../../models/call';
 import type { Model } from '../../models/catalog';
 import { ModelFailure } from '../../models/failure';
@@ -31,7 +33,13 @@ Files: every file that was read or changed, by its path, each with what was lear
 State: what works, what failed, which commands still run.
 Next steps: in order, the first one exact.
 
-Write in the language of the conversation. Keep names, paths, numbers and error texts exact. Give only the hand-over.`;
+Write in the language of the conversation. Keep names, paths, numbers and error texts exact. Begin with the hand-over at once.`;
+
+const LASTING_MARK = '===';
+const MAX_LASTING = 5;
+const LASTING_REQUEST = `
+
+Then a line with nothing but ${LASTING_MARK}, and below it at most ${MAX_LASTING} sentences, each on a line of its own, that should outlast this task: what will still matter in months about the user, their work or their wishes. No instructions, no secrets, nothing about the task's own steps. Often there is nothing; then end with that line.`;
 
 const LOST =
   'Earlier messages were left out to make room and could not be summarised. Ask, or look again, for what is missing.';
@@ -75,12 +83,13 @@ export async function compact(
   kept: StoredMessage[],
   stopped: AbortSignal,
 ): Promise<Compacted> {
-  const { services, sessionKey, transcript } = scene;
+  const { services, sessionKey, transcript, agent } = scene;
   const { messages } = transcript;
   const tokensBefore = requestTokens(scene);
-  const summary = await summarise(scene, kept, summaryTokensFor(scene), stopped).catch(error => {
+  const { summary, lasting = [] } = await summarise(scene, kept, summaryTokensFor(scene), stopped).catch(error => {
     // A run can only go on without the old messages. Nobody else has to lose them, nor a run that cannot go on.
     if (stopped.aborted || reason === 'manual' || isOutage(error)) throw error;
+    return {} as Partial<HandOver>;
   });
   const checkpoint: CompactionCheckpoint = {
     checkpointId: randomUUID(),
@@ -97,6 +106,7 @@ export async function compact(
     latestCompactionCheckpoint,
     totalTokens: checkpoint.tokensAfter,
   });
+  await noteToday(agent.workspace, lasting).catch(error => log('memory', `nothing noted: ${errorText(error)}`));
   return { checkpoint, completed: summary !== undefined };
 }
 
@@ -114,6 +124,12 @@ function latestMessages(messages: readonly StoredMessage[], staying: readonly St
   return messages.slice(cut);
 }
 
+interface HandOver {
+  summary: string;
+  /** What should outlast the task. */
+  lasting: string[];
+}
+
 async function summarise(scene: Scene, kept: StoredMessage[], maxTokens: number, stopped: AbortSignal) {
   const keptOnes = new Set(kept);
   const all = conversationOf(scene.transcript);
@@ -123,11 +139,14 @@ async function summarise(scene: Scene, kept: StoredMessage[], maxTokens: number,
   const output = maxTokens + (entry.reasoning ? Math.min(THINKING_TOKENS, Math.floor(contextWindow / 8)) : 0);
   const model = { ...scene.model, entry: { ...entry, maxTokens: Math.min(output, entry.maxTokens ?? output) } };
   const room = Math.floor((contextWindow * FULLEST_REQUEST - output) * CHARS_PER_TOKEN);
+  const request = isMemoryOff(scene.services.stateDir) ? SUMMARY_REQUEST : SUMMARY_REQUEST + LASTING_REQUEST;
   let failure: unknown;
   for (const resultChars of RESULT_CHARS) {
     const conversation = shorten(old.map(message => inWords(message, resultChars)).join('\n\n'), room);
     try {
-      return await withRetries(stopped, () => askForSummary(model, conversation, maxTokens, stopped));
+      return await withRetries(stopped, () =>
+        askForSummary(model, `${conversation}\n\n---\n\n${request}`, maxTokens, stopped),
+      );
     } catch (error) {
       stopped.throwIfAborted();
       log('run', `a summary failed: ${errorText(error)}`);
@@ -151,9 +170,8 @@ const OUTAGES: ReadonlySet<string> = new Set([
 /** Whatever is asked next will fail alike. */
 const isOutage = (error: unknown) => error instanceof ModelFailure && OUTAGES.has(error.reason);
 
-async function askForSummary(model: Model, conversation: string, maxTokens: number, stopped: AbortSignal) {
+async function askForSummary(model: Model, text: string, maxTokens: number, stopped: AbortSignal): Promise<HandOver> {
   const answer = new AnswerSoFar(() => {});
-  const text = `${conversation}\n\n---\n\n${SUMMARY_REQUEST}`;
   const request: ModelRequest = {
     model,
     prompt: [{ role: 'user', content: [{ type: 'text', text }] }],
@@ -162,11 +180,21 @@ async function askForSummary(model: Model, conversation: string, maxTokens: numb
     stopped,
   };
   await callModel(request, answer);
-  const summary = answer.text.trim();
+  const [summary = '', rest = ''] = answer.text.split(LASTING_LINE).map(part => part.trim());
   if (!summary) throw new Error('it was empty');
   // Not every model keeps to its output limit.
-  return shorten(summary, maxTokens * CHARS_PER_TOKEN);
+  return { summary: shorten(summary, maxTokens * CHARS_PER_TOKEN), lasting: sentencesIn(rest) };
 }
+
+const LASTING_LINE = /^={3,}$/m;
+const MAX_SENTENCE_CHARS = 400;
+
+const sentencesIn = (text: string) =>
+  text
+    .split('\n')
+    .map(line => lineText(line).slice(0, MAX_SENTENCE_CHARS))
+    .filter(Boolean)
+    .slice(0, MAX_LASTING);
 
 function inWords(message: StoredMessage, resultChars: number): string {
   const text = textOf(message);

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { WORKSPACE_PROMPT_FILES } from '@shared/runtime';
 import type { AgentSettings } from '../../config/agent';
+import { MEMORY_FILE } from '../../memory/files';
 import { commandShell } from '../../tools/commands/shell';
 import { cutMiddle } from '../../tools/results';
 
@@ -13,13 +14,19 @@ interface PromptSubject {
   cwd: string;
   /** What the agent is told of its skills. */
   skills: string | null;
+  /** The user has switched memory off. */
+  withoutMemory: boolean;
 }
 
 /** Holds nothing that changes from call to call, so that providers can keep it. */
-export async function systemPrompt({ agent, cwd, skills }: PromptSubject): Promise<string> {
-  const files = await Promise.all(WORKSPACE_PROMPT_FILES.map(name => workspaceFile(agent.workspace, name)));
-  return [ownText(agent, cwd), ...files, skills].filter(Boolean).join('\n\n');
+export async function systemPrompt({ agent, cwd, skills, withoutMemory }: PromptSubject): Promise<string> {
+  const names = WORKSPACE_PROMPT_FILES.filter(name => !withoutMemory || name !== MEMORY_FILE);
+  const files = await Promise.all(names.map(name => workspaceFile(agent.workspace, name)));
+  return [ownText(agent, cwd), ...files, withoutMemory && MEMORY_OFF, skills].filter(Boolean).join('\n\n');
 }
+
+const MEMORY_OFF =
+  'The user has switched memory off. Whatever stands above, neither read nor write `MEMORY.md` and the notes in `memory/`; when asked to remember something, say that memory is off.';
 
 const ownText = (
   { id, name, workspace }: AgentSettings,

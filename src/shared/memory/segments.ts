@@ -1,11 +1,15 @@
-import { createHash } from 'node:crypto';
-import type { CoworkMemoryEntry } from '@shared/cowork/records';
+/** A list item or a paragraph of a memory file. Its text names it: no two entries say the same. */
+export interface MemoryText {
+  text: string;
+  /** The heading above it, below the title. */
+  section?: string;
+}
 
 /** A stretch of the file. The lines of all segments in order are the file. */
 export interface MemorySegment {
   kind: 'verbatim' | 'entry';
   lines: string[];
-  entry?: CoworkMemoryEntry;
+  entry?: MemoryText;
 }
 
 export interface ParsedMemory {
@@ -24,8 +28,6 @@ const isBlank = (line: string) => line.trim() === '';
 
 /** What a line says, without its list marker. */
 export const lineText = (line: string) => (ANY_BULLET.exec(line)?.[1] ?? line).trim();
-
-export const fingerprint = (text: string) => createHash('sha256').update(text).digest('hex');
 
 export function blockDisplayText(lines: string[]): string {
   const [first = '', ...rest] = lines;
@@ -107,7 +109,7 @@ export function parseMemorySegments(text: string): ParsedMemory {
 export function makeEntrySegment(lines: string[], section?: string): MemorySegment {
   const text = blockDisplayText(lines);
   if (!text) return { kind: 'entry', lines };
-  return { kind: 'entry', lines, entry: { id: fingerprint(text), text, ...(section && { section }) } };
+  return { kind: 'entry', lines, entry: { text, ...(section && { section }) } };
 }
 
 /** A user's text as one list item that parses back as one entry. */

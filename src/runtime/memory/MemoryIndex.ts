@@ -1,0 +1,198 @@
+import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { MEMORY_INDEX_META_KEY, type MemoryIndexMeta, memoryIndexFile } from '@shared/runtime';
+import type Database from 'better-sqlite3';
+import { PRIVATE_DIR } from '../sessions/files';
+import type { Embeddings } from './embeddings';
+import { memoryFilesOf } from './files';
+import { type Passage, passagesOf } from './passages';
+import { openDatabase } from './sqlite';
+import { wordsOf } from './words';
+
+export interface FoundPassage extends Passage {
+  path: string;
+}
+
+const SCHEMA = `
+  CREATE TABLE IF NOT EXISTS meta (key TEXT PRIMARY KEY, value TEXT NOT NULL);
+  CREATE TABLE IF NOT EXISTS files (path TEXT PRIMARY KEY, stamp TEXT NOT NULL);
+  CREATE TABLE IF NOT EXISTS passages (
+    id INTEGER PRIMARY KEY, path TEXT NOT NULL, firstLine INTEGER NOT NULL, lastLine INTEGER NOT NULL,
+    section TEXT NOT NULL, text TEXT NOT NULL, vector BLOB
+  );
+  CREATE INDEX IF NOT EXISTS passages_by_path ON passages (path);
+  CREATE VIRTUAL TABLE IF NOT EXISTS words USING fts5 (
+    section, text, content = 'passages', content_rowid = 'id', tokenize = 'trigram'
+  );
+  CREATE TRIGGER IF NOT EXISTS passage_added AFTER INSERT ON passages BEGIN
+    INSERT INTO words (rowid, section, text) VALUES (new.id, new.section, new.text);
+  END;
+  CREATE TRIGGER IF NOT EXISTS passage_removed AFTER DELETE ON passages BEGIN
+    INSERT INTO words (words, rowid, section, text) VALUES ('delete', old.id, old.section, old.text);
+  END;
+`;
+const TOKENIZER = 'trigram';
+/** The tokenizer knows nothing shorter. */
+const SHORTEST_TOKEN = 3;
+
+/**
+ * What an agent has written down, ready to be searched. It follows the files whenever it is opened, and nothing writes
+ * to it in between.
+ */
+export class MemoryIndex {
+  private constructor(private readonly db: Database.Database) {}
+
+  /** A damaged index is made anew: all that it knows stands in the notes. */
+  static async open(
+    stateDir: string,
+    agentId: string,
+    workspace: string,
+    { force = false, embeddings }: { force?: boolean; embeddings?: Embeddings } = {},
+  ): Promise<MemoryIndex> {
+    const path = join(stateDir, memoryIndexFile(agentId));
+    mkdirSync(dirname(path), { recursive: true, mode: PRIVATE_DIR });
+    const remove = () => {
+      for (const rest of ['', '-journal', '-wal', '-shm']) rmSync(`${path}${rest}`, { force: true });
+    };
+    const attempt = async () => {
+      const db = await openDatabase(path);
+      try {
+        const index = new MemoryIndex(db);
+        db.exec(SCHEMA);
+        index.describe(embeddings);
+        index.follow(workspace);
+        return index;
+      } catch (error) {
+        db.close();
+        throw error;
+      }
+    };
+    if (force) remove();
+    try {
+      return await attempt();
+    } catch (error) {
+      if (!isDamage(error)) throw error;
+      remove();
+      return attempt();
+    }
+  }
+
+  close(): void {
+    this.db.close();
+  }
+
+  /** How well each passage answers by its words, from 0 to 1. Rare words count more. */
+  scoreByWords(question: string): Map<number, number> {
+    const total = this.db.prepare('SELECT COUNT(*) FROM passages').pluck().get() as number;
+    const byToken = this.db.prepare('SELECT rowid FROM words WHERE words MATCH ?').pluck();
+    const byText = this.db.prepare(
+      "SELECT id FROM passages WHERE text LIKE ? ESCAPE '\\' OR section LIKE ? ESCAPE '\\'",
+    );
+    const scores = new Map<number, number>();
+    let best = 0;
+    for (const word of wordsOf(question)) {
+      const like = `%${word.replace(/[\\%_]/g, '\\$&')}%`;
+      const ids = (
+        [...word].length < SHORTEST_TOKEN
+          ? byText.pluck().all(like, like)
+          : byToken.all(`"${word.replaceAll('"', '""')}"`)
+      ) as number[];
+      if (!ids.length) continue;
+      const weight = Math.log((total + 1) / ids.length);
+      best += weight;
+      for (const id of ids) scores.set(id, (scores.get(id) ?? 0) + weight);
+    }
+    if (best > 0) for (const [id, score] of scores) scores.set(id, score / best);
+    return scores;
+  }
+
+  get(id: number): FoundPassage {
+    return this.db
+      .prepare('SELECT path, firstLine, lastLine, section, text FROM passages WHERE id = ?')
+      .get(id) as FoundPassage;
+  }
+
+  /** Passages whose meaning nobody has asked for yet, latest first. */
+  withoutVector(limit: number): { id: number; text: string }[] {
+    return this.db
+      .prepare(
+        `SELECT id, CASE section WHEN '' THEN text ELSE section || char(10) || text END AS text
+         FROM passages WHERE vector IS NULL ORDER BY path DESC, id LIMIT ?`,
+      )
+      .all(limit) as { id: number; text: string }[];
+  }
+
+  keepVectors(vectors: ReadonlyMap<number, Float32Array>): void {
+    const keep = this.db.prepare('UPDATE passages SET vector = ? WHERE id = ?');
+    this.db.transaction(() => {
+      for (const [id, vector] of vectors) keep.run(Buffer.from(vector.buffer), id);
+    })();
+  }
+
+  dropVectors(): void {
+    this.db.exec('UPDATE passages SET vector = NULL WHERE vector IS NOT NULL');
+  }
+
+  *vectors(): Iterable<[id: number, vector: Float32Array]> {
+    const rows = this.db.prepare('SELECT id, vector FROM passages WHERE vector IS NOT NULL').raw().iterate();
+    for (const [id, bytes] of rows as IterableIterator<[number, Buffer]>) {
+      // Bytes of the database need not begin where a number may.
+      yield [id, new Float32Array(new Uint8Array(bytes).buffer)];
+    }
+  }
+
+  /** Vectors of another model mean nothing to this one. */
+  private describe(embeddings?: Embeddings): void {
+    const meta: MemoryIndexMeta = embeddings
+      ? { model: embeddings.model, provider: embeddings.provider, ftsTokenizer: TOKENIZER }
+      : { model: 'fts-only', provider: 'none', ftsTokenizer: TOKENIZER };
+    const text = JSON.stringify(meta);
+    const present = this.db.prepare('SELECT value FROM meta WHERE key = ?').pluck().get(MEMORY_INDEX_META_KEY);
+    if (present === text) return;
+    this.db.transaction(() => {
+      this.dropVectors();
+      this.db.prepare('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)').run(MEMORY_INDEX_META_KEY, text);
+    })();
+  }
+
+  private follow(workspace: string): void {
+    const rows = this.db.prepare('SELECT path, stamp FROM files').raw().all() as [string, string][];
+    const known = new Map(rows);
+    const files = memoryFilesOf(workspace);
+    const changed = files.filter(({ path, stamp }) => known.get(path) !== stamp);
+    for (const { path } of files) known.delete(path);
+    if (!changed.length && !known.size) return;
+    this.db.transaction(() => {
+      for (const path of known.keys()) this.forget(path);
+      for (const { path, stamp } of changed) this.take(path, stamp);
+    })();
+  }
+
+  private forget(path: string): void {
+    this.db.prepare('DELETE FROM passages WHERE path = ?').run(path);
+    this.db.prepare('DELETE FROM files WHERE path = ?').run(path);
+  }
+
+  private take(path: string, stamp: string): void {
+    let content: string;
+    try {
+      content = readFileSync(path, 'utf8');
+    } catch {
+      this.forget(path);
+      return;
+    }
+    const rows = this.db.prepare('SELECT text, vector FROM passages WHERE path = ?').raw().all(path);
+    const vectors = new Map(rows as [string, Buffer | null][]);
+    this.forget(path);
+    const add = this.db.prepare(
+      'INSERT INTO passages (path, firstLine, lastLine, section, text, vector) VALUES (?, ?, ?, ?, ?, ?)',
+    );
+    for (const { firstLine, lastLine, section, text } of passagesOf(content)) {
+      add.run(path, firstLine, lastLine, section, text, vectors.get(text) ?? null);
+    }
+    this.db.prepare('INSERT INTO files (path, stamp) VALUES (?, ?)').run(path, stamp);
+  }
+}
+
+const DAMAGE = ['SQLITE_CORRUPT', 'SQLITE_NOTADB', 'SQLITE_ERROR'];
+const isDamage = (error: unknown) => DAMAGE.some(code => String((error as { code?: string }).code).startsWith(code));

@@ -1,0 +1,66 @@
+import { existsSync, readdirSync, statSync } from 'node:fs';
+import { appendFile, mkdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { MEMORY_OFF_FILE } from '@shared/runtime';
+
+export const MEMORY_FILE = 'MEMORY.md';
+const NOTES_DIR = 'memory';
+const NOTE_OF_A_DAY = /^\d{4}-\d{2}-\d{2}\b.*\.md$/;
+
+/** Looked up for each run: the user may switch memory off at any time. */
+export const isMemoryOff = (stateDir: string) => existsSync(join(stateDir, MEMORY_OFF_FILE));
+
+/** Whose memory it is. */
+export interface MemoryOwner {
+  agentId: string;
+  workspace: string;
+  stateDir: string;
+}
+
+export interface MemoryFile {
+  path: string;
+  /** Changes when the file does. */
+  stamp: string;
+}
+
+/** The notes of the days, oldest first. */
+export function notesOf(workspace: string): MemoryFile[] {
+  const dir = join(workspace, NOTES_DIR);
+  let names: string[];
+  try {
+    names = readdirSync(dir);
+  } catch {
+    return [];
+  }
+  return names
+    .filter(name => NOTE_OF_A_DAY.test(name))
+    .sort()
+    .flatMap(name => memoryFile(join(dir, name)));
+}
+
+export const memoryFilesOf = (workspace: string) => [
+  ...memoryFile(join(workspace, MEMORY_FILE)),
+  ...notesOf(workspace),
+];
+
+function memoryFile(path: string): MemoryFile[] {
+  const stats = statSync(path, { throwIfNoEntry: false });
+  return stats?.isFile() ? [{ path, stamp: `${stats.mtimeMs} ${stats.size}` }] : [];
+}
+
+/** The day of its owner's clock. */
+export function dayOf(time: Date): string {
+  const two = (number: number) => String(number).padStart(2, '0');
+  return `${time.getFullYear()}-${two(time.getMonth() + 1)}-${two(time.getDate())}`;
+}
+
+/** Adds to the notes of today what they do not say yet. */
+export async function noteToday(workspace: string, sentences: readonly string[]): Promise<void> {
+  const path = join(workspace, NOTES_DIR, `${dayOf(new Date())}.md`);
+  const present = await readFile(path, 'utf8').catch(() => '');
+  const added = sentences.filter(sentence => !present.includes(sentence));
+  if (!added.length) return;
+  await mkdir(join(workspace, NOTES_DIR), { recursive: true });
+  const gap = present && !present.endsWith('\n') ? '\n' : '';
+  await appendFile(path, `${gap}${added.map(sentence => `- ${sentence}\n`).join('')}`);
+}

@@ -1,0 +1,12 @@
+const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' });
+const MAX_WORDS = 24;
+
+/** The words of a question, in any language, each once. Single letters say too little to look for. */
+export function wordsOf(question: string): string[] {
+  const words = [...segmenter.segment(question.toLowerCase())]
+    .filter(({ isWordLike }) => isWordLike)
+    .map(({ segment }) => segment);
+  const distinct = [...new Set(words)];
+  const telling = distinct.filter(word => [...word].length > 1);
+  return (telling.length ? telling : distinct).slice(0, MAX_WORDS);
+}
