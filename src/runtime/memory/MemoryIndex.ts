@@ -34,6 +34,10 @@ const SCHEMA = `
 const TOKENIZER = 'trigram';
 /** The tokenizer knows nothing shorter. */
 const SHORTEST_TOKEN = 3;
+/** Below it, even a word of all passages is looked at. */
+const FEW_PASSAGES = 200;
+/** A word of so large a part of the passages tells none from another. */
+const TELLS_NOTHING = 0.2;
 
 /**
  * What an agent has written down, ready to be searched. It follows the files whenever it is opened, and nothing writes
@@ -81,23 +85,22 @@ export class MemoryIndex {
     this.db.close();
   }
 
-  /** How well each passage answers by its words, from 0 to 1. Rare words count more. */
+  /** How well each passage answers by its words, from 0 to 1. Rare words count more, and very common ones nothing. */
   scoreByWords(question: string): Map<number, number> {
     const total = this.db.prepare('SELECT COUNT(*) FROM passages').pluck().get() as number;
-    const byToken = this.db.prepare('SELECT rowid FROM words WHERE words MATCH ?').pluck();
-    const byText = this.db.prepare(
-      "SELECT id FROM passages WHERE text LIKE ? ESCAPE '\\' OR section LIKE ? ESCAPE '\\'",
-    );
+    const tooMany = Math.max(FEW_PASSAGES, total * TELLS_NOTHING);
+    const byToken = this.db.prepare('SELECT rowid FROM words WHERE words MATCH ? LIMIT ?').pluck();
+    const byText = this.db
+      .prepare('SELECT id FROM passages WHERE text LIKE $like OR section LIKE $like LIMIT $tooMany')
+      .pluck();
     const scores = new Map<number, number>();
     let best = 0;
     for (const word of wordsOf(question)) {
-      const like = `%${word.replace(/[\\%_]/g, '\\$&')}%`;
+      const isToken = [...word].length >= SHORTEST_TOKEN;
       const ids = (
-        [...word].length < SHORTEST_TOKEN
-          ? byText.pluck().all(like, like)
-          : byToken.all(`"${word.replaceAll('"', '""')}"`)
+        isToken ? byToken.all(`"${word}"`, tooMany) : byText.all({ like: `%${word}%`, tooMany })
       ) as number[];
-      if (!ids.length) continue;
+      if (!ids.length || ids.length >= tooMany) continue;
       const weight = Math.log((total + 1) / ids.length);
       best += weight;
       for (const id of ids) scores.set(id, (scores.get(id) ?? 0) + weight);
