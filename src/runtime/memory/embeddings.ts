@@ -1,6 +1,7 @@
+import { errorText } from '@shared/errorText';
 import { isRecord } from '@shared/json';
 import type { MemorySearchConfig } from '@shared/runtime';
-import { log, reasonOf } from '../log';
+import { log } from '../log';
 
 const BASES: Record<string, string> = {
   openai: 'https://api.openai.com/v1',
@@ -47,7 +48,7 @@ export const isResting = (service: Embeddings) => (restingUntil.get(nameOf(servi
 
 /** The service has failed, and is left alone for a while. */
 export function letRest(service: Embeddings, error: unknown): void {
-  log('memory', `no embeddings, searching by words alone: ${reasonOf(error)}`);
+  log('memory', `no embeddings, searching by words alone: ${errorText(error)}`);
   restingUntil.set(nameOf(service), Date.now() + PAUSE_AFTER_FAILURE_MS);
 }
 

@@ -1,5 +1,6 @@
+import { errorText } from '@shared/errorText';
 import { type MemorySearchConfig, RuntimeTool } from '@shared/runtime';
-import { log, reasonOf } from '../log';
+import { log } from '../log';
 import { cutMiddle, failure, textResult } from '../tools/results';
 import type { Tool } from '../tools/types';
 import { embeddingsOf } from './embeddings';
@@ -38,7 +39,7 @@ export function memorySearchTool(owner: MemoryOwner, config?: MemorySearchConfig
         index = await MemoryIndex.open(stateDir, agentId, workspace, { embeddings });
       } catch (error) {
         unavailable = true;
-        log('memory', `the notes cannot be searched: ${reasonOf(error)}`);
+        log('memory', `the notes cannot be searched: ${errorText(error)}`);
         return failure('The notes cannot be searched here. Look into them with grep.');
       }
       try {

@@ -1,9 +1,10 @@
 import { statSync } from 'node:fs';
+import { errorText } from '@shared/errorText';
 import { isRecord } from '@shared/json';
 import type { DreamDiary, DreamingStatus } from '@shared/memory/dreaming';
 import { MAIN_AGENT_ID, OPENCLAW_MEMORY_CORE_PLUGIN_ID } from '@shared/runtime';
 import { agentSettings } from '../../config/agent';
-import { log, reasonOf } from '../../log';
+import { log } from '../../log';
 import type { Runs } from '../../run/Runs';
 import type { Services } from '../../services';
 import { isMemoryOff, type MemoryOwner, notesOf } from '../files';
@@ -67,7 +68,7 @@ export class Dreaming {
     try {
       if (await this.isDue()) await this.dream();
     } catch (error) {
-      if (!this.stopping.signal.aborted) log('memory', `dreaming failed: ${reasonOf(error)}`);
+      if (!this.stopping.signal.aborted) log('memory', `dreaming failed: ${errorText(error)}`);
     } finally {
       this.asleep = false;
     }

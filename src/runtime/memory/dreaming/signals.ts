@@ -1,10 +1,11 @@
 import { createHash } from 'node:crypto';
 import { mkdirSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { errorText } from '@shared/errorText';
 import { isRecord, parseJson } from '@shared/json';
 import type { DreamingMemoryEntry } from '@shared/memory/dreaming';
 import { blockDisplayText } from '@shared/memory/segments';
-import { log, reasonOf } from '../../log';
+import { log } from '../../log';
 import { PRIVATE_DIR, replaceFile } from '../../sessions/files';
 
 /** What is known of notes beside their text. It lies beside the index and outlasts it. */
@@ -57,6 +58,6 @@ export function countRecalls(stateDir: string, agentId: string, passages: readon
     }
     writeDreamRecord(stateDir, agentId, record);
   } catch (error) {
-    log('memory', `a search could not be counted: ${reasonOf(error)}`);
+    log('memory', `a search could not be counted: ${errorText(error)}`);
   }
 }
