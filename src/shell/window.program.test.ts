@@ -1,3 +1,4 @@
+import { connectToBrowser } from '@support/browser';
 import { startTestShell, type TestShell } from '@support/shell';
 import { until } from '@support/until';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -73,6 +74,21 @@ test('a reload is no close', async () => {
   await loaded;
   expect(await window.page.run(draft)).toBe('');
   expect(asked).not.toHaveBeenCalled();
+});
+
+test('the first load arrives, however often it is broken off', async () => {
+  const opened = started.open();
+  const browser = await connectToBrowser(started.userData);
+  for (let stops = 0; stops < 30; stops++) {
+    for (const target of browser.targets().filter(target => target.type() === 'page')) {
+      const session = await target.createCDPSession();
+      await session.send('Page.stopLoading');
+      await session.detach();
+    }
+  }
+  await browser.disconnect();
+  const window = await opened;
+  expect(await window.page.run('typeof link + document.querySelector("#draft").id')).toBe('objectdraft');
 });
 
 test('a killed browser ends the page, and a reload brings both back', async () => {

@@ -33,7 +33,7 @@ const patientFetch = ((url: string, init: object) =>
 export class McpServer {
   /** The latest known; kept when the server dies, since a call brings it back. */
   tools: OfferedTool[] = [];
-  private failedAt = 0;
+  private failedAt = Number.NEGATIVE_INFINITY;
   private connection?: Promise<Client>;
   private transport?: Transport;
 
@@ -48,13 +48,13 @@ export class McpServer {
 
   /** Nobody can call a server that never came up: it has no tools yet. */
   get wantsAnotherTry(): boolean {
-    return !this.connection && !this.tools.length && Date.now() - this.failedAt > TRY_AGAIN_MS;
+    return !this.connection && !this.tools.length && performance.now() - this.failedAt > TRY_AGAIN_MS;
   }
 
   connect(): Promise<Client> {
     this.connection ??= this.open().catch(error => {
       this.connection = undefined;
-      this.failedAt = Date.now();
+      this.failedAt = performance.now();
       void this.transport?.close();
       const words = this.transport instanceof StdioTransport ? this.transport.lastWords.trim() : '';
       // The model may read it, and so may whoever reads the conversation.

@@ -84,7 +84,10 @@ export class Browser {
 
   /** The page that shows this address, which only one window was opened with. */
   async page(url: string): Promise<BrowserPage> {
-    const target = await this.#puppeteer.waitForTarget(target => target.url() === url, { timeout: 15_000 });
+    const repetition = setInterval(() => this.#repeat(url).catch(() => undefined), 500);
+    const target = await this.#puppeteer
+      .waitForTarget(target => target.url() === url, { timeout: 15_000 })
+      .finally(() => clearInterval(repetition));
     this.#expected.delete(url);
     const session = await target.createCDPSession();
     this.#pages.add(session);
@@ -124,6 +127,19 @@ export class Browser {
     this.closing = true;
     await this.#puppeteer.close().catch(() => undefined);
     await this.ended;
+  }
+
+  /** A page whose very first load the user has broken off has no address, and nobody would find it. */
+  async #repeat(url: string): Promise<void> {
+    const root = await this.#puppeteer.target().createCDPSession();
+    const { targetInfos } = await root.send('Target.getTargets');
+    const lost = targetInfos.find(target => target.type === 'page' && isBlank(target.url));
+    if (lost) {
+      const session = await root.connection()!.createSession(lost);
+      await session.send('Page.navigate', { url });
+      await session.detach();
+    }
+    await root.detach();
   }
 
   /** Pages open only through the shell. One that opens all the same, from a menu of the browser say, goes. */

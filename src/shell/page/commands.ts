@@ -20,6 +20,16 @@ export function keepBrowserCommandsOut(platform: string): void {
     },
     { capture: true },
   );
+  // For the browser it means "stop loading". Whoever listens in the page is asked first, so this one is always the last.
+  const holdEscape = (event: KeyboardEvent) => event.preventDefault();
+  addEventListener(
+    'keydown',
+    ({ key }) => {
+      removeEventListener('keydown', holdEscape);
+      if (key === 'Escape') addEventListener('keydown', holdEscape, { once: true });
+    },
+    { capture: true },
+  );
   // The browser's menu offers the same commands. It is of use only where there is something to copy or paste.
   addEventListener('contextmenu', event => {
     const [target] = event.composedPath();

@@ -38,6 +38,8 @@ export interface PageSurroundings extends RequestRules {
 // The browser asks whether the page may go right after it has told of a navigation.
 const NAVIGATION_MS = 1_000;
 
+const BROKEN_OFF = 'net::ERR_ABORTED';
+
 export class WindowPage implements Page {
   url = '';
   loading = true;
@@ -53,8 +55,12 @@ export class WindowPage implements Page {
   /** When a navigation began that has not arrived yet. */
   #navigatingSince = Number.NEGATIVE_INFINITY;
   #views: Views | undefined;
+  /** What the window is for. */
+  #home = '';
   /** Whether the empty page has given way to the one that the window is for. */
   #arrived = false;
+  /** Whether the present page is there with all that it loads at once. */
+  #complete = false;
 
   constructor(surroundings: PageSurroundings) {
     this.#surroundings = surroundings;
@@ -77,7 +83,8 @@ export class WindowPage implements Page {
       ),
     ]);
     this.#mainFrame = frameTree.frame.id;
-    await this.load(url);
+    this.#home = url;
+    await this.#goHome();
   }
 
   /** Which requests the browser shows us before it sends them. */
@@ -112,8 +119,17 @@ export class WindowPage implements Page {
   }
 
   reload(): void {
-    if (this.#session) this.#tell('Page.reload', { ignoreCache: true });
-    else this.#surroundings.reopen();
+    if (!this.#session) this.#surroundings.reopen();
+    else if (this.#arrived) this.#tell('Page.reload', { ignoreCache: true });
+    else this.#tell('Page.navigate', { url: this.#home });
+  }
+
+  /** The browser lets the user break off a load, and an app window has no button to repeat it. */
+  async #goHome(): Promise<void> {
+    let answer: Protocol.Page.NavigateResponse;
+    do answer = await this.#need().send('Page.navigate', { url: this.#home });
+    while (answer.errorText === BROKEN_OFF && this.#surroundings.script && !this.#arrived);
+    if (answer.errorText && !this.#arrived) throw new Error(`${this.#home} could not be loaded: ${answer.errorText}`);
   }
 
   devTools(): void {
@@ -226,10 +242,15 @@ export class WindowPage implements Page {
     session.on('Page.frameStartedLoading', ({ frameId }) => {
       if (isMain(frameId)) this.loading = true;
     });
+    session.on('Page.frameStoppedLoading', ({ frameId }) => {
+      // Broken off in the middle, a page of ours would stay half for good.
+      if (isMain(frameId) && this.#arrived && !this.#complete && this.#surroundings.script) this.reload();
+    });
     session.on('Page.frameNavigated', ({ frame }) => {
       if (!isMain(frame.id) || isEmptyPage(frame.url)) return;
       this.url = frame.url;
       this.#arrived = true;
+      this.#complete = false;
       this.crashed = false;
       this.#navigatingSince = Number.NEGATIVE_INFINITY;
       if (frame.unreachableUrl)
@@ -246,6 +267,7 @@ export class WindowPage implements Page {
     });
     session.on('Page.loadEventFired', () => {
       if (!this.#arrived) return;
+      this.#complete = true;
       // A page that cannot be talked to is not loaded yet.
       if (this.#surroundings.script && this.#sockets.size === 0) this.#loadedBeforeLink = true;
       else this.#finishLoading();

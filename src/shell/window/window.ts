@@ -85,7 +85,9 @@ export class BrowserWindow implements ShellWindow {
       mayNavigate: url => this.#mayNavigate(url),
       closing: () => this.#closingAsked(),
       ready: () => this.#becomeReady(),
-      reopen: () => this.#open(),
+      reopen: () => {
+        if (!this.destroyed) this.#open();
+      },
     });
     this.#open();
   }

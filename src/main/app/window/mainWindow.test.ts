@@ -15,7 +15,7 @@ function openWindow() {
   return { mainWindow, window };
 }
 
-test('a window whose browser crashed too often to be reloaded opens again when it is wanted', () => {
+test('a window whose browser has gone opens again when it is wanted', () => {
   vi.spyOn(console, 'log').mockReturnValue();
   const { mainWindow, window } = openWindow();
   mainWindow.focus('second instance activation');

@@ -48,13 +48,13 @@ export function createWindowStatePersistManager({ window, store, screen }: Windo
 
     schedulePersist() {
       schedule(DEBOUNCE_MS, () => {
-        if (Date.now() >= guardUntil) manager.persist();
+        if (performance.now() >= guardUntil) manager.persist();
       });
     },
 
     forwardAndPersist() {
       manager.emitState();
-      guardUntil = Date.now() + TRANSITION_GUARD_MS;
+      guardUntil = performance.now() + TRANSITION_GUARD_MS;
       schedule(TRANSITION_GUARD_MS, () => {
         guardUntil = 0;
         manager.persist();

@@ -27,7 +27,7 @@ export interface OpenClawConfigDeliveryResult {
  * right after its start; only its answer tells that it goes by the new one.
  */
 export class ConfigDelivery {
-  private lastFallbackRestartAtMs = 0;
+  private lastFallbackRestartAtMs = Number.NEGATIVE_INFINITY;
 
   /** Never fails: what cannot be delivered ends in a restart, at most one in ten minutes. */
   async deliverOpenClawConfigToGateway(input: OpenClawConfigDeliveryInput): Promise<OpenClawConfigDeliveryResult> {
@@ -56,12 +56,12 @@ export class ConfigDelivery {
   }
 
   private fallBack({ reason, scheduleDeferredRestart }: OpenClawConfigDeliveryInput, detail: string) {
-    const sinceLast = Date.now() - this.lastFallbackRestartAtMs;
+    const sinceLast = performance.now() - this.lastFallbackRestartAtMs;
     if (sinceLast < FALLBACK_RESTART_MIN_INTERVAL_MS) {
       const limited = `${detail}; restart rate-limited (${Math.round(sinceLast / 1000)}s since last)`;
       return { mode: 'fallback' as const, detail: limited, restartScheduled: false };
     }
-    this.lastFallbackRestartAtMs = Date.now();
+    this.lastFallbackRestartAtMs = performance.now();
     scheduleDeferredRestart(`config-delivery-fallback:${reason}`);
     return { mode: 'fallback' as const, detail, restartScheduled: true };
   }

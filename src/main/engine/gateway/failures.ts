@@ -2,6 +2,7 @@
 export interface OpenClawGatewayFailure {
   generation: number;
   kind: 'heap_out_of_memory';
+  /** By `performance.now()`. */
   detectedAt: number;
   exitCode?: number | null;
 }

@@ -113,7 +113,7 @@ export class OpenClawEngineManager {
 
   getLastGatewayFailure(maxAgeMs = 60_000): OpenClawGatewayFailure | null {
     const failure = this.supervisor.lastFailure;
-    return failure && Date.now() - failure.detectedAt <= maxAgeMs ? { ...failure } : null;
+    return failure && performance.now() - failure.detectedAt <= maxAgeMs ? { ...failure } : null;
   }
 
   /** Values for the placeholders of `openclaw.json`, as the gateway has them since its start. */

@@ -211,7 +211,7 @@ export class GatewaySupervisor {
     // The exit handling knows why it ended, and its status is the answer.
     if (!gateway.alive) return gateway.ended;
     if (healthy) {
-      gateway.healthySince ??= Date.now();
+      gateway.healthySince ??= performance.now();
       this.deps.status.set(this.runningStatus());
       return;
     }
@@ -223,7 +223,7 @@ export class GatewaySupervisor {
   }
 
   private async waitForGatewayReady(gateway: GatewayProcess, port: number, stopped: AbortSignal): Promise<boolean> {
-    const startedAt = Date.now();
+    const startedAt = performance.now();
     for (let poll = 1; ; poll++) {
       if (stopped.aborted) {
         console.log('[OpenClaw] waitForGatewayReady: shutdown requested, giving up');
@@ -235,7 +235,7 @@ export class GatewaySupervisor {
       }
       const hadAnnounced = gateway.announced.aborted;
       const healthy = await isGatewayHealthy(port, poll % 10 === 0);
-      const elapsed = Date.now() - startedAt;
+      const elapsed = Math.round(performance.now() - startedAt);
       if (healthy) {
         // Another program may have taken the port and answer in its place: ours says so itself, or ends.
         await pause(AbortSignal.any([stopped, gateway.announced]), ANNOUNCEMENT_GRACE_MS);
@@ -291,7 +291,7 @@ export class GatewaySupervisor {
       gateway.failure = { ...gateway.failure, exitCode: code };
       this.lastFailure = gateway.failure;
     }
-    if (gateway.healthySince && Date.now() - gateway.healthySince >= SOUND_RUN_MS) this.automaticRestart.reset();
+    if (gateway.healthySince && performance.now() - gateway.healthySince >= SOUND_RUN_MS) this.automaticRestart.reset();
     const { status } = this.deps;
     if (isOpenClawConfigStartupFailure(tail)) {
       console.error(`${gwDiagTs()} openclaw.json is invalid: no automatic restart`);
@@ -315,7 +315,7 @@ export class GatewaySupervisor {
 
   private recordGatewayFatalFailure(gateway: GatewayProcess, output: string): void {
     if (gateway.failure || !isOpenClawGatewayHeapOutOfMemory(output)) return;
-    gateway.failure = { generation: gateway.generation, kind: 'heap_out_of_memory', detectedAt: Date.now() };
+    gateway.failure = { generation: gateway.generation, kind: 'heap_out_of_memory', detectedAt: performance.now() };
     this.lastFailure = gateway.failure;
     console.error(`${gwDiagTs()} gateway failure: heap_out_of_memory (generation ${gateway.generation})`);
   }

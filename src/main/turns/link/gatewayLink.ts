@@ -283,7 +283,8 @@ export class GatewayLink {
 
   /** Every event counts as a sign of life, because ticks can be late under heavy output. */
   private checkTick(): void {
-    const silence = Date.now() - this.lastEventAt;
+    // Sleep counts, so it goes by the clock on the wall, which may have been set back meanwhile.
+    const silence = Math.abs(Date.now() - this.lastEventAt);
     if (this.lastEventAt === 0 || silence <= TICK_TIMEOUT_MS) return;
     console.warn(
       `[TickWatchdog] no tick received for ${Math.round(silence / 1000)}s (threshold: ${TICK_TIMEOUT_MS / 1000}s)` +

@@ -11,12 +11,12 @@ export class RpcHealth {
   private degradedUntil = 0;
 
   get isDegraded(): boolean {
-    return Date.now() < this.degradedUntil;
+    return performance.now() < this.degradedUntil;
   }
 
   failed(method: string, error: unknown): void {
     if (!isGatewayRequestTimeout(error, method)) return;
-    this.degradedUntil = Date.now() + GATEWAY_RPC_DEGRADED_MS;
+    this.degradedUntil = performance.now() + GATEWAY_RPC_DEGRADED_MS;
     console.warn(
       `[OpenClawRuntime] gateway RPC timed out for ${method}; session RPCs are degraded for ${GATEWAY_RPC_DEGRADED_MS}ms:`,
       error,

@@ -26,10 +26,10 @@ class Throttle {
 
   run(id: string, act: () => void): void {
     const waiting = this.pending.get(id);
-    const rest = this.intervalMs - (Date.now() - (this.lastAt.get(id) ?? 0));
+    const rest = this.intervalMs - (performance.now() - (this.lastAt.get(id) ?? Number.NEGATIVE_INFINITY));
     if (rest <= NEARLY_MS) {
       this.cancel(id);
-      this.lastAt.set(id, Date.now());
+      this.lastAt.set(id, performance.now());
       act();
     } else if (waiting) {
       waiting.act = act;
@@ -62,7 +62,7 @@ class Throttle {
   private actNow(id: string): void {
     const waiting = this.pending.get(id);
     this.pending.delete(id);
-    this.lastAt.set(id, Date.now());
+    this.lastAt.set(id, performance.now());
     if (waiting) guarded('a delayed update of a message', waiting.act);
   }
 }

@@ -151,7 +151,7 @@ export function rememberSessionModelPatch(
   model: string,
   source: SessionModelPatchSource,
 ): void {
-  memoryOf(turns, sessionId).modelPatch = { sessionKey, model, source, confirmedAt: Date.now() };
+  memoryOf(turns, sessionId).modelPatch = { sessionKey, model, source, confirmedAt: performance.now() };
 }
 
 function getConfirmedSessionModelPatch(
@@ -164,7 +164,7 @@ function getConfirmedSessionModelPatch(
   const memory = memoryOf(turns, sessionId);
   const state = memory.modelPatch;
   if (!state || state.model !== model || state.sessionKey !== sessionKey || state.source !== source) return null;
-  if (Date.now() - state.confirmedAt <= SESSION_MODEL_PATCH_CONFIRMED_TTL_MS) return state;
+  if (performance.now() - state.confirmedAt <= SESSION_MODEL_PATCH_CONFIRMED_TTL_MS) return state;
   memory.modelPatch = undefined;
   return null;
 }

@@ -18,7 +18,7 @@ export class ClosedRuns {
   rememberRecentlyClosedRunId(runId: string, info: Omit<RecentlyClosedRunInfo, 'expiresAt'>): void {
     const id = runId.trim();
     if (!id) return;
-    const now = Date.now();
+    const now = performance.now();
     this.closed.set(id, { ...info, expiresAt: now + RECENTLY_CLOSED_RUN_ID_TTL_MS });
     for (const [old, { expiresAt }] of this.closed) if (expiresAt <= now) this.closed.delete(old);
     if (this.closed.size > RECENTLY_CLOSED_RUN_ID_LIMIT) this.closed.delete([...this.closed.keys()][0]!);
@@ -28,7 +28,7 @@ export class ClosedRuns {
     const id = runId.trim();
     const info = this.closed.get(id);
     if (!info) return null;
-    if (info.expiresAt > Date.now()) return info;
+    if (info.expiresAt > performance.now()) return info;
     this.closed.delete(id);
     return null;
   }

@@ -112,7 +112,7 @@ export function stopSession(turns: Turns, sessionId: string): void {
   } else {
     console.log('[OpenClawRuntime] received stop before a gateway run became active.', `Session ${sessionId}.`);
   }
-  memory.stoppedAt = Date.now();
+  memory.stoppedAt = performance.now();
   endTurn(turns, sessionId, {
     status: CoworkSessionStatus.Idle,
     before: () => turns.approvals.clearBySession(sessionId),

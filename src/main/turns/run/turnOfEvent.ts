@@ -100,7 +100,7 @@ export function reopenRecentlyClosedRunForRetry(turns: Turns, sessionKey: string
 export function isSessionInStopCooldown(turns: Turns, sessionId: string): boolean {
   const memory = turns.sessions.get(sessionId);
   if (!memory?.stoppedAt) return false;
-  if (Date.now() - memory.stoppedAt < STOP_COOLDOWN_MS) return true;
+  if (performance.now() - memory.stoppedAt < STOP_COOLDOWN_MS) return true;
   memory.stoppedAt = undefined;
   return false;
 }

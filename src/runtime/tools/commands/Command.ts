@@ -86,8 +86,8 @@ export class Command {
   }
 
   private async quiet(): Promise<void> {
-    const until = Date.now() + MAX_DRAIN_MS;
-    for (let seen = -1; seen !== this.output.total && Date.now() < until; ) {
+    const until = performance.now() + MAX_DRAIN_MS;
+    for (let seen = -1; seen !== this.output.total && performance.now() < until; ) {
       seen = this.output.total;
       await sleep(QUIET_MS);
     }

@@ -95,7 +95,7 @@ async function requestUsage(
     console.warn('[CoworkService] context usage refresh failed:', error);
   }
   suppressAutomaticRefreshes(sessionId);
-  backoffUntil.set(sessionId, Date.now() + CONTEXT_USAGE_REFRESH_BACKOFF_MS);
+  backoffUntil.set(sessionId, performance.now() + CONTEXT_USAGE_REFRESH_BACKOFF_MS);
   return null;
 }
 
@@ -117,8 +117,8 @@ export function forgetContextUsageRefreshes(): void {
   for (const memory of [timers, inFlight, autoSuppressedUntil, backoffUntil]) memory.clear();
 }
 
-const isWithin = (until: Map<string, number>, sessionId: string) => (until.get(sessionId) ?? 0) > Date.now();
+const isWithin = (until: Map<string, number>, sessionId: string) => (until.get(sessionId) ?? 0) > performance.now();
 
 function suppressAutomaticRefreshes(sessionId: string): void {
-  autoSuppressedUntil.set(sessionId, Date.now() + CONTEXT_USAGE_AUTO_SUPPRESSION_MS);
+  autoSuppressedUntil.set(sessionId, performance.now() + CONTEXT_USAGE_AUTO_SUPPRESSION_MS);
 }
