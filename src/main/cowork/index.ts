@@ -1,5 +1,4 @@
-export type { AgentManager } from './agents/agentManager';
-export { type CoworkAccess, createCoworkAccess } from './coworkAccess';
+export type { CoworkAccess } from './coworkAccess';
 export {
   mediaReferencesBySession,
   mediaSelectionBySession,

@@ -9,7 +9,7 @@ import type { Engine } from './engine';
 import { loadOpenClawSessionPolicyConfig, saveOpenClawSessionPolicyConfig } from './sessionPolicy';
 import { SingleFlight } from './singleFlight';
 
-export interface Settings {
+export interface StoredValues {
   get(key: string): unknown;
   set(key: string, value: unknown): void;
 }
@@ -21,7 +21,7 @@ function answerStatus(status: OpenClawEngineStatus) {
 }
 
 /** Answers what the windows ask of the engine. Nothing fails across the bridge. */
-export function registerEngineRequests({ answer, handle }: MainBridge, engine: Engine, settings: Settings): void {
+export function registerEngineRequests({ answer, handle }: MainBridge, engine: Engine, settings: StoredValues): void {
   const manager = engine.getOpenClawEngineManager();
   const restart = new SingleFlight<OpenClawEngineStatus>();
 

@@ -2,9 +2,8 @@ export { memoryFingerprint, normalizeMemoryMatchKey } from './memoryFingerprint'
 export { createProtector, openAt, type Protector } from './protector';
 export { createQueries, idList, type Queries, SELECT_ID_LIST } from './queries';
 export { ensureContinuityCapsuleTable, ensureSchema } from './schema';
-export { SECURE_CREDENTIAL_STORE_KEY, SecureCredentialStore } from './secureCredentialStore';
+export { SecureCredentialStore } from './secureCredentialStore';
 export { type AppSettings, Settings } from './settings';
-export { getSqliteMainDbPath } from './snapshots/paths';
 export { SqliteStore } from './sqliteStore';
 export { startStorage } from './start';
 export { getStore, initStore } from './storeAccess';
