@@ -8,12 +8,15 @@ export class AutomaticRestart {
   private attempts = 0;
   private timer: NodeJS.Timeout | null = null;
 
-  constructor(private readonly restart: () => void) {}
+  constructor(
+    private readonly restart: () => void,
+    private readonly delays = GATEWAY_RESTART_DELAYS,
+  ) {}
 
   /** False when the attempts are used up. */
   schedule(): boolean {
     if (this.timer) return true;
-    const delay = GATEWAY_RESTART_DELAYS[this.attempts];
+    const delay = this.delays[this.attempts];
     if (delay === undefined) return false;
     this.attempts++;
     console.log(`${gwDiagTs()} gateway restart ${this.attempts}/${GATEWAY_MAX_RESTART_ATTEMPTS} in ${delay}ms`);

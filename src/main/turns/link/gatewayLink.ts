@@ -73,7 +73,10 @@ export class GatewayLink {
   private processGeneration: number | null = null;
   private lastEventAt = 0;
   private tickWatchdog?: NodeJS.Timeout;
-  private readonly reconnects = new Reconnects(() => this.connectGatewayIfNeeded());
+  private readonly reconnects = new Reconnects({
+    isGatewayRunning: () => this.deps.engine.getStatus().phase === OpenClawEnginePhase.Running,
+    connect: () => this.reconnect(),
+  });
 
   constructor(private readonly deps: GatewayLinkDeps) {}
 
@@ -166,7 +169,17 @@ export class GatewayLink {
     console.debug('[ChannelSync] ensureGatewayClientReady: starting engine gateway...');
     const { phase, message } = await engine.startGateway('channel-sync-ensure-ready');
     if (phase !== OpenClawEnginePhase.Running) throw new Error(message || 'OpenClaw engine is not running.');
-    const info = completeConnectionInfo(engine.getGatewayConnectionInfo());
+    await this.connect();
+  }
+
+  /** Never starts the gateway: after a crash that is up to the supervisor, which waits longer each time. */
+  private async reconnect(): Promise<void> {
+    if (this.client) return;
+    await (this.initializing ?? this.connect());
+  }
+
+  private async connect(): Promise<void> {
+    const info = completeConnectionInfo(this.deps.engine.getGatewayConnectionInfo());
     const fits =
       this.client && this.madeFor?.version === info.version && this.madeFor.clientEntryPath === info.clientEntryPath;
     if (fits) return;

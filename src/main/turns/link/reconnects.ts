@@ -1,6 +1,11 @@
 const GATEWAY_RECONNECT_DELAYS = [500, 1_000, 2_000, 5_000, 10_000, 30_000];
 const GATEWAY_RECONNECT_MAX_ATTEMPTS = 10;
 
+interface ReconnectDeps {
+  isGatewayRunning(): boolean;
+  connect(): Promise<void>;
+}
+
 /** Reconnects a lost link, at growing intervals and a limited number of times. */
 export class Reconnects {
   /** Stops all automatic reconnects. */
@@ -8,7 +13,7 @@ export class Reconnects {
   private attempts = 0;
   private timer?: NodeJS.Timeout;
 
-  constructor(private readonly connect: () => Promise<void>) {}
+  constructor(private readonly deps: ReconnectDeps) {}
 
   schedule(): void {
     if (this.suppressed) {
@@ -37,9 +42,14 @@ export class Reconnects {
       console.log('[GatewayReconnect] skipped reconnect attempt because gateway reconnect is suppressed');
       return;
     }
+    // The adapter connects as soon as the gateway runs again.
+    if (!this.deps.isGatewayRunning()) {
+      console.log('[GatewayReconnect] skipped reconnect attempt because the gateway is not running');
+      return;
+    }
     console.log(`[GatewayReconnect] attempting reconnect (attempt ${this.attempts})`);
     try {
-      await this.connect();
+      await this.deps.connect();
       console.log('[GatewayReconnect] reconnected successfully');
       this.attempts = 0;
     } catch (error) {
