@@ -95,6 +95,20 @@ test('a prompt that was taken back while the engine hung never reaches the model
   expect(textOf(lastRequest())).toContain('and do this instead');
 });
 
+test('a task outlives a change of the browser settings, which then reaches the next engine', async () => {
+  const { page } = room.workbench;
+  room.model.play(exec('sleep 3; echo slept'), 'I slept.');
+  const id = await room.start('Sleep');
+  await room.message(id, ({ type }) => type === 'tool_use');
+  const pids = room.gatewayPids;
+  await page.evaluate(async () => {
+    const config = (await window.desktopBridge.store.get('app_config')) as object;
+    await window.desktopBridge.store.set('app_config', { ...config, browserWebAccess: { browserEnabled: false } });
+  });
+  expect((await room.ended(id)).messages.at(-1)?.content).toBe('I slept.');
+  await until(() => room.gatewayPids.length === 1 && room.gatewayPids[0] !== pids[0], 'the next engine', 10_000);
+});
+
 test('after a crash of the engine the next prompt goes on with what was said before', async () => {
   room.model.play('The word is lemon.');
   const id = await room.start('tell me a word');

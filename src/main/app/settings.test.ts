@@ -51,7 +51,6 @@ beforeEach(async () => {
       note('sync')(...Object.values(options));
       return { success: true };
     },
-    restartGateway: note('restart'),
   };
   followSettings(settings, engine, applyProxy);
   followSnapshotSetting(settings, {
@@ -116,10 +115,10 @@ test.each<[string, string, object, string[]]>([
   ],
   ['proxy on while stopped: no sync', 'ready', { useSystemProxy: true }, ['proxy true']],
   [
-    'browser access alone: a sync and one restart',
+    'browser access alone: a sync that restarts',
     'running',
     { browserWebAccess: { browserEnabled: false } },
-    ['sync "app-config-change" false', 'restart "browser-access-settings-change"'],
+    ['sync "app-config-change" true'],
   ],
   [
     'browser access and a secret: the sync restarts, nothing else',

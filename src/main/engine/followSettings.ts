@@ -19,7 +19,6 @@ export interface EngineSettings {
   syncOpenClawConfig(
     options: OpenClawConfigApplyOptions,
   ): Promise<Pick<OpenClawConfigApplyResult, 'success' | 'error'>>;
-  restartGateway(reason: string): unknown;
 }
 
 const usesSystemProxy = (settings: AppSettings) => settings.useSystemProxy === true;
@@ -56,7 +55,6 @@ async function bringToRuntime(previous: AppSettings, next: AppSettings, engine: 
   const browserAccess = (config: AppSettings) =>
     JSON.stringify(normalizeBrowserWebAccessConfig(config.browserWebAccess));
   const browserAccessChanged = browserAccess(previous) !== browserAccess(next);
-  const proxyChanged = usesSystemProxy(previous) !== usesSystemProxy(next);
 
   const decision = classifyAppConfigChange(withProviders(previous), withProviders(next));
   if (decision.reasons.includes(PROXY_REASON) && engine.getPhase() === OpenClawEnginePhase.Running) {
@@ -66,14 +64,10 @@ async function bringToRuntime(previous: AppSettings, next: AppSettings, engine: 
   const { impact } = removeImpactDecisionReasons(decision, [PROXY_REASON]);
   if (impact === OpenClawConfigImpact.None && !browserAccessChanged) return;
 
-  const restarts = impact === OpenClawConfigImpact.Restart;
-  const result = await engine.syncOpenClawConfig({ reason: 'app-config-change', restartGatewayIfRunning: restarts });
-  if (!result.success) {
-    console.error('[OpenClaw] Failed to sync config after app_config update:', result.error);
-    return;
-  }
-  if (browserAccessChanged && !proxyChanged && !restarts && engine.getPhase() === OpenClawEnginePhase.Running) {
-    console.log(`${gwDiagTs()} browser access settings changed, restarting gateway`);
-    void engine.restartGateway('browser-access-settings-change');
-  }
+  const result = await engine.syncOpenClawConfig({
+    reason: 'app-config-change',
+    // The gateway reads the browser settings only when it starts.
+    restartGatewayIfRunning: impact === OpenClawConfigImpact.Restart || browserAccessChanged,
+  });
+  if (!result.success) console.error('[OpenClaw] Failed to sync config after app_config update:', result.error);
 }

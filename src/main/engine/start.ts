@@ -39,7 +39,6 @@ export function startEngine(main: Main, { accounts, apiConfig, ...neighbours }: 
     {
       getPhase: () => manager.getStatus().phase,
       syncOpenClawConfig: options => engine.syncOpenClawConfig(options),
-      restartGateway: reason => manager.restartGateway(reason),
     },
     createProxyPreference(shell.net, systemProxy),
   );
