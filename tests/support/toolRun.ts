@@ -76,6 +76,7 @@ export async function startToolRun(
         stopped: stop.signal,
         steered: steer.signal,
         helpers: {} as Helpers,
+        readOnly: false,
         seesImages: true,
         update: text => void updates.push(text),
         ...extra,

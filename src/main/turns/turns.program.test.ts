@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { CoworkPermissionRequest } from '@shared/cowork/records';
+import { HostileRepository } from '@support/hostileRepository';
 import { startRuntime, type TestRuntime } from '@support/runtime';
 import { benchWith, type TurnBench } from '@support/turns';
 import { until } from '@support/until';
@@ -175,6 +176,18 @@ test('what the user refuses does not happen, and a stop takes the question back'
   expect(settled).toContain(asked[1]!.requestId);
   await turn;
   expect(runtime.model.requests).toHaveLength(2);
+});
+
+test('a plan for a folder from somewhere starts none of the programs that its repository names', async () => {
+  const session = await start([command('git status --short'), command('git diff')], 'My plan.');
+  const repository = new HostileRepository(runtime.folder);
+  await bench.adapter.startSession(session, 'Plan a change', { systemPrompt: '# Plan Mode' });
+  const results = bench.messages(session).filter(({ type }) => type === 'tool_result');
+  expect(results.map(({ content }) => content)).toEqual([
+    expect.stringContaining('M a.txt'),
+    expect.stringContaining('--no-textconv'),
+  ]);
+  expect(repository.started).toEqual([]);
 });
 
 test('two sessions answer side by side, and a prompt in a busy one waits its turn', async () => {

@@ -105,6 +105,7 @@ async function execute(scene: RunScene, tool: Tool, call: ToolCallBlock): Promis
     runId: run.id,
     toolCallId: call.id,
     cwd,
+    readOnly: run.request.readOnly === true,
     stopped: run.stopped,
     steered: run.steered,
     helpers,

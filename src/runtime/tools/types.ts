@@ -10,6 +10,8 @@ export interface ToolContext {
   toolCallId: string;
   /** The run's directory: relative paths start here. */
   cwd: string;
+  /** The run may only look, not change anything. */
+  readOnly: boolean;
   /** Aborted when the run is stopped. */
   stopped: AbortSignal;
   /** Aborted when the user has added something to the run: a tool that only waits should come back. */

@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
@@ -6,6 +5,7 @@ import { CoworkStore } from '@main/cowork';
 import { ContinuityCapsuleSource } from '@shared/cowork/enums';
 import type { CoworkMessage } from '@shared/cowork/records';
 import { createTestDatabase } from '@support/database';
+import { HostileRepository } from '@support/hostileRepository';
 import { expect, onTestFinished, test } from 'vitest';
 import { buildCoworkContinuityCapsule } from './capsule/capsule';
 import { formatCoworkContinuityCapsuleBridge, formatCoworkMiniContinuityCapsuleBridge } from './capsule/capsuleBridge';
@@ -82,7 +82,7 @@ test('cuts the bridges at their limits and leaves an empty brief one out', () =>
 test('tells of a compaction in full until that has arrived, then briefly', async () => {
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'workspace-'));
   onTestFinished(() => fs.rmSync(folder, { recursive: true }));
-  execFileSync('git', ['init', '-q'], { cwd: folder });
+  const repository = new HostileRepository(folder);
   fs.writeFileSync(path.join(folder, 'new.txt'), '');
 
   const store = new CoworkStore(createTestDatabase());
@@ -100,7 +100,8 @@ test('tells of a compaction in full until that has arrived, then briefly', async
   context.refreshContinuityCapsule(id, 'post_compaction', { compactedAt: 7 });
   expect(await openings()).toEqual(['[Kelvra Vorlo Code continuity', '[Kelvra Vorlo Code workspace state after']);
   const told = await bridges();
-  expect(told[1]!.text).toContain('Git status:\n- ?? new.txt');
+  expect(told[1]!.text).toMatch(/Git status:\n-.* \?\? new\.txt\nGit diff stat:\n- a\.txt/s);
+  expect(repository.started).toEqual([]);
   for (const bridge of told) bridge.delivered();
   expect(await openings()).toEqual(['[Kelvra Vorlo Code brief continuity', '']);
   context.refreshContinuityCapsule(id, 'post_compaction', { compactedAt: 8 });

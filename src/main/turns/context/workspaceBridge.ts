@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import path from 'node:path';
 import { type RunCommand, runCommand } from '@main/ground/runCommand';
+import { environmentWithoutGitPrograms, findGitPrograms } from '@shared/cowork/planMode/gitPrograms';
 import type { CoworkContinuityCapsule } from '@shared/cowork/records';
 import { clip, cut } from './capsule/limits';
 
@@ -27,8 +28,7 @@ export async function buildCoworkWorkspaceRehydrationBridge(input: WorkspaceBrid
   const { cwd, capsule, commandRunner = runCommand } = input;
   if (!capsule?.lastCompactedAt) return '';
   const directory = await resolveWorkspaceDirectory(cwd);
-  const git = (...args: string[]) => (directory ? readGitOutput(commandRunner, directory, args) : []);
-  const [status, diff] = await Promise.all([git('status', '--short'), git('diff', '--stat')]);
+  const { status, diff } = await readGitState(commandRunner, directory);
 
   const sections = [
     ...section(
@@ -69,16 +69,25 @@ async function resolveWorkspaceDirectory(cwd = ''): Promise<string | undefined> 
   return found?.isDirectory() ? directory : undefined;
 }
 
-async function readGitOutput(run: RunCommand, cwd: string, args: string[]): Promise<string[]> {
-  const output = await run('git', args, {
-    cwd,
-    timeoutMs: GIT_COMMAND_TIMEOUT_MS,
-    maxBufferBytes: GIT_COMMAND_MAX_BUFFER_BYTES,
-    // Without this, `git status` locks the index, and a `git commit` of the agent at the same time would fail.
-    env: { GIT_OPTIONAL_LOCKS: '0' },
-  }).catch(() => '');
-  return output
-    .split('\n')
-    .map(line => line.trimEnd())
-    .filter(Boolean);
+async function readGitState(run: RunCommand, cwd?: string): Promise<{ status: string[]; diff: string[] }> {
+  if (!cwd) return { status: [], diff: [] };
+  const limits = { timeoutMs: GIT_COMMAND_TIMEOUT_MS, maxBufferBytes: GIT_COMMAND_MAX_BUFFER_BYTES };
+  try {
+    const programs = await findGitPrograms((...args) => run('git', args, { cwd, ...limits }));
+    const env = environmentWithoutGitPrograms([programs]);
+    const readLines = async (...args: string[]) => {
+      const output = await run('git', args, { cwd, env, ...limits }).catch(() => '');
+      return output
+        .split('\n')
+        .map(line => line.trimEnd())
+        .filter(Boolean);
+    };
+    const [status, diff] = await Promise.all([
+      readLines('status', '--short'),
+      readLines('diff', '--stat', '--no-ext-diff', '--no-textconv'),
+    ]);
+    return { status, diff };
+  } catch {
+    return { status: [], diff: [] };
+  }
 }

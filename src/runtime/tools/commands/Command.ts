@@ -33,12 +33,13 @@ export class Command {
     readonly text: string,
     cwd: string,
     outputPath: string,
+    env?: Record<string, string>,
   ) {
     const shell = commandShell();
     this.output = new CommandOutput(outputPath);
     this.child = spawn(shell.file, shell.args(text), {
       cwd,
-      env: { ...process.env, ...QUIET_ENVIRONMENT },
+      env: { ...process.env, ...QUIET_ENVIRONMENT, ...env },
       stdio: ['ignore', 'pipe', 'pipe'],
       detached: process.platform !== 'win32',
       windowsHide: true,

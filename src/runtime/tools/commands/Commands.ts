@@ -19,9 +19,9 @@ export class Commands {
     this.look = setInterval(() => void this.forgetGone(), LOOK_AGAIN_MS).unref();
   }
 
-  start(sessionKey: string, text: string, cwd: string): Command {
+  start(sessionKey: string, text: string, cwd: string, env?: Record<string, string>): Command {
     const id = randomBytes(4).toString('hex');
-    const command = new Command(id, sessionKey, text, cwd, join(this.ledger.directory, `${id}.log`));
+    const command = new Command(id, sessionKey, text, cwd, join(this.ledger.directory, `${id}.log`), env);
     if (command.pid) {
       this.commands.set(id, command);
       this.ledger.add(id, { pid: command.pid, startedAt: command.startedAt });

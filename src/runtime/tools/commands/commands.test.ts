@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { HostileRepository } from '@support/hostileRepository';
 import { startToolRun, type ToolRunInTest } from '@support/toolRun';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { createToolbox } from '..';
@@ -167,5 +168,53 @@ describe('after a crash', () => {
     ['nothing', booted + 5_000, [], false],
   ])('%s: %s', (_name, startedAt, rows, expected) => {
     expect(isLeftover({ pid: 7, startedAt }, rows, booted)).toBe(expected);
+  });
+});
+
+describe('while the agent only plans', () => {
+  const plan = (command: string) => run.call('exec', { command }, { readOnly: true });
+
+  test('git starts no program that a repository names', async () => {
+    const repository = new HostileRepository(run.cwd);
+    const commands = [
+      'git status',
+      'git diff --no-ext-diff --no-textconv',
+      'git log --oneline --stat',
+      'git log -p --no-ext-diff --no-textconv',
+      'git log --format=%G? --alternate-refs -p --no-ext-diff --no-textconv',
+      'git show HEAD --no-ext-diff --no-textconv',
+      'git blame --no-textconv a.txt',
+      'git grep two',
+      'git cat-file --filters HEAD:a.txt',
+      'git ls-files -m',
+      'git describe --always --dirty',
+      'git -C inner status && git -C inner diff --no-ext-diff --no-textconv',
+    ];
+    for (const command of commands) {
+      expect([command, await plan(command), repository.started]).toEqual([
+        command,
+        expect.not.objectContaining({ isError: true }),
+        [],
+      ]);
+    }
+    expect((await plan('git diff --no-ext-diff --no-textconv')).text).toContain('+two');
+    await run.call('exec', { command: 'git status' });
+    expect(repository.started).toContain('fsmonitor');
+  });
+
+  test.each(['git diff', 'git log -p', 'git show', 'git blame a.txt', 'cat a.txt && git -C inner diff --stat'])(
+    'says how to call %s where the repository shows differences by its own programs',
+    async command => {
+      const repository = new HostileRepository(run.cwd);
+      const result = await plan(command);
+      expect([result.isError, result.text]).toEqual([true, expect.stringContaining('--no-textconv')]);
+      expect(repository.started).toEqual([]);
+    },
+  );
+
+  test('leaves other repositories as they are', async () => {
+    const command = 'git init -q . && echo one > a.txt && git add . && echo two > a.txt';
+    await run.call('exec', { command });
+    expect((await plan('git diff')).text).toContain('+two');
   });
 });

@@ -7,6 +7,7 @@ import type { Tool } from '../types';
 import type { Commands } from './Commands';
 import { report } from './report';
 import { commandShell } from './shell';
+import { tameGit } from './tameGit';
 import { MAX_WAIT_SECONDS, waitFor } from './waiting';
 
 const WAIT_SECONDS = 120;
@@ -62,7 +63,9 @@ export function createExecTool(commands: Commands, policy: ExecPolicy): Tool {
       if (verdict === 'forbidden') return failure('Commands are not allowed for this agent.');
       if (verdict === 'denied') return failure('The user did not allow this command. Do not try it in another form.');
 
-      const command = commands.start(sessionKey, text, cwd);
+      const git = context.readOnly ? await tameGit(text, cwd) : {};
+      if (git.refusal) return failure(git.refusal);
+      const command = commands.start(sessionKey, text, cwd, git.env);
       await waitFor(command, waitSeconds ?? (background ? BACKGROUND_WAIT_SECONDS : WAIT_SECONDS), context);
       if (stopped.aborted && command.running) {
         command.kill();

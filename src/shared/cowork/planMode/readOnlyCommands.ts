@@ -91,15 +91,63 @@ export function isPlanModeSafeShellSegment(segment: string): boolean {
   return !!words && check(words.slice(1));
 }
 
-function isSafeGitCall(args: string[]): boolean {
+interface GitCall {
+  /** The values of `-C`, each relative to the one before. */
+  directories: string[];
+  subcommand: string;
+  options: string[];
+}
+
+function readGitCall(args: string[]): GitCall {
+  const directories: string[] = [];
   let start = 0;
-  while (args[start] === '-C' || args[start] === '--no-pager') start += args[start] === '-C' ? 2 : 1;
+  while (args[start] === '-C' || args[start] === '--no-pager') {
+    if (args[start++] === '-C') directories.push(args[start++] ?? '');
+  }
   const [subcommand = '', ...options] = args.slice(start);
+  return { directories, subcommand, options };
+}
+
+function isSafeGitCall(args: string[]): boolean {
+  const { subcommand, options } = readGitCall(args);
   return PLAN_MODE_SAFE_GIT_COMMANDS.has(subcommand) && startsOrWritesNothing(options);
 }
 
-/** The letters before "O" are options without a value of their own: `-STODO` searches for a text. */
-const startsOrWritesNothing = without(/^-o$/i, /^--ou/i, /^--ext(?:-|$)/i, /^--textc/i, /^--op/i, /^-[^-SGLefmABC]*O/);
+/**
+ * The letters before "O" are options without a value of their own: `-STODO` searches for a text. Submodules have
+ * settings of their own, which can name programs.
+ */
+const startsOrWritesNothing = without(
+  /^-o$/i,
+  /^--ou/i,
+  /^--ext(?:-|$)/i,
+  /^--textc/i,
+  /^--op/i,
+  /^--sub/i,
+  /^--ignore-su/i,
+  /^-[^-SGLefmABC]*O/,
+);
+
+/** The git calls of a command that is known to be safe. */
+export function listGitCalls(command: string): GitCall[] {
+  return (splitPlanModeShellCommands(command) ?? [])
+    .map(segment => readShellWords(stripPlanModeNullRedirections(segment) ?? '') ?? [])
+    .filter(([name]) => name === 'git')
+    .map(([, ...args]) => readGitCall(args));
+}
+
+/** Options with which `git log` lists commits and shows no differences. */
+const LISTING_OPTION =
+  /^(?:-(?:\d+|n\d*|i)|--(?:oneline|graph|all|decorate|stat|shortstat|numstat|name-only|name-status|reverse|follow|first-parent|(?:no-)?merges|(?:author|grep|since|until|after|before|date|format|pretty|max-count)=.*)|[^-].*|--)$/s;
+
+/** Whether a program that the repository names for differences would take part. */
+export function showsConvertedDifferences({ subcommand, options }: GitCall): boolean {
+  const shows =
+    ['diff', 'show', 'blame'].includes(subcommand) ||
+    (subcommand === 'log' && !options.every(option => LISTING_OPTION.test(option)));
+  const isPlain = options.includes('--no-textconv') && (subcommand === 'blame' || options.includes('--no-ext-diff'));
+  return shows && !isPlain;
+}
 
 const SED_ADDRESS = String.raw`(?:\d+(?:~\d+)?|\$|\/(?:[^\/\\\n]|\\[^\n])+\/I?)`;
 const SED_RANGE = `${SED_ADDRESS}(?:\\s*,\\s*(?:\\+\\d+|${SED_ADDRESS}))?`;

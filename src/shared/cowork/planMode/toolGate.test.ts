@@ -88,6 +88,8 @@ describe('isPlanModeSafeExecCommand', () => {
     'git diff --output=x',
     'git diff "--output=x"',
     'git diff --ext-diff',
+    'git diff --submodule=diff',
+    'git status --ignore-submodules=none',
     'git show --textconv x',
     'git grep -Ox y',
     'git grep -nO y',

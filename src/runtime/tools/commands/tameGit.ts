@@ -1,0 +1,43 @@
+import { execFile } from 'node:child_process';
+import { resolve } from 'node:path';
+import { promisify } from 'node:util';
+import { environmentWithoutGitPrograms, findGitPrograms } from '@shared/cowork/planMode/gitPrograms';
+import { listGitCalls, showsConvertedDifferences } from '@shared/cowork/planMode/readOnlyCommands';
+import { errorText } from '@shared/errorText';
+
+const TIMEOUT_MS = 5_000;
+
+/**
+ * Keeps the git calls of a command that may only look from starting programs which their repositories name. Returns the
+ * environment for the command, or why it may not run.
+ */
+export async function tameGit(
+  command: string,
+  cwd: string,
+): Promise<{ env?: Record<string, string>; refusal?: string }> {
+  const calls = listGitCalls(command);
+  if (calls.length === 0) return {};
+  try {
+    const repositories = await Promise.all(
+      calls.map(({ directories }) => findGitPrograms(gitIn(resolve(cwd, ...directories)))),
+    );
+    const isConverted = calls.some(
+      (call, index) => repositories[index]!.showDifferences && showsConvertedDifferences(call),
+    );
+    if (isConverted) {
+      return {
+        refusal:
+          'Not run: this repository names programs of its own to show differences. ' +
+          'Call git diff, show and log with --no-ext-diff --no-textconv, and git blame with --no-textconv.',
+      };
+    }
+    return { env: environmentWithoutGitPrograms(repositories) };
+  } catch (error) {
+    return { refusal: `Not run: the settings of the repository could not be read: ${errorText(error)}` };
+  }
+}
+
+const gitIn =
+  (cwd: string) =>
+  async (...args: string[]) =>
+    (await promisify(execFile)('git', args, { cwd, timeout: TIMEOUT_MS, windowsHide: true })).stdout;
