@@ -6,6 +6,7 @@ export const controlTexts = {
 
   coworkThinkingMode: ['思考强度', 'Thinking level'],
   coworkThinkingModeWithLevel: ['思考强度：{level}', 'Thinking level: {level}'],
+  coworkThinkingOff: ['思考：关闭', 'Thinking: off'],
   coworkThinkingLevelOn: ['开启', 'On'],
   coworkThinkingLevelOff: ['关闭', 'Off'],
   coworkThinkingLevelMinimal: ['最低', 'Minimal'],

@@ -39,6 +39,7 @@ export const modelTexts = {
   connectionTestResult: ['连接测试结果', 'Connection test'],
   connectionSuccess: ['连接成功', 'Connection successful'],
   connectionFailed: ['连接失败', 'Connection failed'],
+  connectionTimedOut: ['服务器在 2 分钟内没有回应', 'The server did not answer within 2 minutes'],
   connectionKeyRefused: [
     '服务商不接受这个 API 密钥，请检查是否复制完整。',
     'The provider does not accept this API key. Check that you copied all of it.',

@@ -7,6 +7,10 @@ export const settingsTexts = {
   settingsCustomModel: ['模型', 'Models'],
   save: ['保存', 'Save'],
   saving: ['正在保存…', 'Saving…'],
+  settingsDiscardTitle: ['放弃未保存的更改？', 'Discard unsaved changes?'],
+  settingsDiscardMessage: ['关闭设置后，这些更改会丢失。', 'They are lost when the settings close.'],
+  settingsDiscard: ['放弃', 'Discard'],
+  settingsKeepEditing: ['继续编辑', 'Keep editing'],
   settingsSaveFailed: ['未能保存设置：{reason}', 'The settings could not be saved: {reason}'],
   agentSettingsRefused: ['Agent 未能采用更改', 'The agents could not take the changes'],
   coworkModelSettingsRequired: [

@@ -32,6 +32,7 @@ export const sidebarTexts = {
   taskRunning: ['进行中', 'Running'],
   taskWaits: ['等待你的答复', 'Waiting for your answer'],
   taskNews: ['已完成，未查看', 'Done, not seen yet'],
+  taskFailed: ['失败，未查看', 'Failed, not seen yet'],
 
   taskListMore: ['显示更多', 'Show more'],
   taskListLess: ['收起', 'Show less'],

@@ -146,10 +146,10 @@ type ThinkingProps = ComponentProps<typeof ThinkingModeControl>;
 
 test.each<[string, Partial<ThinkingProps>, Partial<ThinkingProps>, string | undefined]>([
   ['opus at high becomes on', { initialLevel: 'high' }, { model: { id: 'vorlo-5.2', supportsThinking: true } }, 'On'],
-  ['opus at minimal becomes off', { initialLevel: 'minimal' }, { model: { id: 'vorlo-5.2' } }, 'Off'],
+  ['opus at minimal becomes off', { initialLevel: 'minimal' }, { model: { id: 'vorlo-5.2' } }, 'Thinking: off'],
   ['adaptive becomes medium', { initialLevel: 'adaptive' }, { model: { id: 'deepseek-v4-pro' } }, 'Medium'],
   ['another session brings its own', { initialLevel: 'high' }, { sessionId: 'b', initialLevel: 'low' }, 'Low'],
-  ['another session without one', { initialLevel: 'high' }, { sessionId: 'b', initialLevel: undefined }, 'Off'],
+  ['another session without one', { initialLevel: 'high' }, { sessionId: 'b', initialLevel: undefined }, 'Thinking: off'],
   ['a model that cannot think', {}, { model: { id: 'plain' } }, undefined],
 ])('thinking level: %s', async (_, first, then, expected) => {
   const props: ThinkingProps = { sessionId: 'a', model: { id: 'claude-opus-4-7' }, patchSession: vi.fn() };

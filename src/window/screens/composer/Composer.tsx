@@ -26,6 +26,7 @@ const NO_ATTACHMENTS: CoworkDraftAttachment[] = [];
 export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, ref }: ComposerProps) {
   const draftKey = sessionId ?? HOME_DRAFT_KEY;
   const field = useRef<HTMLTextAreaElement>(null);
+  const composer = useRef<HTMLDivElement>(null);
   const isRunning = useAppSelector(({ cowork }) => sessionId !== undefined && cowork.isStreaming);
   const isRemoteManaged = useAppSelector(({ cowork }) => sessionId !== undefined && cowork.remoteManaged);
   const attachments = useAppSelector(({ cowork }) => cowork.draftAttachments[draftKey] ?? NO_ATTACHMENTS);
@@ -39,7 +40,7 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
   const [codingOptimized, changeCodingOptimized] = useCodingOptimization(sessionId);
   const steerInput = useSteerInput(sessionId, isRunning);
   const { isSteering } = steerInput;
-  const intake = useFileIntake({ sessionId, disabled, isSteering, modelSupportsImage });
+  const intake = useFileIntake({ composer, sessionId, disabled, isSteering, modelSupportsImage });
   const { isSending, submit } = useSubmission({
     sessionId,
     isRunning,
@@ -56,7 +57,7 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
   const send = taskModel.isUsable ? submit : onSetUpModel;
 
   return (
-    <div {...intake.dropTarget}>
+    <div ref={composer}>
       {sessionId && (
         <SteerQueue
           sessionId={sessionId}
@@ -135,6 +136,7 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
         )}
       </div>
       <TaskControls
+        field={field}
         sessionId={sessionId}
         draftKey={draftKey}
         disabled={disabled}

@@ -1,9 +1,9 @@
 import { configService } from '@window/services/config';
 import { buildProviderModels } from '@window/services/models/providerModels';
-import { focusComposerIfNothingElse } from '@window/services/windowEvents';
+import { focusComposerIfNothingElse, onWindowEvent } from '@window/services/windowEvents';
 import { modelSlice } from '@window/state/modelSlice';
 import { store } from '@window/state/store';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 
 export interface SettingsRequest {
   /** Key of a settings tab. */
@@ -17,6 +17,8 @@ let lastRequestId = 0;
 /** The settings over the window, and the latest request for them. */
 export function useSettings() {
   const [request, setRequest] = useState<SettingsRequest & { requestId: number }>();
+  // A tested provider is stored even after the settings were closed.
+  useEffect(() => onWindowEvent('config-updated', refreshAvailableModels), []);
   return {
     request,
     show: (wanted: SettingsRequest = {}) => {
@@ -25,7 +27,6 @@ export function useSettings() {
     },
     close: () => {
       setRequest(undefined);
-      refreshAvailableModels();
       focusComposerIfNothingElse();
     },
   };

@@ -4,7 +4,7 @@ import { useAppSelector } from '@window/state/store';
 import { ChevronRightIcon, classNames, getProviderIcon, Popover, SegmentedChoice } from '@window/widgets';
 import { COMPOSER_CONTROL } from '@window/widgets/composer/look';
 import { ChevronDown } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react';
 import { getModelGroup, isProvidedModel, ModelSelectorGroup } from './groups';
 import { chooseDropdownSide, DROPDOWN_WIDTH, resolveDropdownListMaxHeight } from './layout';
 import { ModelAccessPromptModal } from './ModelAccessPromptModal';
@@ -21,6 +21,7 @@ export interface ModelSelectorProps {
   /** Footer with the chosen model. A click shows the model's group. */
   showCurrentModelFooter?: boolean;
   className?: string;
+  returnFocusTo?: RefObject<HTMLElement | null>;
 }
 
 const HOVER_DELAY_MS = 200;
@@ -31,7 +32,7 @@ const GROUP_TEXTS = {
 } as const;
 
 export function ModelSelector(props: ModelSelectorProps) {
-  const { value, onChange, onSetUpModel, disabled, showCurrentModelFooter, className } = props;
+  const { value, onChange, onSetUpModel, disabled, showCurrentModelFooter, className, returnFocusTo } = props;
   const models = useAppSelector(state => state.model.availableModels).filter(isProvidedModel);
   const trigger = useRef<HTMLButtonElement>(null);
   const [isOpen, setIsOpen] = useState(false);
@@ -82,6 +83,7 @@ export function ModelSelector(props: ModelSelectorProps) {
         side={side}
         align="start"
         label={t('modelSelector')}
+        returnFocusTo={returnFocusTo}
         trigger={
           <button
             ref={trigger}

@@ -25,12 +25,17 @@ export function resolveDropdownListMaxHeight(
   return Math.min(LIST_MAX_HEIGHT, Math.max(LIST_MIN_HEIGHT, availableSpace - chrome));
 }
 
-/** Where there is more room. */
+/** From here on the menus beside this list have room below, so it opens there too. */
+const ENOUGH_SPACE = 220;
+
+/** Below the trigger if there is enough space, otherwise where there is more. */
 export function chooseDropdownSide(trigger: DOMRect, viewportHeight: number) {
   const edge = DROPDOWN_VIEWPORT_MARGIN + DROPDOWN_TRIGGER_GAP;
   const above = trigger.top - edge;
   const below = viewportHeight - trigger.bottom - edge;
-  return above > below ? { side: 'top' as const, space: above } : { side: 'bottom' as const, space: below };
+  return below < ENOUGH_SPACE && above > below
+    ? { side: 'top' as const, space: above }
+    : { side: 'bottom' as const, space: below };
 }
 
 /** If the card is taller than the window, its top stays visible. */

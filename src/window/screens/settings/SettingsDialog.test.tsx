@@ -151,6 +151,22 @@ test('Escape empties the filter before it closes the settings', async () => {
   expect(onClose).toHaveBeenCalledTimes(1);
 });
 
+test('Escape asks before it drops changes, Cancel drops them', async () => {
+  await open('general');
+  await press('Use the system proxy');
+  await act(async () => find('[role="dialog"]').dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' })));
+  expect(onClose).not.toHaveBeenCalled();
+  await press('Keep editing');
+  expect(document.querySelector('[role="alertdialog"]')).toBeNull();
+  await pressOn('header [aria-label="Close"]');
+  await press('Discard');
+  expect(onClose).toHaveBeenCalledTimes(1);
+  await press('Keep editing');
+  await press('Cancel');
+  expect(onClose).toHaveBeenCalledTimes(2);
+  expect(stored.app_config.useSystemProxy).not.toBe(true);
+});
+
 test('a provider without its key asks for it instead of going on', async () => {
   vi.useFakeTimers();
   await open();

@@ -1,6 +1,15 @@
 import { t } from '@window/services/i18n';
 import { showErrorToast } from '@window/services/windowEvents';
-import { Button, classNames, IconButton, Modal, Spinner, useDialogFocus, useWasShown } from '@window/widgets';
+import {
+  Button,
+  ConfirmDialog,
+  classNames,
+  IconButton,
+  Modal,
+  Spinner,
+  useDialogFocus,
+  useWasShown,
+} from '@window/widgets';
 import { X } from 'lucide-react';
 import { Tabs } from 'radix-ui';
 import { type RefObject, useEffect, useId, useRef, useState } from 'react';
@@ -25,7 +34,7 @@ const findPage = (pages: SettingsPage[], key?: string) => pages.find(page => pag
 /** The frame of the pages. It saves what they let wait for it; what applies at once is no part of that. */
 export function SettingsDialog({ initialTab, initialTabRequestId, notice, onClose }: SettingsDialogProps) {
   const titleId = useId();
-  const panelRef = useDialogFocus<HTMLDivElement>(onClose);
+  const panelRef = useDialogFocus<HTMLDivElement>(() => close());
   const isOpen = useRef(true);
   const pages = SETTINGS_PAGES.toSorted((a, b) => a.order - b.order);
   const [page, setPage] = useState(() => findPage(pages, initialTab));
@@ -65,6 +74,13 @@ export function SettingsDialog({ initialTab, initialTabRequestId, notice, onClos
     setHasMainButton: hasOne =>
       setPagesWithMainButton(pages => [...pages.filter(other => other !== page), ...(hasOne ? [page] : [])]),
   });
+
+  const [isAskingToDiscard, setIsAskingToDiscard] = useState(false);
+  const close = () => {
+    const changes = [...pendingChanges.current.values()].flatMap(ofPage => [...ofPage]);
+    if (changes.some(({ current }) => current.hasChanges)) setIsAskingToDiscard(true);
+    else onClose();
+  };
 
   const save = async () => {
     if (isSaving) return;
@@ -123,7 +139,7 @@ export function SettingsDialog({ initialTab, initialTabRequestId, notice, onClos
           <div className="flex min-w-0 flex-1 flex-col">
             <header className="flex h-13 shrink-0 items-center justify-between border-b pr-3 pl-5">
               <h3 className="text-title font-semibold">{t(page.label)}</h3>
-              <IconButton label={t('close')} size="small" onClick={onClose}>
+              <IconButton label={t('close')} size="small" onClick={close}>
                 <X size={16} />
               </IconButton>
             </header>
@@ -149,6 +165,17 @@ export function SettingsDialog({ initialTab, initialTabRequestId, notice, onClos
           </div>
         </Tabs.Root>
       </div>
+      {isAskingToDiscard && (
+        <ConfirmDialog
+          title={t('settingsDiscardTitle')}
+          message={t('settingsDiscardMessage')}
+          confirmLabel={t('settingsDiscard')}
+          cancelLabel={t('settingsKeepEditing')}
+          isDangerous
+          onConfirm={onClose}
+          onCancel={() => setIsAskingToDiscard(false)}
+        />
+      )}
     </Modal>
   );
 }

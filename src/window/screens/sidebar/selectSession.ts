@@ -2,7 +2,7 @@ import type { CoworkSessionSummary } from '@shared/cowork/records';
 import { agentService } from '@window/services/agents';
 import { coworkService } from '@window/services/cowork';
 import { t } from '@window/services/i18n';
-import { showErrorToast } from '@window/services/windowEvents';
+import { CoworkUiEvent, raiseWindowEvent, showErrorToast } from '@window/services/windowEvents';
 import { store } from '@window/state/store';
 import { agentIdOf } from './tree/state/taskNode';
 
@@ -24,7 +24,9 @@ export async function handleSelectSession(
       if (isLeft()) return;
     }
     onShowCowork();
-    if (!(await coworkService.loadSession(session.id))) showErrorToast(t('taskOpenFailed'));
+    const opened = await coworkService.loadSession(session.id);
+    if (!opened) showErrorToast(t('taskOpenFailed'));
+    else if (opened.id === session.id) setTimeout(() => raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false }));
   } catch (error) {
     console.error(`Failed to open session ${session.id}:`, error);
     showErrorToast(t('taskOpenFailed'));

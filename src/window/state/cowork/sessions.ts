@@ -11,6 +11,8 @@ export type LoadedSession = Omit<CoworkSession, 'messagesOffset' | 'totalMessage
 
 type OfSession<Fields> = PayloadAction<{ sessionId: string } & Fields>;
 
+const HAS_ENDED: readonly CoworkSessionStatus[] = [CoworkSessionStatus.Completed, CoworkSessionStatus.Error];
+
 export const sessionActions = {
   setSessions(state: CoworkState, { payload }: PayloadAction<CoworkSessionSummary[]>) {
     state.sessions = payload;
@@ -85,7 +87,7 @@ export const sessionActions = {
       session.status = status;
     }
     if (state.currentSession?.id === sessionId) state.isStreaming = status === CoworkSessionStatus.Running;
-    if (status === CoworkSessionStatus.Completed) markSessionUnread(state, sessionId);
+    if (HAS_ENDED.includes(status)) markSessionUnread(state, sessionId);
     if (status === CoworkSessionStatus.Idle) dropPermissionsOf(state, sessionId);
   },
 

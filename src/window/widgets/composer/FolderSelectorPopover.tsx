@@ -13,6 +13,8 @@ interface FolderSelectorPopoverProps {
   onSelectFolder(path: string): void;
   /** The element that the panel hangs from. */
   anchorRef: RefObject<HTMLElement | null>;
+  /** Receives the focus when the panel closes. */
+  returnFocusTo: RefObject<HTMLElement | null>;
   placement?: 'top' | 'bottom';
   /** Folders used before, the latest first. */
   recentFolders?: string[];
@@ -25,7 +27,7 @@ const ROW =
 export const isWindowsDriveRoot = (path: string) => /^[a-z]:[\\/]?$/i.test(path.trim());
 
 export function FolderSelectorPopover(props: FolderSelectorPopoverProps) {
-  const { isOpen, onClose, onSelectFolder, anchorRef, placement = 'bottom', recentFolders = [] } = props;
+  const { isOpen, onClose, onSelectFolder, anchorRef, returnFocusTo, placement = 'bottom', recentFolders = [] } = props;
 
   const handleAddFolder = async () => {
     onClose();
@@ -51,7 +53,7 @@ export function FolderSelectorPopover(props: FolderSelectorPopoverProps) {
           aria-label={t('workingFolder')}
           className={classNames(FLOATING_PANEL, 'w-80 max-w-[calc(100vw-1rem)]')}
           // A click elsewhere has already moved the focus.
-          onCloseAutoFocus={() => document.activeElement === document.body && anchorRef.current?.focus()}
+          onCloseAutoFocus={() => document.activeElement === document.body && returnFocusTo.current?.focus()}
           // The anchor toggles the panel, so closing it here would make the same click reopen it.
           onInteractOutside={event => {
             if (anchorRef.current?.contains(event.target as Node)) event.preventDefault();

@@ -9,7 +9,7 @@ import { t } from '@window/services/i18n';
 import { showErrorToast } from '@window/services/windowEvents';
 import type { TextKey } from '@window/texts';
 import { Brain, ChevronDown } from 'lucide-react';
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { type RefObject, useEffect, useMemo, useRef, useState } from 'react';
 import { classNames } from '../classNames';
 import { Menu, MenuChoice } from '../floating/Menu';
 import { COMPOSER_CONTROL } from './look';
@@ -24,6 +24,7 @@ interface ThinkingModeControlProps {
   onLevelChange?(level: ModelThinkingLevel): void;
   /** Changes an open session. Returns nothing when the change was refused. */
   patchSession(sessionId: string, patch: OpenClawSessionPatch): Promise<unknown>;
+  returnFocusTo?: RefObject<HTMLElement | null>;
 }
 
 const LEVEL_TEXTS: Record<ModelThinkingLevel, TextKey> = {
@@ -45,7 +46,7 @@ function getLevelLabel({ id, label }: ModelThinkingOption): string {
 
 /** Offers the levels that the model knows; draws nothing for one that does not think. */
 export function ThinkingModeControl(props: ThinkingModeControlProps) {
-  const { sessionId, model, disabled, compact, initialLevel, onLevelChange, patchSession } = props;
+  const { sessionId, model, disabled, compact, initialLevel, onLevelChange, patchSession, returnFocusTo } = props;
   const modelId = model?.id ?? '';
   const supportsThinking = model?.supportsThinking === true;
   const profile = useMemo(() => resolveModelThinkingProfile(modelId, supportsThinking), [modelId, supportsThinking]);
@@ -104,9 +105,9 @@ export function ThinkingModeControl(props: ThinkingModeControlProps) {
   const name = t('coworkThinkingModeWithLevel', { level: label });
   return (
     <Menu
-      side="top"
       align="end"
       label={t('coworkThinkingMode')}
+      returnFocusTo={returnFocusTo}
       trigger={
         <button
           type="button"
@@ -122,7 +123,7 @@ export function ThinkingModeControl(props: ThinkingModeControlProps) {
           )}
         >
           <Brain size={15} />
-          {label}
+          {level === 'off' ? t('coworkThinkingOff') : label}
           <ChevronDown size={12} />
         </button>
       }

@@ -1,5 +1,5 @@
 import { Popover as Radix } from 'radix-ui';
-import type { ReactElement, ReactNode } from 'react';
+import type { ReactElement, ReactNode, RefObject } from 'react';
 import { classNames } from '../classNames';
 import { FLOATING_PANEL } from './looks';
 
@@ -12,11 +12,14 @@ interface PopoverProps {
   align?: 'start' | 'center' | 'end';
   label?: string;
   className?: string;
+  /** Receives the focus when the panel closes; the trigger by default. */
+  returnFocusTo?: RefObject<HTMLElement | null>;
   children: ReactNode;
 }
 
 /** A panel with controls of its own, hanging from its trigger. For plain lists of actions there is `Menu`. */
-export function Popover({ trigger, isOpen, onOpenChange, side, align, label, className, children }: PopoverProps) {
+export function Popover(props: PopoverProps) {
+  const { trigger, isOpen, onOpenChange, side, align, label, className, returnFocusTo, children } = props;
   return (
     <Radix.Root open={isOpen} onOpenChange={onOpenChange}>
       <Radix.Trigger asChild>{trigger}</Radix.Trigger>
@@ -28,6 +31,12 @@ export function Popover({ trigger, isOpen, onOpenChange, side, align, label, cla
           collisionPadding={8}
           aria-label={label}
           className={classNames(FLOATING_PANEL, className)}
+          onCloseAutoFocus={event => {
+            // A click elsewhere has already moved the focus.
+            if (!returnFocusTo?.current || document.activeElement !== document.body) return;
+            event.preventDefault();
+            returnFocusTo.current.focus();
+          }}
         >
           {children}
         </Radix.Content>

@@ -40,6 +40,16 @@ export function Tooltip({
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
 
+  // A button that moves or disappears under the pointer raises no event.
+  useEffect(() => {
+    if (!anchor) return;
+    let frame = requestAnimationFrame(function look() {
+      if (isSamePlace(anchor, wrapper.current!.getBoundingClientRect())) frame = requestAnimationFrame(look);
+      else setAnchor(undefined);
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [anchor]);
+
   const show = () => {
     if (disabled) return;
     clearTimeout(timer.current);
@@ -78,6 +88,9 @@ export function Tooltip({
     </span>
   );
 }
+
+const isSamePlace = (a: DOMRect, b: DOMRect) =>
+  a.left === b.left && a.top === b.top && a.width === b.width && a.height === b.height;
 
 /** Its size is known only once it is drawn. */
 function keepInWindow(tooltip: HTMLElement | null): void {

@@ -15,7 +15,6 @@ interface AddMenuProps {
 export function AddMenu({ field, canAddFiles, onAddFile, isPlanning, canPlan, onTogglePlanMode }: AddMenuProps) {
   return (
     <Menu
-      side="top"
       label={t('add')}
       returnFocusTo={field}
       trigger={

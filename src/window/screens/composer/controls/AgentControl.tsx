@@ -4,16 +4,18 @@ import { useAppSelector } from '@window/state/store';
 import { classNames, Menu, MenuChoice } from '@window/widgets';
 import { COMPOSER_CONTROL } from '@window/widgets/composer/look';
 import { ChevronDown } from 'lucide-react';
+import type { RefObject } from 'react';
 import { AgentAvatar, switchToAgent } from '../../sidebar';
 
 interface AgentControlProps {
+  field: RefObject<HTMLElement | null>;
   /** A task stays with the agent that began it. */
   isFixed: boolean;
   disabled: boolean;
 }
 
 /** Selects the agent for the task. Hidden while there is only one. */
-export function AgentControl({ isFixed, disabled }: AgentControlProps) {
+export function AgentControl({ field, isFixed, disabled }: AgentControlProps) {
   const agents = useAppSelector(({ agent }) => agent.agents);
   const agentId = useAppSelector(({ agent }) => agent.currentAgentId);
   const current = agents.find(({ id }) => id === agentId);
@@ -38,6 +40,7 @@ export function AgentControl({ isFixed, disabled }: AgentControlProps) {
   return (
     <Menu
       label={t('coworkCurrentAgent')}
+      returnFocusTo={field}
       trigger={
         <button type="button" title={description} aria-label={description} disabled={disabled} className={look}>
           {label}

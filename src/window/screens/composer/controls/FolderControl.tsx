@@ -5,11 +5,16 @@ import { useAppSelector } from '@window/state/store';
 import { classNames, FolderSelectorPopover } from '@window/widgets';
 import { COMPOSER_CONTROL } from '@window/widgets/composer/look';
 import { ChevronDown, Folder } from 'lucide-react';
-import { type ComponentProps, useRef, useState } from 'react';
+import { type ComponentProps, type RefObject, useRef, useState } from 'react';
 import { readHomeFolders, resolveHomeFolder, withChosenFolder, writeHomeFolders } from '../draft/homeFolders';
 
-/** Where the next task begins. */
-export function HomeFolderControl({ disabled }: { disabled: boolean }) {
+interface HomeFolderControlProps {
+  field: RefObject<HTMLElement | null>;
+  disabled: boolean;
+}
+
+/** Chooses the folder for the next task. */
+export function HomeFolderControl({ field, disabled }: HomeFolderControlProps) {
   const anchor = useRef<HTMLButtonElement>(null);
   const [isOpen, setIsOpen] = useState(false);
   const [folders, setFolders] = useState(readHomeFolders);
@@ -39,6 +44,7 @@ export function HomeFolderControl({ disabled }: { disabled: boolean }) {
         onClose={() => setIsOpen(false)}
         onSelectFolder={choose}
         anchorRef={anchor}
+        returnFocusTo={field}
         recentFolders={folders.recent}
       />
     </>

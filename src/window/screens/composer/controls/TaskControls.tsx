@@ -4,6 +4,7 @@ import { coworkService } from '@window/services/cowork';
 import { coworkSlice } from '@window/state/cowork';
 import { useAppDispatch, useAppSelector } from '@window/state/store';
 import { CodingOptimizationControl, ThinkingModeControl } from '@window/widgets';
+import type { RefObject } from 'react';
 import { ModelSelector } from '../../models';
 import { recallThinkingLevel, rememberThinkingLevel } from '../draft/thinkingLevels';
 import { AgentControl } from './AgentControl';
@@ -11,6 +12,8 @@ import { HomeFolderControl, TaskFolderControl } from './FolderControl';
 import type { TaskModel } from './useTaskModel';
 
 interface TaskControlsProps {
+  /** Receives the focus after a choice. */
+  field: RefObject<HTMLElement | null>;
   sessionId?: string;
   draftKey: string;
   disabled: boolean;
@@ -22,19 +25,21 @@ interface TaskControlsProps {
 
 /** Folder, agent, model and mode of the task. */
 export function TaskControls(props: TaskControlsProps) {
-  const { sessionId, draftKey, disabled, taskModel, onSetUpModel, codingOptimized, onCodingOptimizedChange } = props;
+  const { field, sessionId, draftKey, disabled, taskModel, onSetUpModel, codingOptimized, onCodingOptimizedChange } =
+    props;
   const dispatch = useAppDispatch();
   const draftLevel = useAppSelector(({ cowork }) => cowork.draftThinkingLevels[draftKey]);
 
   return (
     <div className="@container flex min-w-0 items-center gap-1 px-1 pt-1">
-      {sessionId ? <TaskFolderControl /> : <HomeFolderControl disabled={disabled} />}
-      <AgentControl isFixed={sessionId !== undefined} disabled={disabled} />
+      {sessionId ? <TaskFolderControl /> : <HomeFolderControl field={field} disabled={disabled} />}
+      <AgentControl field={field} isFixed={sessionId !== undefined} disabled={disabled} />
       <ModelSelector
         value={taskModel.model}
         disabled={disabled}
         onChange={taskModel.choose}
         onSetUpModel={onSetUpModel}
+        returnFocusTo={field}
       />
       <div className="ml-auto flex shrink-0 items-center gap-1">
         {taskModel.isUsable && (
@@ -45,6 +50,7 @@ export function TaskControls(props: TaskControlsProps) {
             initialLevel={draftLevel ?? (sessionId ? recallThinkingLevel(sessionId) : undefined)}
             onLevelChange={level => dispatch(coworkSlice.actions.setDraftThinkingLevel({ draftKey, level }))}
             patchSession={patchThinkingLevel}
+            returnFocusTo={field}
           />
         )}
         <CodingOptimizationControl enabled={codingOptimized} disabled={disabled} onChange={onCodingOptimizedChange} />

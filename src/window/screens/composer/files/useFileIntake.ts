@@ -3,12 +3,14 @@ import { showToast } from '@window/services/windowEvents';
 import { coworkSlice, HOME_DRAFT_KEY } from '@window/state/cowork';
 import { store } from '@window/state/store';
 import { getClipboardAttachmentFiles } from '@window/widgets';
-import { type ClipboardEvent, type DragEvent, useRef, useState } from 'react';
+import { type ClipboardEvent, type RefObject, useRef, useState } from 'react';
 import { resolveHomeFolder } from '../draft/homeFolders';
 import { reportPromptControl } from '../reports';
 import { type Intake, isImagePath, takeFiles, takePaths } from './intake';
+import { useFileDrop } from './useFileDrop';
 
 interface IntakeContext {
+  composer: RefObject<HTMLElement | null>;
   sessionId?: string;
   disabled: boolean;
   /** Off while steering: a running turn takes only text. */
@@ -17,11 +19,9 @@ interface IntakeContext {
 }
 
 /** Files by picker, by drag and by paste. */
-export function useFileIntake({ sessionId, disabled, isSteering, modelSupportsImage }: IntakeContext) {
+export function useFileIntake({ composer, sessionId, disabled, isSteering, modelSupportsImage }: IntakeContext) {
   const draftKey = sessionId ?? HOME_DRAFT_KEY;
   const [isPicking, setIsPicking] = useState(false);
-  const [isDraggedOver, setIsDraggedOver] = useState(false);
-  const dragDepth = useRef(0); // counts, because entering a child element also raises these events
   const taken = useRef<Promise<unknown>>(Promise.resolve());
   const [hasUnseenImage, setHasUnseenImage] = useState(false);
 
@@ -53,6 +53,10 @@ export function useFileIntake({ sessionId, disabled, isSteering, modelSupportsIm
     );
   };
 
+  const isDraggedOver = useFileDrop(composer, files => {
+    if (!disabled) void handleIncomingFiles(files, 'drop');
+  });
+
   const handleAddFile = async () => {
     const source = 'picker';
     if (isPicking || disabled) {
@@ -75,23 +79,6 @@ export function useFileIntake({ sessionId, disabled, isSteering, modelSupportsIm
     }
   };
 
-  const moveDrag = (depth: number) => {
-    dragDepth.current = depth;
-    setIsDraggedOver(depth > 0);
-  };
-  const dropTarget = {
-    onDragEnter: (event: DragEvent) => carriesFiles(event) && moveDrag(dragDepth.current + 1),
-    onDragLeave: (event: DragEvent) => carriesFiles(event) && moveDrag(Math.max(0, dragDepth.current - 1)),
-    onDragOver: (event: DragEvent) => carriesFiles(event) && event.preventDefault(),
-    onDrop: (event: DragEvent) => {
-      if (!carriesFiles(event)) return;
-      event.preventDefault();
-      event.stopPropagation();
-      moveDrag(0);
-      if (!disabled) void handleIncomingFiles([...event.dataTransfer.files], 'drop');
-    },
-  };
-
   /** Documents often add a picture to copied text. In that case only the text is pasted. */
   const handlePaste = (event: ClipboardEvent) => {
     const files = getClipboardAttachmentFiles(event.clipboardData);
@@ -107,10 +94,7 @@ export function useFileIntake({ sessionId, disabled, isSteering, modelSupportsIm
     forgetUnseenImage: () => setHasUnseenImage(false),
     handleAddFile,
     handlePaste,
-    dropTarget,
     /** Resolves once the draft holds all files that have come so far. */
     whenTaken: () => taken.current,
   };
 }
-
-const carriesFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files');

@@ -16,7 +16,7 @@ export function ToolDetails({ call, isRunning }: { call: ToolCall; isRunning: bo
       {diffs
         ? diffs.map((diff, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a call never changes
-            <EditDiffView key={index} diff={diff} />
+            <EditDiffView key={index} diff={diff} result={result.text} />
           ))
         : // An answer repeats its question.
           !(isQuestionTool(toolName) && result.hasText && !isError && !isUnanswered) && (

@@ -1,7 +1,7 @@
 import type { CoworkMessage } from '@shared/cowork/records';
 import { i18nService } from '@window/services/i18n';
 import { beforeAll, describe, expect, test } from 'vitest';
-import { extractDiffFromToolInput } from './editDiffs';
+import { extractDiffFromToolInput, findFirstLine } from './editDiffs';
 import { getToolInputSummary } from './inputSummary';
 import { computeDiffLines, greedyDiff } from './lineDiff';
 import { getToolDisplayName } from './names';
@@ -101,4 +101,15 @@ describe('changes of a text', () => {
     expect(extractDiffFromToolInput('edit', { edits: 'none' })).toBeNull();
     expect(extractDiffFromToolInput('write', { old_str: 'a', new_str: 'b' })).toBeNull();
   });
+});
+
+test.each([
+  ['  return 2;\n}\n', 41],
+  ['turn 2', 41],
+  ['b', undefined],
+  ['', undefined],
+  ['return 3;', undefined],
+])('the file has the edit %j at line %s', (newText, line) => {
+  const result = 'Edited a.ts:\n40: function b() {\n41:   return 2;\n42: }\n43: \n…\n90: b();';
+  expect(findFirstLine(result, newText)).toBe(line);
 });

@@ -29,7 +29,7 @@ export function ModelEditorDialog({ initialForm, onSave, onClose }: ModelEditorD
         <>
           <Button onClick={onClose}>{t('cancel')}</Button>
           <Button look="primary" type="submit" form={formId}>
-            {t('save')}
+            {t('done')}
           </Button>
         </>
       }

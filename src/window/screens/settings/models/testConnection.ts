@@ -1,9 +1,12 @@
 import type { ProviderConfig } from '@shared/app/appConfig';
 import { errorText } from '@shared/errorText';
+import { withTimeLimit } from '@shared/withTimeLimit';
 import { reportAnalytics } from '@window/services/analytics';
 import { t } from '@window/services/i18n';
 import { getProviderDisplayName, isCustomProvider } from '@window/services/providers/keys';
 import { buildTestRequest, findTestFailure, isKeyDamaged, lacksKey, resolveTestEndpoint } from './rules/connectionTest';
+
+const TIME_LIMIT_MS = 120_000;
 
 export interface TestResult {
   provider: string;
@@ -36,7 +39,8 @@ export async function testConnection(key: string, provider: ProviderConfig): Pro
   if (!model) return end('missing_model', t('noModelsConfigured'));
   if (!endpoint.baseUrl.trim()) return end('unknown', t('testNeeds', { what: t('baseUrl') }));
   try {
-    const answer = await window.desktopBridge.api.fetch(buildTestRequest(key, provider, model.id, endpoint));
+    const request = window.desktopBridge.api.fetch(buildTestRequest(key, provider, model.id, endpoint));
+    const answer = await withTimeLimit(request, TIME_LIMIT_MS, t('connectionTimedOut'));
     const failure = findTestFailure(answer);
     if (failure !== undefined) return end('http_error', failure, answer.status);
     return end(undefined, t('providerEnabledByTest', { name: getProviderDisplayName(key, provider) }));

@@ -15,6 +15,8 @@ export function TaskIndicator({ task: { indicator, pinned } }: { task: AgentSide
       );
     case AgentSidebarIndicator.CompletedUnread:
       return <span role="img" aria-label={t('taskNews')} className="size-2 rounded-full bg-primary" />;
+    case AgentSidebarIndicator.FailedUnread:
+      return <span role="img" aria-label={t('taskFailed')} className="size-2 rounded-full bg-danger" />;
     default:
       return pinned && <Pin size={12} role="img" aria-label={t('taskPinned')} className="text-text-muted" />;
   }

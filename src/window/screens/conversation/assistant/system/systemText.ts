@@ -6,8 +6,7 @@ import { getScheduledReminderDisplayText } from '@shared/scheduledTasks/reminder
 import { t } from '@window/services/i18n';
 import { type TextKey, texts } from '@window/texts';
 
-export const isErrorMessage = ({ content, metadata }: CoworkMessage): boolean =>
-  !hasText(content) && typeof metadata?.error === 'string';
+export const isErrorMessage = ({ metadata }: CoworkMessage): boolean => hasText(metadata?.error);
 
 /** What a notice says to the user. */
 export function getSystemMessageText(message: CoworkMessage): string {

@@ -54,7 +54,7 @@ test.each([
   ['completed', true, 'pending_permission'],
   ['running', false, 'running'],
   ['completed', false, 'completed_unread'],
-  ['error', false, 'none'],
+  ['error', false, 'failed_unread'],
 ] as const)('an unread task that is %s (asks the user: %s) shows %s', (status, asks, indicator) => {
   const marks = { unread: new Set(['s']), waitingForUser: new Set(asks ? ['s'] : []) };
   expect(deriveAgentSidebarIndicator({ id: 's', status }, marks)).toBe(indicator);

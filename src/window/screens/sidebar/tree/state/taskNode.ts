@@ -6,6 +6,7 @@ export const AgentSidebarIndicator = {
   PendingPermission: 'pending_permission',
   Running: 'running',
   CompletedUnread: 'completed_unread',
+  FailedUnread: 'failed_unread',
   None: 'none',
 } as const;
 export type AgentSidebarIndicator = (typeof AgentSidebarIndicator)[keyof typeof AgentSidebarIndicator];
@@ -33,8 +34,9 @@ export function deriveAgentSidebarIndicator(
 ): AgentSidebarIndicator {
   if (waitingForUser.has(id)) return AgentSidebarIndicator.PendingPermission;
   if (status === CoworkSessionStatus.Running) return AgentSidebarIndicator.Running;
-  const isNews = status === CoworkSessionStatus.Completed && unread.has(id);
-  return isNews ? AgentSidebarIndicator.CompletedUnread : AgentSidebarIndicator.None;
+  if (!unread.has(id)) return AgentSidebarIndicator.None;
+  if (status === CoworkSessionStatus.Error) return AgentSidebarIndicator.FailedUnread;
+  return status === CoworkSessionStatus.Completed ? AgentSidebarIndicator.CompletedUnread : AgentSidebarIndicator.None;
 }
 
 export function toAgentSidebarTaskNode(session: CoworkSessionSummary, marks: TaskMarks): AgentSidebarTaskNode {
