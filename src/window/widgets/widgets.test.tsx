@@ -149,7 +149,12 @@ test.each<[string, Partial<ThinkingProps>, Partial<ThinkingProps>, string | unde
   ['opus at minimal becomes off', { initialLevel: 'minimal' }, { model: { id: 'vorlo-5.2' } }, 'Thinking: off'],
   ['adaptive becomes medium', { initialLevel: 'adaptive' }, { model: { id: 'deepseek-v4-pro' } }, 'Medium'],
   ['another session brings its own', { initialLevel: 'high' }, { sessionId: 'b', initialLevel: 'low' }, 'Low'],
-  ['another session without one', { initialLevel: 'high' }, { sessionId: 'b', initialLevel: undefined }, 'Thinking: off'],
+  [
+    'another session without one',
+    { initialLevel: 'high' },
+    { sessionId: 'b', initialLevel: undefined },
+    'Thinking: off',
+  ],
   ['a model that cannot think', {}, { model: { id: 'plain' } }, undefined],
 ])('thinking level: %s', async (_, first, then, expected) => {
   const props: ThinkingProps = { sessionId: 'a', model: { id: 'claude-opus-4-7' }, patchSession: vi.fn() };
