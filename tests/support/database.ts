@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { ensureSchema } from '@main/storage';
+import { ensureSchema } from '@main/storage/schema';
 import Database from 'better-sqlite3';
 import { onTestFinished } from 'vitest';
 

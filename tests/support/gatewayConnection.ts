@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { GatewayClient } from '@runtime/client/GatewayClient';
-import type { ChatEvent, EventFrame } from '@shared/runtime';
+import type { ChatEvent } from '@shared/runtime/events';
+import type { EventFrame } from '@shared/runtime/frames';
 
 interface GatewayAddress {
   url: string | null;

@@ -6,18 +6,12 @@ import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { GatewayClient } from '@runtime/client/GatewayClient';
-import type {
-  AnswerOf,
-  ChatEvent,
-  ChatSendParams,
-  EventFrame,
-  GatewayEvents,
-  GatewayMethod,
-  OpenClawConfig,
-  OpenClawModelEntry,
-  ParamsOf,
-} from '@shared/runtime';
-import { type ApiKind, type ScriptedModel, startScriptedModel, type Turn } from './scriptedModel';
+import type { OpenClawConfig, OpenClawModelEntry } from '@shared/runtime/config';
+import type { ChatEvent, GatewayEvents } from '@shared/runtime/events';
+import type { EventFrame } from '@shared/runtime/frames';
+import type { AnswerOf, ChatSendParams, GatewayMethod, ParamsOf } from '@shared/runtime/methods';
+import { type ScriptedModel, startScriptedModel } from './scriptedModel';
+import type { ApiKind, Turn } from './scriptedModel/turns';
 
 export type RaisedEvent = { [Name in keyof GatewayEvents]: EventFrame<Name, GatewayEvents[Name]> }[keyof GatewayEvents];
 

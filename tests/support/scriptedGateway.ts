@@ -1,4 +1,5 @@
-import { GATEWAY_NUMBERED_CALLS_CAP, type GatewayClientLike, type GatewayClientOptions } from '@shared/runtime';
+import type { GatewayClientLike, GatewayClientOptions } from '@shared/runtime/client';
+import { GATEWAY_NUMBERED_CALLS_CAP } from '@shared/runtime/frames';
 
 type Answer = unknown | ((params: Record<string, any>) => unknown);
 

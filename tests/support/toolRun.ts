@@ -3,15 +3,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Approvals, createApprovals } from '@runtime/approvals';
 import type { Helpers } from '@runtime/helpers/Helpers';
-import {
-  createToolbox,
-  type Tool,
-  type Toolbox,
-  type ToolContext,
-  type ToolResult,
-  type ToolRun,
-} from '@runtime/tools';
-import type { McpServerConfig } from '@shared/runtime';
+import { createToolbox, type Toolbox, type ToolRun } from '@runtime/tools';
+import type { Tool, ToolContext, ToolResult } from '@runtime/tools/types';
+import type { McpServerConfig } from '@shared/runtime/config';
 
 export interface ToolRunInTest {
   /** The run's directory; fresh and real. */

@@ -6,7 +6,7 @@ import { OpenClawRuntimeAdapter } from '@main/turns/runtimeAdapter';
 import type { TurnEngine, TurnServices } from '@main/turns/turns';
 import type { CoworkMessage, CoworkRuntimeEvent, CoworkRuntimeEvents } from '@shared/cowork/records';
 import type { OpenClawEngineStatus } from '@shared/openclawEngine/records';
-import { RUNTIME_CLIENT_MODULE } from '@shared/runtime';
+import { RUNTIME_CLIENT_MODULE } from '@shared/runtime/files';
 import { onTestFinished } from 'vitest';
 import { createTestDatabase } from './database';
 import type { TestRuntime } from './runtime';

@@ -7,8 +7,8 @@ import { listGatewayPids } from '@support/gatewayProcesses';
 import { createTestMain } from '@support/main';
 import { type ScriptedModel, startScriptedModel } from '@support/scriptedModel';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { openCowork } from '../cowork';
-import type { SqliteStore } from '../storage';
+import { openCowork } from '../cowork/start';
+import type { SqliteStore } from '../storage/sqliteStore';
 import { type Agents, startAgents } from './agents';
 
 const KEY = 'sk-first-key-of-the-user';

@@ -1,8 +1,8 @@
 import type { ApplyProxyPreference } from '@main/engine/environment/proxyPreference';
 import { followSettings } from '@main/engine/followSettings';
 import { getLanguage } from '@main/ground/i18n';
-import type { SqliteStore } from '@main/storage';
 import { registerStoreRequests } from '@main/storage/requests';
+import type { SqliteStore } from '@main/storage/sqliteStore';
 import { followSnapshotSetting } from '@main/storage/start';
 import { createTestMain } from '@support/main';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';

@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
-import type { GatewayClientConstructor, GatewayClientLike } from '@shared/runtime';
+import type { GatewayClientConstructor, GatewayClientLike } from '@shared/runtime/client';
 import { listGatewayPids } from '@support/gatewayProcesses';
 import { createTestBridge } from '@support/mainBridge';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';

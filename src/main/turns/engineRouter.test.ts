@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import type { CoworkRuntime } from '@main/cowork';
+import type { CoworkRuntime } from '@main/cowork/runtime';
 import { expect, test, vi } from 'vitest';
 import { CoworkEngineRouter } from './engineRouter';
 

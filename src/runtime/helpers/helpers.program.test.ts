@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { GatewayEvents } from '@shared/runtime';
+import type { GatewayEvents } from '@shared/runtime/events';
 import { type RaisedEvent, sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
 import type { ScriptedRequest, Turn } from '@support/scriptedModel';
 import { afterEach, expect, test } from 'vitest';

@@ -9,7 +9,7 @@ import { fileURLToPath } from 'node:url';
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { SSEServerTransport } from '@modelcontextprotocol/sdk/server/sse.js';
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
-import type { McpServerConfig } from '@shared/runtime';
+import type { McpServerConfig } from '@shared/runtime/config';
 import { startToolRun } from '@support/toolRun';
 import { afterAll, afterEach, expect, test } from 'vitest';
 import { ProcessLedger } from '../tools/commands/ProcessLedger';

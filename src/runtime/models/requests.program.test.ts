@@ -3,7 +3,7 @@ import { createServer } from 'node:http';
 import { type AddressInfo, connect } from 'node:net';
 import { join } from 'node:path';
 import { KIMI_K3_RUNTIME_PROFILE } from '@shared/providers/runtimeProfiles';
-import type { OpenClawModelEntry } from '@shared/runtime';
+import type { OpenClawModelEntry } from '@shared/runtime/config';
 import { sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
 import type { ApiKind } from '@support/scriptedModel';
 import { afterEach, expect, test } from 'vitest';

@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { SessionEntry } from '@shared/runtime';
+import type { SessionEntry } from '@shared/runtime/sessions';
 import { until } from '@support/until';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { failedResult, type StoredMessage, userMessage } from './message';

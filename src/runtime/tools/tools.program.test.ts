@@ -4,7 +4,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { ToolResultMessage } from '@shared/runtime';
+import type { ToolResultMessage } from '@shared/runtime/transcript';
 import { sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
 import { afterEach, expect, test } from 'vitest';
 

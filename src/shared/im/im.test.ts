@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { imConversationDisplayName, PlatformRegistry, parseImConversationId } from './index';
+import { imConversationDisplayName, parseImConversationId } from './conversationId';
+import { PlatformRegistry } from './platforms';
 
 describe('PlatformRegistry', () => {
   test('lists platforms in table order, by region too', () => {

@@ -3,7 +3,8 @@ import { createGoogleGenerativeAI } from '@ai-sdk/google';
 import { createOpenAI } from '@ai-sdk/openai';
 import { createOpenAICompatible } from '@ai-sdk/openai-compatible';
 import { afterEach, expect, test } from 'vitest';
-import { type ApiKind, type ScriptedModel, startScriptedModel, type Turn } from '.';
+import { type ScriptedModel, startScriptedModel } from '.';
+import type { ApiKind, Turn } from './turns';
 
 let model: ScriptedModel;
 afterEach(() => model.stop());

@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { createProtector, SecureCredentialStore } from '@main/storage';
+import { createProtector } from '@main/storage/protector';
+import { SecureCredentialStore } from '@main/storage/secureCredentialStore';
 import { createTestDatabase } from '@support/database';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { CoworkStore } from './coworkStore';

@@ -1,4 +1,4 @@
-import { createProtector } from '@main/storage';
+import { createProtector } from '@main/storage/protector';
 import { createTestDatabase } from '@support/database';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { CoworkStore } from './coworkStore';

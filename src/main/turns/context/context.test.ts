@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { CoworkStore } from '@main/cowork';
+import { CoworkStore } from '@main/cowork/store/coworkStore';
 import { ContinuityCapsuleSource } from '@shared/cowork/enums';
 import type { CoworkMessage } from '@shared/cowork/records';
 import { createTestDatabase } from '@support/database';

@@ -1,5 +1,5 @@
 import type { CoworkMessage } from '@shared/cowork/records';
-import { GATEWAY_NUMBERED_CALLS_CAP } from '@shared/runtime';
+import { GATEWAY_NUMBERED_CALLS_CAP } from '@shared/runtime/frames';
 import { ScriptedGateway } from '@support/scriptedGateway';
 import { benchWithGateway, type HeardEvent, type TurnBench } from '@support/turns';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';

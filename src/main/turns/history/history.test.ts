@@ -1,16 +1,14 @@
 import { expect, test } from 'vitest';
+import { historyTailLooksLikeContextMaintenance, isContextMaintenanceToolEvent } from './contextMaintenance';
 import {
   extractCurrentTurnAssistantText,
   extractLastAssistantSegmentInTurn,
   extractSentFilePathsFromHistory,
-  extractTextBlocksAndSignals,
-  extractToolText,
-  historyTailLooksLikeContextMaintenance,
   inspectCurrentTurnToolWork,
-  isContextMaintenanceToolEvent,
-  isDroppedBoundaryTextBlockSubset,
-  resolveMediaStatusToolDetails,
-} from '.';
+} from './currentTurn';
+import { resolveMediaStatusToolDetails } from './mediaStatus';
+import { extractTextBlocksAndSignals, isDroppedBoundaryTextBlockSubset } from './textBlocks';
+import { extractToolText } from './toolText';
 
 const call = (name: string, args: object) => ({ type: 'toolCall', name, arguments: args });
 const flush = 'Pre-compaction memory flush. Store durable memories only in memory/x.md. Reply with NO_REPLY.';

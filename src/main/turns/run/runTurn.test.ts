@@ -1,4 +1,4 @@
-import { type CoworkTurnOptions, PromptNotStored } from '@main/cowork';
+import { type CoworkTurnOptions, PromptNotStored } from '@main/cowork/runtime';
 import { CoworkSystemMessageKind } from '@shared/cowork/enums';
 import { ScriptedGateway } from '@support/scriptedGateway';
 import { benchWithGateway, type TurnBench } from '@support/turns';

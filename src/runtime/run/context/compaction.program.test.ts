@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { OpenClawConfig } from '@shared/runtime';
+import type { OpenClawConfig } from '@shared/runtime/config';
 import { type RaisedEvent, sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
 import type { ScriptedRequest, Turn } from '@support/scriptedModel';
 import { afterEach, expect, test } from 'vitest';

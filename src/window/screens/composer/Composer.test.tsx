@@ -1,21 +1,20 @@
 // @vitest-environment happy-dom
 import { installTestBridge } from '@support/windowBridge';
 import { CoworkUiEvent, onWindowEvent, raiseWindowEvent } from '@window/services/windowEvents';
-import {
-  COWORK_STEER_QUEUE_LIMIT,
-  type CoworkDraftAttachment,
-  coworkSlice,
-  HOME_DRAFT_KEY,
-} from '@window/state/cowork';
+import { coworkSlice } from '@window/state/cowork';
+import type { CoworkDraftAttachment } from '@window/state/cowork/records';
+import { HOME_DRAFT_KEY } from '@window/state/cowork/state';
+import { COWORK_STEER_QUEUE_LIMIT } from '@window/state/cowork/steering';
 import { modelSlice } from '@window/state/modelSlice';
 import { store } from '@window/state/store';
 import { act, createRef } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { Provider } from 'react-redux';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { Composer, type ComposerHandle } from '.';
+import { Composer } from './Composer';
 import { useSessionModelSwitch } from './controls/useSessionModelSwitch';
 import { readDraft } from './draft/draft';
+import type { ComposerHandle } from './types';
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
-import { ModelThinkingLevel } from '@shared/providers';
+import { ModelThinkingLevel } from '@shared/providers/thinkingProfiles';
 import { installTestBridge } from '@support/windowBridge';
-import type { CoworkDraftAttachment } from '@window/state/cowork';
+import type { CoworkDraftAttachment } from '@window/state/cowork/records';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { withoutSent } from './draft/draft';
 import { parseHomeFolders, withChosenFolder } from './draft/homeFolders';

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { ShortcutAction } from '@shared/app/shortcuts';
 import { installTestBridge } from '@support/windowBridge';
-import { configService } from '@window/services/config';
+import { configService } from '@window/services/config/configService';
 import { i18nService } from '@window/services/i18n';
 import { store } from '@window/state/store';
 import { act } from 'react';

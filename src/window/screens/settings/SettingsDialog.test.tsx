@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { installTestBridge } from '@support/windowBridge';
-import { configService } from '@window/services/config';
+import { configService } from '@window/services/config/configService';
 import { i18nService } from '@window/services/i18n';
-import { themeService } from '@window/services/theme';
+import { themeService } from '@window/services/theme/themeService';
 import { onWindowEvent } from '@window/services/windowEvents';
 import { store } from '@window/state/store';
 import { act, useState } from 'react';

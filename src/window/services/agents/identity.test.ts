@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getSubagentDisplayInitial, getSubagentDisplayName } from '../cowork/turns';
+import { getSubagentDisplayInitial, getSubagentDisplayName } from '../cowork/turns/subagentName';
 import { getAgentDisplayNameById } from './identity';
 
 const agents = [

@@ -3,7 +3,7 @@ import type { CoworkMessage, CoworkSession } from '@shared/cowork/records';
 import { installTestBridge } from '@support/windowBridge';
 import { store } from '@window/state/store';
 import { expect, test } from 'vitest';
-import { addAgentFiles } from '.';
+import { addAgentFiles } from './agentFiles';
 
 test('files that the agent made are listed once, if they are there', async () => {
   const message = (fields: Partial<CoworkMessage>) => ({ content: '', timestamp: 1, ...fields }) as CoworkMessage;

@@ -1,6 +1,9 @@
 import type { CoworkBtwEntry, CoworkMessage, CoworkSession } from '@shared/cowork/records';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { COWORK_STEER_QUEUE_LIMIT, type CoworkPendingSteer, type CoworkState, coworkSlice } from '.';
+import { coworkSlice } from '.';
+import type { CoworkPendingSteer } from './records';
+import type { CoworkState } from './state';
+import { COWORK_STEER_QUEUE_LIMIT } from './steering';
 
 const { actions, reducer } = coworkSlice;
 type Action = ReturnType<(typeof actions)[keyof typeof actions]>;

@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { prepareRoot } from '@support/testRoot';
 import { installTestBridge } from '@support/windowBridge';
-import type { Artifact } from '@window/services/artifacts';
+import type { Artifact } from '@window/services/artifacts/artifact';
 import { i18nService } from '@window/services/i18n';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { ArtifactRenderer } from '.';
+import { ArtifactRenderer } from './ArtifactRenderer';
 
 const place = prepareRoot();
 const files = new Map<string, string>();

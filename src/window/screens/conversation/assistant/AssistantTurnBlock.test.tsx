@@ -2,8 +2,8 @@
 import type { CoworkMessage, CoworkMessageMetadata } from '@shared/cowork/records';
 import { prepareRoot } from '@support/testRoot';
 import { installTestBridge } from '@support/windowBridge';
-import type { Artifact } from '@window/services/artifacts';
-import type { AssistantItem } from '@window/services/cowork/turns';
+import type { Artifact } from '@window/services/artifacts/artifact';
+import type { AssistantItem } from '@window/services/cowork/turns/conversationTurns';
 import { i18nService } from '@window/services/i18n';
 import { modelSlice } from '@window/state/modelSlice';
 import { store } from '@window/state/store';

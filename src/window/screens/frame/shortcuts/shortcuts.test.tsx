@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { installTestBridge } from '@support/windowBridge';
-import { configService } from '@window/services/config';
+import { configService } from '@window/services/config/configService';
 import { CoworkUiEvent, onWindowEvent, raiseWindowEvent } from '@window/services/windowEvents';
-import { coworkSlice, HOME_DRAFT_KEY } from '@window/state/cowork';
+import { coworkSlice } from '@window/state/cowork';
+import { HOME_DRAFT_KEY } from '@window/state/cowork/state';
 import { store } from '@window/state/store';
 import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { installTestBridge } from '@support/windowBridge';
-import { configService } from '@window/services/config';
+import { configService } from '@window/services/config/configService';
 import { coworkSlice } from '@window/state/cowork';
 import { modelSlice } from '@window/state/modelSlice';
 import { store } from '@window/state/store';

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import type { CoworkContinueRequest, CoworkSession } from '@shared/cowork/records';
 import { installTestBridge } from '@support/windowBridge';
-import { type CoworkPendingSteer, coworkSlice } from '@window/state/cowork';
+import { coworkSlice } from '@window/state/cowork';
+import type { CoworkPendingSteer } from '@window/state/cowork/records';
 import { store } from '@window/state/store';
 import { beforeEach, expect, test } from 'vitest';
 import { CoworkQueuedFollowUpCoordinator, type FollowUpDependencies } from './coordinator';

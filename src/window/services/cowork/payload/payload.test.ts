@@ -1,13 +1,13 @@
-import type { CoworkDraftAttachment } from '@window/state/cowork';
+import type { CoworkDraftAttachment } from '@window/state/cowork/records';
 import { expect, test } from 'vitest';
+import { splitAttachmentLines } from './attachmentLines';
 import {
   buildMediaMentionSegments,
   computeMediaLabels,
   extractMediaReferencesFromPrompt,
-  prepareCoworkPromptPayload,
   resolveMediaMentionTrigger,
-  splitAttachmentLines,
-} from '.';
+} from './mediaMentions';
+import { prepareCoworkPromptPayload } from './promptPayload';
 
 const file = (path: string, fields: Partial<CoworkDraftAttachment> = {}): CoworkDraftAttachment => ({
   path,

@@ -1,15 +1,10 @@
 import type { CoworkMessageType } from '@shared/cowork/enums';
 import type { CoworkMessage, CoworkMessageMetadata } from '@shared/cowork/records';
 import { expect, test } from 'vitest';
-import {
-  buildConversationTurns,
-  buildDisplayItems,
-  getContextCompactionMessageLabel,
-  getTurnMessageIds,
-  isRenderableAssistantOrSystemMessage,
-  replaceLastAnswer,
-  reuseUnchangedTurns,
-} from '.';
+import { getContextCompactionMessageLabel } from './compactionLabel';
+import { buildConversationTurns, getTurnMessageIds, replaceLastAnswer, reuseUnchangedTurns } from './conversationTurns';
+import { buildDisplayItems } from './displayItems';
+import { isRenderableAssistantOrSystemMessage } from './messageKinds';
 
 const TYPES: Record<string, CoworkMessageType> = {
   u: 'user',
