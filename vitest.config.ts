@@ -13,16 +13,30 @@ const replacingModules = ['src', 'tests'].flatMap(folder =>
 );
 
 const resolve = { tsconfigPaths: true };
+const expect = { poll: { timeout: 15_000 } };
 
 type Options = TestProjectInlineConfiguration['test'];
 const unit = (name: string, options: Options) => ({
   resolve,
-  test: { name, testTimeout: 20_000, setupFiles: ['tests/support/eachFile.ts'], ...options },
+  test: {
+    name,
+    expect,
+    testTimeout: 20_000,
+    setupFiles: ['tests/support/patience.ts', 'tests/support/eachFile.ts'],
+    ...options,
+  },
 });
 
 const program = (name: string, options: Options) => ({
   resolve,
-  test: { name, testTimeout: 60_000, hookTimeout: 60_000, setupFiles: ['tests/support/programs.ts'], ...options },
+  test: {
+    name,
+    expect,
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    setupFiles: ['tests/support/patience.ts', 'tests/support/programs.ts'],
+    ...options,
+  },
 });
 
 export default defineConfig({

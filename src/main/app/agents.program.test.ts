@@ -145,7 +145,7 @@ test('the agent asks the user in the window of its session', async () => {
   const turn = connection.run('paint it', userData, buildManagedSessionKey(session.id));
 
   const shown = () => testMain.sent.find(([channel]) => channel === 'cowork:stream:permission')?.[1];
-  await vi.waitFor(() => expect(shown()).toMatchObject({ sessionId: session.id }), 5000);
+  await vi.waitFor(() => expect(shown()).toMatchObject({ sessionId: session.id }));
   const answers = { 'Which colour?': 'blue' };
   agents.engine.getMcpRuntime().resolveAskUser(shown().request.requestId, { behavior: 'allow', answers });
   expect(await turn).toMatchObject({ state: 'final' });

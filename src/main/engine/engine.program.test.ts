@@ -163,11 +163,11 @@ test('a new key restarts an idle gateway at once, a working one after its work',
 
 test('a key stored during the start is not lost', async () => {
   const start = engine.bootstrapOpenClawEngine({ reason: 'startup' });
-  await vi.waitFor(() => expect(listGatewayPids(directory)).toHaveLength(1), 5000);
+  await vi.waitFor(() => expect(listGatewayPids(directory)).toHaveLength(1));
   settings.key = 'sk-second';
   await engine.syncOpenClawConfig({ reason: 'key' });
   await start;
-  await vi.waitFor(() => expect(generation()).toBe(2), 3000);
+  await vi.waitFor(() => expect(generation()).toBe(2));
   expect((await engine.ensureOpenClawRunningForCowork()).phase).toBe('running');
   const environment = fs.readFileSync(`/proc/${listGatewayPids(directory)[0]}/environ`, 'utf8');
   expect(environment).toContain('CRUBEL_TEST_KEY=sk-second');

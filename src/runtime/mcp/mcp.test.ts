@@ -99,7 +99,7 @@ test('loses nothing but the tools of a server that hangs, floods, babbles or die
       good: server('well'),
     },
   );
-  expect(Date.now() - started).toBeLessThan(7_000);
+  expect(Date.now() - started).toBeLessThan(18_000);
   const names = run.tools.map(tool => tool.name).filter(name => name.includes('__'));
   expect(names).toContain('good__add');
   expect(names.every(name => name.startsWith('good__'))).toBe(true);

@@ -88,7 +88,7 @@ test('a watched file tells of changes, also after it was saved by renaming', asy
   const changed: string[] = [];
   const watches = new FileWatches(file => changed.push(file));
   const file = at('a.txt');
-  const seen = (count: number) => vi.waitFor(() => expect(changed).toEqual(Array(count).fill(file)), 2000);
+  const seen = (count: number) => vi.waitFor(() => expect(changed).toEqual(Array(count).fill(file)));
   watches.watch(at('missing'));
   fs.writeFileSync(file, '1');
   watches.watch(file);

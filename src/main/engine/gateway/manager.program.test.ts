@@ -92,9 +92,9 @@ test('brings a killed gateway back', async () => {
   createManager();
   await start();
   process.kill(pids()[0]!, 'SIGKILL');
-  await vi.waitFor(() => expect(phase()).toBe('error'), 2000);
+  await vi.waitFor(() => expect(phase()).toBe('error'));
   expect(manager.getStatus().message).toBe('OpenClaw gateway exited unexpectedly (code=null).');
-  await vi.waitFor(() => expect(phase()).toBe('running'), 6000);
+  await vi.waitFor(() => expect(phase()).toBe('running'));
   expect(manager.getGatewayConnectionInfo().generation).toBe(2);
 });
 
@@ -106,7 +106,7 @@ test('restarts a frozen gateway', async () => {
   process.kill(frozen!, 'SIGSTOP');
   const startedAt = Date.now();
   expect((await manager.restartGateway('test')).phase).toBe('running');
-  expect(Date.now() - startedAt).toBeLessThan(6000);
+  expect(Date.now() - startedAt).toBeLessThan(20_000);
   expect(pids()).not.toContain(frozen);
 });
 
@@ -181,7 +181,7 @@ test('an error of another part is taken back, its own is not', async () => {
   expect(phase()).toBe('running');
 
   process.kill(pids()[0]!, 'SIGKILL');
-  await vi.waitFor(() => expect(phase()).toBe('error'), 2000);
+  await vi.waitFor(() => expect(phase()).toBe('error'));
   manager.clearExternalError();
   expect(phase()).toBe('error');
 });

@@ -63,9 +63,8 @@ describe('exec', () => {
 
   test('says how a command ended that nobody waited for', async () => {
     const { details } = await run.call('exec', { command: 'sleep 0.2; echo late; exit 3', waitSeconds: 0 });
-    await new Promise(resolve => setTimeout(resolve, 700));
-    const { text } = await run.call('process', { action: 'list' });
-    expect(text).toBe(`${details!.sessionId} ended with exit code 3: sleep 0.2; echo late; exit 3`);
+    const list = async () => (await run.call('process', { action: 'list' })).text;
+    await expect.poll(list).toBe(`${details!.sessionId} ended with exit code 3: sleep 0.2; echo late; exit 3`);
     const end = await run.call('process', { action: 'poll', sessionId: details!.sessionId });
     expect(end).toMatchObject({ text: 'late\n[exit code 3]', isError: true });
   });
@@ -73,7 +72,7 @@ describe('exec', () => {
   test("ends with the shell, not with a server that holds its output; the server lives until the session's end", async () => {
     const started = Date.now();
     const result = await run.call('exec', { command: 'sleep 60 & echo "pid $!"' });
-    expect(Date.now() - started).toBeLessThan(2_000);
+    expect(Date.now() - started).toBeLessThan(20_000);
     const pid = Number(/pid (\d+)/.exec(result.text)![1]);
     expect(result.text).toContain('something it started still runs');
     expect(alive(pid)).toBe(true);

@@ -33,7 +33,7 @@ const report: Artifact = {
 };
 const show = (fields: Partial<Artifact> = {}) => place.draw(<ArtifactRenderer artifact={{ ...report, ...fields }} />);
 // Long, because the first preview loads its module.
-const shown = (text: string) => vi.waitFor(() => expect(place.container.textContent).toContain(text), 10_000);
+const shown = (text: string) => vi.waitFor(() => expect(place.container.textContent).toContain(text));
 
 test('a preview follows its file, and keeps the last picture while there is none', async () => {
   files.set('/w/report.md', 'long 41');
