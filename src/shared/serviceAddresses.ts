@@ -1,6 +1,6 @@
 /**
- * Addresses of the maker's services. These hosts never resolve, so that no key reaches a stranger; a release puts its
- * own in their place.
+ * Addresses of the maker's services. These hosts don't exist, so that no key is sent to a stranger by accident. A
+ * release replaces them.
  */
 export const KELVRA_CODING_BASE_URL = 'https://coding.kelvra.invalid/v1';
 export const YAVI_QR_BASE_URL = 'https://qr.yavi.invalid';

@@ -1,4 +1,4 @@
-/** A promise that somebody else settles. */
+/** A promise that is settled from outside. */
 export class Signal {
   settle!: () => void;
   fail!: (error: Error) => void;
@@ -8,7 +8,7 @@ export class Signal {
   });
 
   constructor() {
-    // Not everybody who may wait does.
+    // Without this, a failure that nobody waits for would end the process.
     this.promise.catch(() => {});
   }
 }

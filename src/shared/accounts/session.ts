@@ -17,7 +17,7 @@ export const AuthSessionChangeReason = { RefreshRejected: 'refresh_rejected', Us
 export type AuthSessionChangeReason = ValueOf<typeof AuthSessionChangeReason>;
 
 export const AuthRefreshOutcome = {
-  /** Nothing to refresh, or the tokens were cleared meanwhile. */
+  /** There is no refresh token, or the user signed out in the meantime. */
   NoTokens: 'no_tokens',
   Success: 'success',
   TerminalFailure: 'terminal_failure',
@@ -28,7 +28,7 @@ export type AuthRefreshOutcome = ValueOf<typeof AuthRefreshOutcome>;
 
 export const AuthRefreshFailureKind = {
   Http: 'http_error',
-  /** A success status without a usable token. */
+  /** The service reported success but sent no usable token. */
   InvalidResponse: 'invalid_response',
   Network: 'network',
   Rejected: 'rejected',
@@ -43,7 +43,7 @@ export const AuthRefreshReason = {
   OpenClawProxy: 'openclaw-proxy',
   /** An authenticated request was answered with status 401. */
   Passive: 'passive',
-  /** Ahead of expiry. */
+  /** The token expires soon. */
   Proactive: 'proactive',
 } as const;
 export type AuthRefreshReason = ValueOf<typeof AuthRefreshReason>;

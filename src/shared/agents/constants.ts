@@ -18,7 +18,6 @@ export type AgentLegacyIdentityCleanupStatus = ValueOf<typeof AgentLegacyIdentit
 export const AgentLegacyIdentityCleanupSkipReason = {
   NoAgentsMd: 'no-agents-md',
   NoLegacyBlock: 'no-legacy-block',
-  /** A block was found but not recognised with enough certainty to remove it. */
   LowConfidence: 'low-confidence',
 } as const;
 export type AgentLegacyIdentityCleanupSkipReason = ValueOf<typeof AgentLegacyIdentityCleanupSkipReason>;

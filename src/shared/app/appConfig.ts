@@ -23,7 +23,7 @@ export interface ProviderConfig {
   apiKey: string;
   baseUrl: string;
   apiFormat?: ApiFormat;
-  /** Only there where the provider's definition supports coding plans. */
+  /** Absent for providers without coding plans. */
   codingPlanEnabled?: boolean;
   models?: ProviderModel[];
   authType?: ProviderAuthType;

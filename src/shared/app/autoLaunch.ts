@@ -1,7 +1,7 @@
 import type { ValueOf } from '../valueOf';
 
 export const AppSettingsAutoLaunchErrorCode = {
-  /** Registered, but the user must still approve it in the system's settings. */
+  /** The entry exists. The user has to allow it in the system's settings. */
   RequiresApproval: 'requires_approval',
   UpdateFailed: 'update_failed',
 } as const;

@@ -4,7 +4,7 @@ export const DefaultKeyfrom = { Official: 'official' } as const;
 
 export const KeyfromStoreKey = { Attribution: 'keyfrom.attribution.v1' } as const;
 
-/** Gives the install source in development runs. */
+/** Names the install source in development runs. */
 export const KeyfromEnv = { Keyfrom: 'KEYFROM' } as const;
 
 /** The build's own install source, inside the application's resources. */

@@ -4,7 +4,6 @@ import { isValueOf, type ValueOf } from '../valueOf';
 
 export const TaskCompletionNotificationMode = {
   Always: 'always',
-  /** Only while the application is not in the foreground. */
   Unfocused: 'unfocused',
   Off: 'off',
 } as const;

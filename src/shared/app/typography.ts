@@ -23,7 +23,7 @@ export const TYPE_SCALE = {
   markdownH4: [15, 24],
 } as const satisfies Record<string, readonly [size: number, lineHeight: number]>;
 
-/** Anything that is no number gives the default. */
+/** Returns the default for anything but a number. */
 export function normalizeFontPreference(value: unknown, fallback: number, min: number, max: number): number {
   if (typeof value !== 'number' || !Number.isFinite(value)) return fallback;
   return Math.min(max, Math.max(min, value));

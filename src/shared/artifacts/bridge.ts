@@ -38,7 +38,7 @@ export type WebViewHappening =
   | { type: 'message'; message: unknown };
 export type WebViewEvent = { frame: string } & WebViewHappening;
 
-/** Frames of the window that show foreign sites, each called by its frame's name. */
+/** Embedded websites. The first argument is the name of their frame. */
 export const webView = {
   attach: request<[frame: string, options?: { guestScript?: string; partition?: string }]>('webView:attach'),
   detach: request<[frame: string]>('webView:detach'),

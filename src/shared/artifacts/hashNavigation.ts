@@ -1,6 +1,6 @@
 /**
- * Keeps links to a place of the page itself inside a page that has no address. It is written into such pages, and the
- * window's policy names it: no other script that is written into them runs.
+ * Lets links to a heading work inside a page that has no address. The script is written into such pages, and the
+ * window's content security policy allows this script only.
  */
 export const HASH_NAVIGATION_SCRIPT = `addEventListener('click', event => {
   const link = event.target.closest && event.target.closest('a[href^="#"]');

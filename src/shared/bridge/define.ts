@@ -4,7 +4,10 @@ import type { IpcFailure, IpcResult } from './result';
 export interface RequestMember<Args extends unknown[], Answer, Sent extends unknown[] = Args, Received = Answer> {
   kind: 'request';
   channel: string;
-  /** What a browser page of the web console gets: the handler's answer, null without asking, or nothing at all. */
+  /**
+   * What a call from a browser returns: the handler's answer (true), null without asking the handler, or an error
+   * (false).
+   */
   web: boolean | 'null';
   /** Turns the member's arguments into the handler's, where the two differ. */
   send?(...args: Args): Sent;
@@ -12,11 +15,11 @@ export interface RequestMember<Args extends unknown[], Answer, Sent extends unkn
   receive?(answer: Received): Answer;
 }
 
-/** One member that tells the main process something. Nobody waits for an answer, so it has none, not even a failure. */
+/** One member that sends a notice to the main process. It has no answer, so nobody learns of a failure. */
 export interface NoticeMember<Args extends unknown[]> {
   kind: 'notice';
   channel: string;
-  /** Carries the arguments' types; never set. */
+  /** Only carries the arguments' types; never set. */
   args?: Args;
 }
 
@@ -44,7 +47,7 @@ export type BridgeTable = { readonly [name: string]: BridgeMember | BridgeTable 
 
 type Listen<Payload> = (callback: (payload: Payload) => void) => () => void;
 
-/** The object that callers see, made from a table. */
+/** The bridge object that callers use, made from a table. */
 export type BridgeOf<Table> = {
   readonly [Name in keyof Table]: Table[Name] extends RequestMember<infer Args, infer Answer, unknown[], unknown>
     ? (...args: Args) => Promise<Answer>
@@ -77,10 +80,10 @@ type NothingIfEmpty<Payload> = {} extends Payload ? (Payload & object) | void : 
 export type PayloadOf<Member> =
   NothingIfEmpty<WithoutSuccess<ReceivedOf<Member>>> | Extract<ReceivedOf<Member>, { success: false }>;
 
-/** A text for members that can be answered with a plain failure; no value for those that promise more. */
+/** The type of the failure text. Members that promise more than a plain failure record can't have one. */
 export type FailureTextOf<Member> = IpcFailure extends ReceivedOf<Member> ? string : never;
 
-/** The member's arguments, the result of the request, and, where the two differ, what travels in their place. */
+/** The type arguments are the member's arguments, its result and, where the handler's differ, the handler's own. */
 export function request<Args extends unknown[], Answer = IpcResult>(
   channel: string,
   options?: { web?: boolean | 'null' },
@@ -109,7 +112,7 @@ export function keyedEvent<Payload = void>(channelOf: (key: string) => string): 
   return { kind: 'keyedEvent', channelOf };
 }
 
-/** The one of the like events that the key names. */
+/** Returns the event for this key. */
 export function eventOf<Payload>({ channelOf }: KeyedEventMember<Payload>, key: string): EventMember<Payload> {
   return event(channelOf(key));
 }

@@ -82,13 +82,16 @@ type Members = BridgeOf<typeof bridgeTable>;
 
 export interface DesktopBridge extends Omit<Members, 'dialog'> {
   readonly dialog: Members['dialog'] & {
-    /** Where a file lies that the user picked or dropped; empty for one that is not on the disk. Absent in a browser. */
+    /**
+     * Returns the path of a file that the user picked or dropped, or an empty text when it is not on the disk. Absent
+     * in a browser.
+     */
     readonly getPathForFile?: (file: File) => Promise<string>;
   };
   /** The system's platform name; "web" in a browser. */
   readonly platform: string;
   readonly arch: string;
-  /** Whether the window's frame is ours to draw. */
+  /** Whether the window draws its own title bar. */
   readonly frameless: boolean;
   /** What a browser page may do; absent in the desktop window. */
   readonly capabilities?: Record<string, unknown>;

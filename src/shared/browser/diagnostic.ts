@@ -1,6 +1,6 @@
 import type { ValueOf } from '../valueOf';
 
-/** What the test of the agent's browser goes through, in this order. */
+/** The steps of the browser test, in the order they run. */
 export const BrowserDiagnosticStep = {
   GatewayStatus: 'gateway-status',
   Profiles: 'profiles',

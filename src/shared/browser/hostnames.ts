@@ -1,4 +1,4 @@
-/** The hosts that a user lists for the agent's browser, as they were typed, and in the one form that is stored. */
+/** Hosts that the user allows or blocks for the agent's browser. They are stored in one normal form. */
 
 const SCHEME = /^([a-z][a-z0-9+.-]*):\/\//i;
 const IPV4 = /^\d{1,3}(?:\.\d{1,3}){3}$/;
@@ -31,7 +31,7 @@ const WWW_COMPOUND_SUFFIXES: ReadonlySet<string> = new Set([
   'org.cn',
 ]);
 
-/** Origins such as `https://www.example.com:8080`, and wildcards such as `*.example.com`; each once. */
+/** Returns origins like `https://www.example.com:8080` and wildcards like `*.example.com`, without duplicates. */
 export function normalizeBrowserHostnameList(value: unknown): string[] {
   return distinctTexts(value, normalizeEntry);
 }
@@ -70,7 +70,7 @@ function parseEntry(entry: string): { hostname: string; port?: string } | undefi
   return hostname && !/\s/.test(hostname) ? { hostname, port } : undefined;
 }
 
-/** Whether people mean `www.` when they name this host. */
+/** Whether an entry for this host also covers its `www.` subdomain. */
 function takesWww(hostname: string): boolean {
   if (hostname === 'localhost' || /\.(?:localhost|local)$/.test(hostname)) return false;
   if (hostname.startsWith('www.') || hostname.includes(':') || IPV4.test(hostname)) return false;

@@ -12,8 +12,8 @@ import {
 } from './webAccess';
 
 /**
- * The stored settings, completed. Equal settings give equal JSON text, by which a change that needs a restart of the
- * gateway is recognised: the order of the fields is fixed, and optional ones are left out rather than empty.
+ * Fills in what the stored settings lack. Equal settings must result in equal JSON, because the gateway restarts when
+ * the text changes: so the fields have a fixed order, and optional ones are left out.
  */
 export function normalizeBrowserWebAccessConfig(value: unknown): BrowserWebAccessConfig {
   const stored = isRecord(value) ? value : {};
@@ -42,7 +42,7 @@ export function normalizeBrowserStringList(value: unknown): string[] {
   return distinctTexts(value, text => text.trim());
 }
 
-/** The address as the user wrote it, when it can be one of a browser's DevTools endpoint. */
+/** Returns the address as it was typed if it can be that of a browser's DevTools endpoint. */
 export function normalizeBrowserCdpUrl(value: unknown): string | undefined {
   const text = optionalText(value);
   const protocol = text && parseUrl(text)?.protocol;

@@ -8,9 +8,9 @@ export const BrowserRuntimeProfile = { Managed: 'openclaw', User: 'user' } as co
 export type BrowserRuntimeProfile = ValueOf<typeof BrowserRuntimeProfile>;
 
 export const BrowserNetworkMode = {
-  /** Private addresses may be reached; only the blocked list applies. */
+  /** Local and private addresses are allowed. The list of allowed hosts has no effect. */
   ProxyCompatible: 'proxy-compatible',
-  /** Private addresses are refused; both lists apply. */
+  /** Local and private addresses are refused, and both lists have effect. */
   Strict: 'strict',
 } as const;
 export type BrowserNetworkMode = ValueOf<typeof BrowserNetworkMode>;

@@ -30,7 +30,7 @@ import type {
 } from './records';
 import type { SubagentRunOfAgent, SubagentRunSummary } from './subagents';
 
-/** A turn that could not start because the runtime is not running says so, with the engine's state. */
+/** If the turn fails to start because the runtime is not running, the answer includes the engine's state. */
 export type TurnResult<Payload extends object = {}> =
   ({ success: true } & Payload) | (IpcFailure & { engineStatus?: OpenClawEngineStatus });
 
@@ -109,7 +109,7 @@ export const cowork = {
     'cowork:permission:respond',
     web,
   ),
-  /** The requests that wait for the user, for a window that was not there when they came. */
+  /** Returns the requests that still wait for the user, for a window that opens after they were published. */
   listPermissions: request<[], IpcResult<{ requests: { sessionId: string; request: CoworkPermissionRequest }[] }>>(
     'cowork:permission:list',
     web,
@@ -222,7 +222,7 @@ export const cowork = {
   ),
 };
 
-/** A member that answers one field of the handler's record. A failure gives no value. */
+/** Builds a member that returns a single field of the handler's record, or nothing after a failure. */
 function fieldRequest<Args extends unknown[], Payload extends object>(channel: string, field: keyof Payload) {
   return request<Args, Payload[keyof Payload] | undefined, Args, IpcResult<Payload>>(channel, {
     web: true,

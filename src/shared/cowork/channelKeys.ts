@@ -3,7 +3,7 @@ import { isRecord, parseJson } from '../json';
 import { isValueOf } from '../valueOf';
 import { DEFAULT_MANAGED_AGENT_ID, isManagedSessionKey } from './sessionKeys';
 
-/** Platforms that may run several bots, each known to the runtime by an account id. */
+/** Platforms that can have several bots. The runtime tells them apart by an account id. */
 export const MULTI_INSTANCE_PLATFORMS: ReadonlySet<string> = new Set<ImPlatform>([
   'dingtalk',
   'feishu',
@@ -26,7 +26,7 @@ export interface ChannelSessionKey {
   conversationId: string;
 }
 
-/** The IM conversation behind a runtime session; nothing for keys of any other kind. */
+/** Returns the IM conversation that a runtime session belongs to, or undefined for other sessions. */
 export function parseChannelSessionKey(key?: string | null): ChannelSessionKey | undefined {
   if (!key || isManagedSessionKey(key)) return undefined;
   if (key.startsWith('agent:')) return parseSessionContext(key) ?? parseAgentChannelKey(key);
@@ -47,8 +47,8 @@ export function extractAccountIdFromKey(key: string): string | undefined {
 }
 
 /**
- * The agent that an IM bot is bound to. The runtime knows a bot by the beginning of its instance id, so the account id
- * is compared as a prefix.
+ * Returns the agent that an IM bot is bound to. The runtime's account id is only the beginning of the bot's instance
+ * id, so it is compared as a prefix.
  */
 export function resolveAgentBinding(
   bindings: Record<string, string> | undefined,
@@ -79,7 +79,7 @@ function parseAgentChannelKey(key: string): ChannelSessionKey | undefined {
   return rest.length > 0 ? channelKey(fourth, rest.join(':')) : undefined;
 }
 
-/** One channel plug-in writes the conversation into the key as a JSON object. */
+/** One channel plug-in writes a JSON object into the key instead. */
 function parseSessionContext(key: string): ChannelSessionKey | undefined {
   const text = sessionContextText(key);
   const context = text === undefined ? undefined : parseJson(text);

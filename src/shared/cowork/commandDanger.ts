@@ -1,5 +1,5 @@
 /**
- * How dangerous a shell command looks, from its text alone: a pattern counts wherever it stands, after `sudo`, inside
+ * Judges how dangerous a shell command is by its text alone. A pattern counts anywhere in it: after `sudo`, inside
  * quotes or behind a pipe.
  */
 
@@ -39,7 +39,7 @@ export function isDeleteCommand(command: string): boolean {
   );
 }
 
-/** The worst first: a command that holds several patterns gets the first grade. */
+/** Sorted by severity: the first matching grade wins. */
 const GRADES: readonly [matches: (command: string) => boolean, CommandDanger][] = [
   [command => RM_RECURSIVE_RE.test(command), { level: 'destructive', reason: 'recursive-delete' }],
   [command => GIT_PUSH_FORCE_RE.test(command), { level: 'destructive', reason: 'git-force-push' }],
@@ -56,7 +56,7 @@ export function getCommandDangerLevel(command: string): CommandDanger {
   return GRADES.find(([matches]) => matches(command))?.[1] ?? { level: 'safe', reason: '' };
 }
 
-/** A command as requests to the user carry it. */
+/** Describes the command for a permission request. */
 export function describeCommand(command: string) {
   const { level, reason } = getCommandDangerLevel(command);
   return { command, dangerLevel: level, dangerReason: reason };

@@ -39,11 +39,11 @@ export const CoworkContextUsageFailureReason = {
 export type CoworkContextUsageFailureReason = ValueOf<typeof CoworkContextUsageFailureReason>;
 
 export const CoworkContextUsageRefreshMode = {
-  /** Skipped during a back-off and while automatic refreshes of the session are suppressed. */
+  /** The program's own refresh. Skipped during a back-off, and while a run suppresses refreshes. */
   Auto: 'auto',
-  /** Asked for by the user; runs even during a back-off. */
+  /** Requested by the user, so it always runs. */
   Manual: 'manual',
-  /** Lifts the suppression of automatic refreshes, still respects a back-off. */
+  /** The refresh that follows a run. It ends the suppression, but waits for a back-off. */
   PostRun: 'postRun',
 } as const;
 export type CoworkContextUsageRefreshMode = ValueOf<typeof CoworkContextUsageRefreshMode>;
@@ -76,7 +76,7 @@ export const CoworkGoalStatus = {
 } as const;
 export type CoworkGoalStatus = ValueOf<typeof CoworkGoalStatus>;
 
-/** Where a failing model comes from, as the user's settings name it. */
+/** Whose model has failed, by the sections of the model settings. */
 export const CoworkErrorModelSource = {
   CrubelAIPlan: 'crubelai-plan',
   CodingPlan: 'coding-plan',
@@ -94,10 +94,10 @@ export const CoworkBtwStatus = {
 } as const;
 export type CoworkBtwStatus = ValueOf<typeof CoworkBtwStatus>;
 
-/** The `kind` in the metadata of system messages that are no ordinary notice. */
+/** The `kind` of system messages that need special treatment. */
 export const CoworkSystemMessageKind = {
   ContextCompaction: 'context_compaction',
-  /** Hidden context of a fork: feeds the agent's prompt and is never shown. */
+  /** The summary that a forked session starts with. It goes into the agent's prompt and is never shown. */
   ForkCompactionSummary: 'fork_compaction_summary',
 } as const;
 export type CoworkSystemMessageKind = ValueOf<typeof CoworkSystemMessageKind>;
@@ -138,7 +138,7 @@ export type CoworkMemoryGuardLevel = ValueOf<typeof CoworkMemoryGuardLevel>;
 export const MediaSelectionMode = { Auto: 'auto', Image: 'image', Video: 'video', None: 'none' } as const;
 export type MediaSelectionMode = ValueOf<typeof MediaSelectionMode>;
 
-/** How well the context window is filled, as the ring beside the composer colours it. */
+/** How full the context window is. Determines the colour of the ring beside the composer. */
 export const CoworkContextUsageStatus = {
   Unknown: 'unknown',
   Normal: 'normal',

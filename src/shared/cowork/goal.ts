@@ -7,8 +7,8 @@ import { hasText } from './text';
 export const isCoworkGoalStatus = (value: unknown): value is CoworkGoalStatus => isValueOf(CoworkGoalStatus, value);
 
 /**
- * Exactly the fields of a goal, always in the same order: equal goals serialise to equal text, which is how
- * repeated goal updates are recognised.
+ * Keeps only known fields, in a fixed order, so that equal goals have equal JSON. Repeated updates are detected by
+ * comparing it.
  */
 export function normalizeCoworkGoal(value: unknown): CoworkGoal | null {
   if (!isRecord(value)) return null;
@@ -69,7 +69,7 @@ function formatCoworkGoalDurationMs(duration: number): string | undefined {
   return `${total}s`;
 }
 
-/** One decimal below ten units, none above; a decimal of 0 is left out. */
+/** Shows one decimal for values below 10, unless it is 0. */
 function inUnit(value: number, unit: number, suffix: string): string {
   const amount = value < unit * 10 ? Math.round((value * 10) / unit) / 10 : Math.round(value / unit);
   return `${amount}${suffix}`;

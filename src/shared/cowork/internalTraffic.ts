@@ -1,6 +1,7 @@
 /**
- * The agent runtime talks to its model in the user's name (heartbeats, the memory flush before a compaction) and the
- * model acknowledges with fixed words. None of that is conversation; by these texts it is told apart.
+ * Besides the user's messages, the runtime sends some of its own to the model (heartbeats, the memory flush before a
+ * compaction), and the model acknowledges them with fixed words. The functions here recognise both, so that neither is
+ * shown.
  */
 export const SILENT_REPLY_TOKEN = 'NO_REPLY';
 const HEARTBEAT_ACK_TOKEN = 'HEARTBEAT_OK';
@@ -19,7 +20,7 @@ export const PRE_COMPACTION_MEMORY_FLUSH_MARKERS = [
 
 export const TRAILING_SILENT_REPLY_PARTIAL_TOKENS = ['NO_REPLY', 'NO_REPL', 'NO_REP', 'NO_RE', 'NO_R', 'NO_', 'NO'];
 
-/** Models put emphasis, quotes or a full stop around the words they were told to answer with. */
+/** Models often wrap the requested words in emphasis, quotes or punctuation. */
 const WRAPPER = '[\\s`*_~"\'“”‘’()[\\]{}<>.,!?;:\\-，。！？；：]{0,8}';
 const wrapped = (token: string) => new RegExp(`^${WRAPPER}${token}${WRAPPER}$`, 'i');
 const HEARTBEAT_ACK = wrapped(HEARTBEAT_ACK_TOKEN);
@@ -31,18 +32,18 @@ export const isHeartbeatAckText = (text: string) => HEARTBEAT_ACK.test(text.trim
 
 export const isSilentReplyText = (text: string) => SILENT_REPLY.test(text.trim());
 
-/** The beginning of a silent reply that still streams. */
+/** Whether a text that is still streaming could become a silent reply. */
 export function isSilentReplyPrefixText(text: string): boolean {
   const start = text.trimStart();
   return start !== SILENT_REPLY_TOKEN && TRAILING_SILENT_REPLY_PARTIAL_TOKENS.includes(start);
 }
 
-/** Without a last line that holds only the silent-reply token, and without white space at the end. */
+/** Removes a last line that contains only the silent-reply token, and trailing white space. */
 export function stripTrailingSilentReplyToken(text: string): string {
   return beforeSilentReplyLine(text) ?? text.trimEnd();
 }
 
-/** The same for text that streams: its last line may be the token's beginning. */
+/** The same while the text is streaming: also removes an incomplete token. */
 export function stripTrailingSilentReplyTail(text: string): string {
   const whole = beforeSilentReplyLine(text);
   if (whole !== undefined) return whole;
@@ -67,7 +68,7 @@ export function shouldSuppressHeartbeatText(role: string, text: string): boolean
   return false;
 }
 
-/** The one-word notice that the runtime leaves in its history where a compaction was. */
+/** Whether this is the runtime's notice that it has compacted the history here. */
 export const isInternalCompactionSystemText = (text: string) => COMPACTION_NOTICE.test(text);
 
 function beforeSilentReplyLine(text: string): string | undefined {

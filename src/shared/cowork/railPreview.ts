@@ -3,13 +3,13 @@ import { COWORK_RAIL_PREVIEW_MAX_LENGTH, COWORK_RAIL_TOOLTIP_PREVIEW_MAX_LENGTH 
 import type { CoworkMessageRailItem } from './records';
 import { collapseWhitespace } from './text';
 
-/** What a preview is made from. The rest of a long answer would only cost time, each time that it grows. */
+/** A preview needs only the beginning. Long answers would otherwise take time on every update. */
 export const RAIL_PREVIEW_SOURCE_CHARS = 2_000;
 
 const PLAN_SECTION_LABEL =
   /^(?:#{1,6}\s+)?(?:Summary|Implementation Approach|Key Changes|Validation|Assumptions or Questions)(?:\s*[:：]|\s+|(?=为))\s*/i;
 
-/** What is taken out, in this order: plan tags go before ">" does. A text without the mark need not be searched. */
+/** Applied in this order: plan tags contain ">", which is removed later. Texts without the mark skip the search. */
 const MARKUP: [mark: string, form: RegExp, replacement: string][] = [
   ['<', /<\/?proposed_?plan\b[^>]*>/gi, ' '],
   ['<', /<\/?proposed_?plan\b\s*/gi, ' '],
@@ -23,7 +23,7 @@ const MARKUP: [mark: string, form: RegExp, replacement: string][] = [
   ['[', /\[([^\]]*)\]\([^)]*\)/g, '$1'],
 ];
 
-/** The text of a message as one plain line. */
+/** Returns the text as one line without Markdown. */
 export function stripCoworkRailPreviewMarkdown(value: string): string {
   const plain = MARKUP.reduce(
     (text, [mark, form, replacement]) => (text.includes(mark) ? text.replace(form, replacement) : text),
@@ -40,7 +40,7 @@ export function getCoworkRailPreview(
   return stripCoworkRailPreviewMarkdown(content).slice(0, maxLength) || fallback;
 }
 
-/** What the rail says of a turn. One without any plain words goes by its number, counted from 1, or by its speaker. */
+/** Returns the label of a turn marker: its text, else its number (from 1) or its speaker. */
 export function previewRailTurn(type: CoworkMessageRailItem['type'], content: string, number: number): string {
   const fallback = type === 'user' ? `Turn ${number}` : DefaultAgentProfile.Name;
   return getCoworkRailPreview(

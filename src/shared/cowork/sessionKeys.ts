@@ -1,16 +1,16 @@
 import { AgentId } from '../agents/constants';
 
 /**
- * Every conversation of the agent runtime has a session key, segments joined by colons. These are the keys whose
- * sessions the program starts itself and those of the runtime's own sessions; for IM conversations see `channelKeys`.
+ * The runtime identifies a session by a key of segments joined by colons. This file has the keys of sessions that this
+ * program or the runtime itself starts. The keys of IM conversations are in `channelKeys.ts`.
  */
 export const DEFAULT_MANAGED_AGENT_ID = AgentId.Main;
 
-/** Managed keys of earlier versions began with it. */
+/** Earlier versions used it for managed sessions. */
 export const CRUBELAI_SESSION_PREFIX = 'crubelai:';
 
 export interface ManagedSessionKey {
-  /** Absent in the form of earlier versions. */
+  /** Absent in keys from earlier versions. */
   agentId?: string;
   sessionId: string;
 }
@@ -44,7 +44,7 @@ export const MAIN_AGENT_SESSION_RE = /^agent:[^:]+:main$/;
 export interface CronSessionKey {
   agentId?: string;
   jobId: string;
-  /** The key without its run part. */
+  /** The key without the part that names the run. */
   cacheKey: string;
 }
 

@@ -7,7 +7,7 @@ export function stripGoalCommandPrefixForDisplay(text: string): string {
   return text.replace(/^\/goal\s+(?:start|set|create)\s+/i, '');
 }
 
-/** Counts code points, so that a character outside the basic plane is never split. */
+/** Cuts between code points, so that no emoji is split. */
 export function buildSessionTitleFromInput(input: unknown, defaultTitle: string): string {
   const text = typeof input === 'string' ? collapseWhitespace(stripGoalCommandPrefixForDisplay(input)) : '';
   return (
@@ -15,7 +15,7 @@ export function buildSessionTitleFromInput(input: unknown, defaultTitle: string)
   );
 }
 
-/** In the user's own words; a prompt that only names files is called after them. */
+/** Uses the user's own words. If the prompt only lists files, their names become the title. */
 export function buildSessionTitleFromPrompt(prompt: string, defaultTitle: string): string {
   const { text, attachments } = splitAttachmentLines(prompt);
   const names = attachments.map(({ path }) => path.split(/[\\/]/).findLast(Boolean));

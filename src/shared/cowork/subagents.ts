@@ -1,15 +1,15 @@
 export type SubagentRunStatus = 'running' | 'done' | 'error';
 
-/** One piece of work that an agent has handed to a helper. */
+/** One task that an agent has delegated to a helper. */
 export interface SubagentRunSummary {
   /** The tool call that started the run. */
   id: string;
-  /** Whose agent does the work. */
+  /** The agent that works on it. */
   agentId?: string | null;
   task?: string | null;
   label?: string | null;
   sessionKey?: string | null;
-  /** The helper's own task in the sidebar, where it has one. */
+  /** The helper's session, if it is listed in the sidebar. */
   childCoworkSessionId?: string | null;
   status: SubagentRunStatus;
   createdAt: number;
@@ -21,7 +21,7 @@ export interface SubagentRun extends SubagentRunSummary {
   parentSessionId: string;
 }
 
-/** Its parent's fields are null when the parent session was deleted. */
+/** The fields about the parent are null if its session was deleted. */
 export interface SubagentRunOfAgent extends SubagentRun {
   parentAgentId: string | null;
   parentTitle: string | null;

@@ -1,19 +1,19 @@
-/** The runtime's gateway refuses messages that hold U+0000, and a stored one would come back in later prompts. */
+/** The gateway rejects messages with U+0000, and a stored one would be sent again with later prompts. */
 export function stripNullChars(value: string): string {
   return value.includes('\0') ? value.replaceAll('\0', '') : value;
 }
 
-// Single blanks, nearly all there is, are passed over: replacing each by itself takes three times as long.
+// Matching single blanks too would take three times as long.
 export function collapseWhitespace(value: string): string {
   return value.replace(/[^\S ]\s*| \s+/g, ' ').trim();
 }
 
-/** At most `maxChars` UTF-16 code units; a cut text ends in "…". */
+/** Cuts the text to `maxChars` UTF-16 code units, with "…" at the end. */
 export function truncateText(value: string, maxChars: number): string {
   return value.length <= maxChars ? value : `${value.slice(0, maxChars - 1)}…`;
 }
 
 export const hasText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
 
-/** Empty for what is no text. */
+/** Returns an empty text for anything but a string. */
 export const trimmedText = (value: unknown) => (typeof value === 'string' ? value.trim() : '');

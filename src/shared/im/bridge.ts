@@ -16,7 +16,7 @@ type InstanceMembers<Platform extends string> = {
   >;
 };
 
-/** The three members of a platform that can hold several bots. */
+/** Builds the members for a platform that supports several bots. */
 function instances<Platform extends string>(platform: Platform): InstanceMembers<Platform> {
   const channel = `im:${platform.toLowerCase()}:instance`;
   return {
@@ -59,7 +59,7 @@ export const im = {
 
 type InstallCode = { url: string; deviceCode: string };
 
-/** Registration of a bot application by a QR code. */
+/** Registers a bot application by scanning a QR code. */
 export const dingtalk = {
   install: {
     qrcode: request<[], InstallCode>('dingtalk:install:qrcode'),

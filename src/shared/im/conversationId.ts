@@ -4,13 +4,13 @@ export const ImPeerKind = { Direct: 'direct', Group: 'group', Channel: 'channel'
 export type ImPeerKind = ValueOf<typeof ImPeerKind>;
 
 export interface ParsedImConversationId {
-  /** The bot account; only there when the id names one. */
+  /** Only if the id names a bot account. */
   accountId?: string;
   peerKind?: ImPeerKind;
   peerId: string;
 }
 
-/** Reads `[<accountId>:]<peerKind>:<peerId>` or a plain id. The peer's id may hold colons itself. */
+/** Parses `[<accountId>:]<peerKind>:<peerId>` or a plain id. The peer id can contain colons. */
 export function parseImConversationId(conversationId: string): ParsedImConversationId {
   const raw = conversationId.trim();
   const segments = raw.split(':');
@@ -24,7 +24,7 @@ export function parseImConversationId(conversationId: string): ParsedImConversat
   };
 }
 
-/** The peer without account, kind and e-mail domain, for lists and titles. */
+/** Returns a short name for lists and titles, without account, kind and e-mail domain. */
 export function imConversationDisplayName(conversationId: string): string {
   const { peerId } = parseImConversationId(conversationId);
   return peerId.replace(/@[^:]*/g, '') || peerId || conversationId.trim();

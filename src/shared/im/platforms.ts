@@ -4,16 +4,16 @@ export type ImPlatform =
 export type ImPlatformRegion = 'china' | 'global';
 
 export interface ImPlatformDefinition {
-  /** The name in settings, stores, screens and texts. */
+  /** Our name for the platform in settings, stores and texts. */
   id: ImPlatform;
   label: string;
   region: ImPlatformRegion;
-  /** The runtime's name of the channel that serves the platform. */
+  /** The runtime's name for it. */
   channel: string;
-  /** Further channel names that mean the same platform. */
+  /** Other names the runtime uses. */
   channelAliases: readonly string[];
   logo: string;
-  /** Empty when there is no guide. */
+  /** Empty without a guide. */
   guideUrl: string;
 }
 
@@ -84,7 +84,7 @@ class PlatformRegistryImpl {
     return this.byChannel.has(channel);
   }
 
-  /** The delivery targets that scheduled tasks offer. */
+  /** Returns the platforms that a scheduled task can send its result to. */
   channelOptions(): { value: string; label: string }[] {
     return this.definitions.map(({ channel, label }) => ({ value: channel, label }));
   }

@@ -7,7 +7,7 @@ export type YaviQrLoginStatus = ValueOf<typeof YaviQrLoginStatus>;
 
 export const YaviQrLoginErrorCode = {
   RequestFailed: 'request_failed',
-  /** The service reported success, but the credentials are incomplete. */
+  /** The answer counts as a success but lacks part of the credentials. */
   InvalidPayload: 'invalid_payload',
   InvalidUserAgent: 'invalid_user_agent',
   Timeout: 'timeout',
@@ -32,16 +32,16 @@ export function buildQrPayload(uuid: string, template = ''): string {
   return trimmed.includes('{uuid}') ? trimmed.replaceAll('{uuid}', () => uuid) : trimmed + uuid;
 }
 
-/** Whether the service's answer means that the code has not been bound yet. */
+/** Whether the user has yet to scan the code. */
 export function isPendingBindResult(answer: unknown): boolean {
   if (!isRecord(answer)) return false;
   return (answer.code === 200 && answer.data === 'not found') || (answer.code === 404 && answer.msg === 'not found');
 }
 
-/** The bot's credentials; fails with an error code or with the service's own message. */
+/** Returns the bot's credentials. Throws an error code or the service's message. */
 export function normalizeBindResult(answer: unknown): YaviBotCredentials {
   const { code, msg, data } = isRecord(answer) ? answer : {};
-  // The service refuses a User-Agent under a success code too.
+  // The service reports this refusal with a success code.
   if (data === 'invalid user-agent' || msg === 'invalid user-agent') {
     throw new Error(YaviQrLoginErrorCode.InvalidUserAgent);
   }

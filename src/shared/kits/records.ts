@@ -1,4 +1,4 @@
-/** A selected kit, as a turn carries it and the user message keeps it. */
+/** A kit that the user has selected for a turn. Stored with the message. */
 export interface KitReference {
   kind: 'kit';
   id: string;
@@ -7,7 +7,7 @@ export interface KitReference {
   source: 'crubelai-kits';
 }
 
-/** The union of what the selected installed kits bring. */
+/** Everything that the selected kits contain, merged. */
 export interface ResolvedKitCapabilities {
   skillIds: string[];
   mcpServers: unknown[];

@@ -7,13 +7,13 @@ export const McpUrlValidationError = { Empty: 'empty', Invalid: 'invalid', Multi
 export type McpUrlValidationError = ValueOf<typeof McpUrlValidationError>;
 
 export type McpUrlNormalizationResult =
-  /** `extracted` tells that the address was taken out of longer text. */
+  /** `extracted` is true if the address was found in a longer text. */
   { ok: true; url: string; extracted: boolean } | { ok: false; error: McpUrlValidationError };
 
 const URL_IN_TEXT = /https?:\/\/[^\s"'<>，。；]+/gi;
 const TRAILING_PUNCTUATION = /[),.;:!?，。；：！？、]+$/;
 
-/** The one HTTP address that the user's input stands for, pasted text around it or not. */
+/** Finds the HTTP address in what the user has typed or pasted. */
 export function normalizeMcpServerUrlInput(input?: string | null): McpUrlNormalizationResult {
   const text = (input ?? '').trim();
   if (!text) return { ok: false, error: McpUrlValidationError.Empty };

@@ -1,19 +1,19 @@
-/** A note of the day that may come to last, with what speaks for it. */
+/** A note that may be moved to the lasting memory, with the reasons for it. */
 export interface DreamingMemoryEntry {
   key: string;
   snippet: string;
-  /** The memory file that it stands in, and where. */
+  /** Position in a memory file. */
   path: string;
   startLine: number;
   endLine: number;
   totalSignalCount: number;
-  /** Searches that found it. */
+  /** How many searches returned it. */
   recallCount: number;
-  /** Further days on which it was noted. */
+  /** On how many more days it was noted. */
   dailyCount: number;
-  /** Notes that hold it. */
+  /** How many notes contain it. */
   groundedCount: number;
-  /** Sweeps that weighed it. */
+  /** How many sweeps considered it. */
   phaseHitCount: number;
   lastRecalledAt?: string;
   promotedAt?: string;
@@ -25,10 +25,10 @@ export interface DreamingPhase {
   nextRunAtMs?: number;
 }
 
-/** How the agent's memory settles while nobody works with it. */
+/** State of the memory sweeps, which run while nobody works with the agent. */
 export interface DreamingStatus {
   enabled: boolean;
-  /** IANA name of the zone in which the schedule counts. */
+  /** IANA time zone of the schedule. */
   timezone: string;
   shortTermCount: number;
   groundedSignalCount: number;

@@ -3,7 +3,7 @@ import type { ValueOf } from '../valueOf';
 export const OpenClawEnginePhase = {
   NotInstalled: 'not_installed',
   Installing: 'installing',
-  /** Installed, gateway not running. */
+  /** Installed. The gateway is not running. */
   Ready: 'ready',
   Starting: 'starting',
   Running: 'running',
@@ -18,12 +18,12 @@ export interface OpenClawEngineStatus {
   /** At most 500 characters; absent rather than empty. */
   message?: string;
   canRetry: boolean;
-  /** Set only while the gateway starts or runs. */
+  /** Only while the gateway is starting or running. */
   gatewayPort: number | null;
   gatewayHttpUrl: string | null;
 }
 
-/** Why a repair of the gateway's state was refused. Both may be tried again later. */
+/** Why the gateway's state can't be repaired right now. A later attempt may work. */
 export const OpenClawGatewayRepairErrorCode = { Busy: 'busy', ConfigApplyPending: 'config_apply_pending' } as const;
 export type OpenClawGatewayRepairErrorCode = ValueOf<typeof OpenClawGatewayRepairErrorCode>;
 
@@ -40,9 +40,9 @@ export interface OpenClawGatewayRepairResult {
 export const OpenClawEngineErrorCode = { RuntimeEntryMissing: 'runtime_entry_missing' } as const;
 export type OpenClawEngineErrorCode = ValueOf<typeof OpenClawEngineErrorCode>;
 
-/** Follows "gatewayFailureKind=" in failure messages; the error classification recognises it there. */
+/** Error messages contain it after "gatewayFailureKind=", where `classifyErrorKey` looks for it. */
 export const OpenClawGatewayFailureKind = { HeapOutOfMemory: 'heap_out_of_memory' } as const;
 export type OpenClawGatewayFailureKind = ValueOf<typeof OpenClawGatewayFailureKind>;
 
-/** A chat request refused because the runtime is not running carries this code and the engine's status. */
+/** The code of a refused prompt while the runtime is not running. The answer then includes the engine's status. */
 export const ENGINE_NOT_READY_CODE = 'ENGINE_NOT_READY';

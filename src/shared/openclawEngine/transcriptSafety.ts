@@ -1,12 +1,12 @@
 import type { ValueOf } from '../valueOf';
 
-/** Sizes of a session's active transcript file in the runtime. */
+/** Limits for the transcript file of a session. */
 export const OpenClawTranscriptSafetyLimit = {
-  /** The runtime compacts from here on; a run still proceeds. */
+  /** Larger files are compacted, but runs still start. */
   SoftBytes: 32 * 1024 * 1024,
-  /** A run is refused before the runtime loads the file. */
+  /** Larger files aren't loaded, so no run starts. */
   HardBytes: 64 * 1024 * 1024,
-  /** The soft limit as the runtime's configuration holds it. */
+  /** The soft limit in the notation of `openclaw.json`. */
   SoftConfigValue: '32mb',
 } as const;
 
@@ -19,7 +19,7 @@ export const OpenClawTranscriptSafetyStatus = {
 } as const;
 export type OpenClawTranscriptSafetyStatus = ValueOf<typeof OpenClawTranscriptSafetyStatus>;
 
-/** Leads the error that refuses a run; the error classification recognises it. */
+/** Starts the error message of a refused run, where `classifyErrorKey` looks for it. */
 export const OpenClawTranscriptSafetyErrorCode = {
   ActiveTranscriptOversized: 'OPENCLAW_ACTIVE_TRANSCRIPT_OVERSIZED',
 } as const;

@@ -3,7 +3,7 @@ import { isRecord } from '../json';
 
 const trimmed = (value: unknown) => (hasText(value) ? value.trim() : '');
 
-/** What a model said, from the parsed answer to an Anthropic Messages request. */
+/** Returns the text in the answer to an Anthropic Messages request. */
 export function extractTextFromAnthropicResponse(answer: unknown): string {
   if (!isRecord(answer)) return '';
   const { content, output_text } = answer;
@@ -12,7 +12,7 @@ export function extractTextFromAnthropicResponse(answer: unknown): string {
   return texts.filter(hasText).join('\n').trim();
 }
 
-/** What a model said, from the parsed answer to a Gemini `generateContent` request. */
+/** Returns the text in the answer to a Gemini `generateContent` request. */
 export function extractTextFromGeminiResponse(answer: unknown): string {
   if (!isRecord(answer)) return '';
   const texts = [...collectTexts(answer.candidates), ...collectTexts(answer.content)];

@@ -3,7 +3,7 @@ import { isRecord, parseJson } from '../json';
 
 export const API_ERROR_SNIPPET_MAX_CHARS = 240;
 
-/** A short text for people out of what a provider answered to a failed request. */
+/** Returns a short readable text from the body of a failed request. */
 export function extractApiErrorSnippet(answer: string): string {
   const text = answer.trim();
   return (messageIn(parseJson(text)) ?? collapseWhitespace(text)).slice(0, API_ERROR_SNIPPET_MAX_CHARS);

@@ -6,7 +6,7 @@ export interface CodingPlanEndpoint {
   effectiveFormat: ApiFormat;
 }
 
-/** Where requests go while the provider's coding plan is on. */
+/** Returns the address for requests under the provider's coding plan. */
 export function resolveCodingPlanBaseUrl(
   providerName: string,
   codingPlanEnabled: boolean,

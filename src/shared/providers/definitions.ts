@@ -14,7 +14,7 @@ const model = (id: string, name: string, more: Partial<ModelDefinition> = {}): M
 const THINKS = { supportsThinking: true };
 const SEES_AND_THINKS = { supportsImage: true, supportsThinking: true };
 
-/** A provider that speaks both formats: the first address is the default, the user may switch to the other. */
+/** For providers that support both formats. The first is the default. */
 const openAIAndAnthropic = (openai: string, anthropic: string) => ({
   defaultBaseUrl: openai,
   defaultApiFormat: ApiFormat.OpenAI,
@@ -23,7 +23,7 @@ const openAIAndAnthropic = (openai: string, anthropic: string) => ({
 
 const openAIOnly = (defaultBaseUrl: string) => ({ defaultBaseUrl, defaultApiFormat: ApiFormat.OpenAI });
 
-/** Chinese providers before global ones; both interfaces take their order from here. */
+/** The provider lists show this order, Chinese providers first. */
 export const PROVIDER_DEFINITIONS: readonly ProviderDefinition[] = [
   {
     id: ProviderName.DeepSeek,

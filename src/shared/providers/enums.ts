@@ -2,7 +2,7 @@ import type { ValueOf } from '../valueOf';
 
 export { OpenClawApi } from '../runtime/config';
 
-/** The keys under which the user's provider settings are stored. Custom providers have keys of their own. */
+/** Keys of the providers in the settings. Custom providers have generated keys. */
 export const ProviderName = {
   OpenAI: 'openai',
   Gemini: 'gemini',
@@ -23,13 +23,13 @@ export const ProviderName = {
   Ollama: 'ollama',
   LmStudio: 'lm-studio',
   Custom: 'custom',
-  /** The models that come with the user's account; never configured by hand. */
+  /** The models of the user's account. They need no settings. */
   CrubelaiServer: 'crubelai-server',
   Copilot: 'github-copilot',
 } as const;
 export type ProviderName = ValueOf<typeof ProviderName>;
 
-/** The agent runtime's names of the providers. */
+/** What the runtime calls the providers. */
 export const OpenClawProviderId = {
   CrubelaiServer: 'crubelai-server',
   Moonshot: 'moonshot',
@@ -55,16 +55,16 @@ export const OpenClawProviderId = {
   CrubelaiCopilot: 'crubelai-copilot',
   Ollama: 'ollama',
   LmStudio: 'lm-studio',
-  /** When no provider is named at all. */
+  /** For models without a provider. */
   Crubel: 'crubel',
 } as const;
 export type OpenClawProviderId = ValueOf<typeof OpenClawProviderId>;
 
-/** The request format that a provider speaks, as the settings name it. */
+/** The request format of a provider, as stored in the settings. */
 export const ApiFormat = { OpenAI: 'openai', Anthropic: 'anthropic', Gemini: 'gemini' } as const;
 export type ApiFormat = ValueOf<typeof ApiFormat>;
 
-/** The kind of sign-in as the runtime's configuration names it; the settings use `ProviderAuthType`. */
+/** The runtime's names for the kinds of sign-in. The settings use `ProviderAuthType`. */
 export const AuthType = { ApiKey: 'api-key', OAuth: 'oauth' } as const;
 export type AuthType = ValueOf<typeof AuthType>;
 

@@ -1,4 +1,4 @@
-/** Ids that differ only in case, spaces, dots, dashes or slashes name the same model. */
+/** Removes what providers write differently in the id of the same model. */
 export function normalizeModelIdForComparison(modelId: string): string {
   return modelId
     .trim()

@@ -1,4 +1,4 @@
-/** From the base URL that a user or a provider's entry gives to the address that a request goes to. */
+/** Builds the request addresses from the base URL in the settings. */
 
 const GEMINI_HOST = 'generativelanguage.googleapis.com';
 const GEMINI_API_BASE = `https://${GEMINI_HOST}/v1beta`;
@@ -27,7 +27,7 @@ export function buildAnthropicMessagesUrl(baseURL: string): string {
   return base.endsWith('/v1') ? `${base}/messages` : `${base}/v1/messages`;
 }
 
-/** The base of Gemini's own API; relays on other hosts are taken as they are. */
+/** Completes the address of Gemini's own API. Other hosts are relays and stay unchanged. */
 export function normalizeGeminiBaseUrl(baseURL: string): string {
   const base = baseOf(baseURL);
   if (!base) return GEMINI_API_BASE;

@@ -7,10 +7,12 @@ import type { ModelDefinition, ProviderDefinition, ProviderRegion } from './type
 /** Always last in the English order. */
 const LOCAL_SERVERS: readonly string[] = [ProviderName.Ollama, ProviderName.LmStudio];
 
-/** The one table of model providers, with the lookups derived from it. Model ids are compared exactly. */
+/** All model providers, with lookups. Model ids are compared exactly. */
 export class ProviderRegistryImpl {
   private readonly idIndex = new Map<string, ProviderDefinition>();
-  /** What any provider says of a model id: true, once seen, sticks; of numbers the largest counts. */
+  /**
+   * Merges what all providers say about a model id: a flag is true if one of them sets it, and the largest number wins.
+   */
   private readonly modelCapabilityIndex = new Map<string, boolean | undefined>();
   private readonly modelVideoCapabilityIndex = new Map<string, boolean>();
   private readonly modelContextWindowIndex = new Map<string, number>();
@@ -121,7 +123,7 @@ export class ProviderRegistryImpl {
     return own ?? (configured || isKnownThinkingModelId(modelId));
   }
 
-  /** Unlike the flags, a number that the user configured overrides the definition. */
+  /** A number from the user's settings takes precedence, unlike a flag. */
   resolveModelContextWindow(id: string, modelId: string, configured?: number): number | undefined {
     if (isValidContextWindow(configured)) return configured;
     return this.getProviderModelContextWindow(id, modelId) ?? this.getKnownModelContextWindow(modelId);
@@ -148,7 +150,7 @@ export class ProviderRegistryImpl {
 
 export const ProviderRegistry = new ProviderRegistryImpl(PROVIDER_DEFINITIONS);
 
-/** Also tells whether a number of output tokens is usable. */
+/** Also used for the number of output tokens. */
 export function isValidContextWindow(value: unknown): value is number {
   return typeof value === 'number' && Number.isFinite(value) && value > 0;
 }

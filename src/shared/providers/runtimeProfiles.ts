@@ -2,7 +2,7 @@ import { isValueOf, type ValueOf } from '../valueOf';
 import { OpenClawApi, OpenClawProviderId } from './enums';
 import { normalizeModelIdForComparison } from './modelId';
 
-/** Model families that the agent runtime must drive in a way of their own. */
+/** Model families that need special treatment by the runtime. */
 export const ModelRuntimeProfile = { MoonshotKimiK3: 'moonshot-kimi-k3' } as const;
 export type ModelRuntimeProfile = ValueOf<typeof ModelRuntimeProfile>;
 
@@ -19,7 +19,7 @@ export interface ModelRuntimeProfileDefinition {
   input: readonly ('text' | 'image' | 'video')[];
   contextWindow: number;
   maxTokens: number;
-  /** The runtime's thinking level to the provider's reasoning effort; null for no reasoning. */
+  /** Maps the runtime's thinking level to the provider's reasoning effort. Null switches reasoning off. */
   thinkingLevelMap: Readonly<Record<string, string | null>>;
   compat: Readonly<{
     maxTokensField: string;
@@ -49,12 +49,12 @@ export const MODEL_RUNTIME_PROFILES: Readonly<Record<ModelRuntimeProfile, ModelR
   [ModelRuntimeProfile.MoonshotKimiK3]: KIMI_K3_RUNTIME_PROFILE,
 };
 
-/** Tells the account service that the client can run Kimi K3 models agentically. */
+/** With this header the account service offers Kimi K3 models for agents. */
 export const CRUBELAI_CLIENT_CAPABILITIES_HEADER = 'X-Vorlo-Code-Client-Capabilities';
 export const KIMI_K3_AGENTIC_CAPABILITY = 'kimi-k3-agentic-v1';
 export const CRUBELAI_CLIENT_VERSION_HEADER = 'X-Vorlo-Code-Client-Version';
 
-/** Parameters that the profile controls itself; the user's own values for them are dropped. */
+/** The profile sets these parameters, so the user's values for them are ignored. */
 export const KIMI_K3_RESERVED_CUSTOM_PARAM_KEYS = [
   'compat',
   'frequencyPenalty',
@@ -120,7 +120,7 @@ export interface ModelRuntimeProfileQuery {
   providerId: string;
   modelId: string;
   api: string;
-  /** What the account service declares for the model. */
+  /** As reported by the account service. */
   serverRuntimeProfile?: unknown;
 }
 

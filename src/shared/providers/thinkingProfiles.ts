@@ -34,7 +34,7 @@ export type ModelThinkingFamily = ValueOf<typeof ModelThinkingFamily>;
 
 export interface ModelThinkingOption {
   id: ModelThinkingLevel;
-  /** Shown in place of the level's own name. */
+  /** Replaces the level's name in the window. */
   label?: string;
 }
 
@@ -85,7 +85,7 @@ export function resolveModelThinkingProfile(
   return supportsThinking ? PROFILES.generic : undefined;
 }
 
-/** The profile's level that comes closest to the requested one without exceeding it. */
+/** Returns the highest level of the profile that does not exceed the requested one. */
 export function normalizeThinkingLevelForProfile(level: string, profile: ModelThinkingProfile): ModelThinkingLevel {
   const offered = profile.levels.map(option => option.id);
   const same = offered.find(id => id === level);

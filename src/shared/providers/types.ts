@@ -9,19 +9,19 @@ export interface ProviderDefinition {
   id: string;
   label: string;
   region: ProviderRegion;
-  /** Above 0, the provider leads the English order, smaller first. */
+  /** Providers with a number lead the English list, the smallest first. */
   enPriority?: number;
   defaultBaseUrl: string;
   defaultApiFormat: ApiFormat;
   codingPlanSupported?: boolean;
   codingPlanUrls?: Partial<Record<ApiFormat, string>>;
-  /** The format that the coding plan forces. */
+  /** The only format that works with the coding plan. */
   preferredCodingPlanFormat?: ApiFormat;
-  /** Replaces the default models while the coding plan is on. */
+  /** The models of the coding plan. */
   codingPlanModels?: ModelDefinition[];
-  /** The address for each format that the user may switch to. */
+  /** Present if the user can choose the request format. */
   switchableBaseUrls?: Partial<Record<ApiFormat, string>>;
-  /** Only where it differs from `id`. */
+  /** Absent if it equals `id`. */
   openClawProviderId?: OpenClawProviderId;
   defaultModels: ModelDefinition[];
 }

@@ -2,17 +2,17 @@ import type { EventFrame, HelloAnswer, HelloParams } from './frames';
 
 export interface GatewayClientOptions extends HelloParams {
   url: string;
-  /** The handshake succeeded; again after each reconnection. */
+  /** Called after every successful handshake, so also after reconnecting. */
   onHelloOk?: (answer: HelloAnswer) => void;
-  /** An attempt to connect failed. Only a refused token makes a message with the word "auth". */
+  /** Called after a failed attempt to connect. The message contains "auth" only if the token was refused. */
   onConnectError?: (error: Error) => void;
   onClose?: (code: number, reason: string) => void;
   onEvent?: (frame: EventFrame) => void;
 }
 
-/** What the runtime's own client module exports as `GatewayClient`. */
+/** The interface of the `GatewayClient` that the runtime's client module exports. */
 export interface GatewayClientLike {
-  /** Connects, and connects again by itself until `stop`. */
+  /** Connects, and reconnects until `stop` is called. */
   start(): void;
   stop(): void;
   request<Answer = unknown>(

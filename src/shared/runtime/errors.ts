@@ -11,7 +11,7 @@ export const FailoverReason = {
   ContextOverflow: 'context_overflow',
   ModelNotFound: 'model_not_found',
   ContentFilter: 'content_filter',
-  /** A page, as relays, sign-in walls and wrong addresses answer. */
+  /** The answer was a web page: typical of relays, sign-in walls and wrong addresses. */
   WebPage: 'web_page',
   BadRequest: 'bad_request',
 } as const;
@@ -20,17 +20,17 @@ export type FailoverReason = (typeof FailoverReason)[keyof typeof FailoverReason
 export const ProviderRuntimeFailureKind = {
   AuthInvalidToken: 'auth_invalid_token',
   AuthScope: 'auth_scope',
-  /** Raised by runtimes that renew sign-ins themselves. */
+  /** Reported only by runtimes that renew sign-ins themselves. */
   AuthRefresh: 'auth_refresh',
 } as const;
 export type ProviderRuntimeFailureKind = (typeof ProviderRuntimeFailureKind)[keyof typeof ProviderRuntimeFailureKind];
 
-/** What may be said about a failed model call: redacted, and every value a text. */
+/** Details of a failed model call, without secrets. */
 export interface RuntimeErrorMetadata {
   error?: string;
   errorMessage?: string;
   provider?: string;
-  /** The bare model id: the provider stands beside it. */
+  /** Without the provider. */
   model?: string;
   failoverReason?: string;
   providerRuntimeFailureKind?: string;
@@ -41,19 +41,19 @@ export interface RuntimeErrorMetadata {
   rawErrorHash?: string;
 }
 
-/** Two exact texts for a model stream that broke off. */
+/** The exact texts of two errors that break off a model's answer. */
 export const OpenClawKnownRuntimeError = {
   UnexpectedEndOfJsonInput: 'Unexpected end of JSON input',
   OnlyEmptySseDataFrames: 'The model stream held only empty data frames',
 } as const;
 
-/** What a failed model call reads when the provider said nothing. */
+/** Used when the provider gave no reason. */
 export const GENERIC_LLM_REQUEST_FAILED = 'LLM request failed.';
 
 export const ERROR_MESSAGE_MAX_CHARS = 2_000;
 
-/** `config.set` found another configuration live than the caller had read. */
+/** `config.set` fails with it if the configuration has changed since the caller read it. */
 export const STALE_BASE_HASH = 'base hash is stale: configuration changed since last load';
 
-/** Begins the line that a broken `openclaw.json` ends the start with. */
+/** Printed before the reason when the runtime can't start with its `openclaw.json`. */
 export const CONFIG_VALIDATION_FAILED = 'config validation failed:';

@@ -4,15 +4,15 @@ import type { AssistantMessage, TextBlock } from './transcript';
 
 export type OpenClawApprovalDecision = 'allow-once' | 'allow-always' | 'deny';
 
-/** Error metadata stands beside `errorMessage` when the state is "error". */
+/** In the state "error", the error's details are in the same record. */
 export interface ChatEvent extends RuntimeErrorMetadata {
   runId: string;
   sessionKey: string;
-  /** Other runtimes also send "delta"; this one streams text as `agent` events only. */
+  /** Other runtimes also send "delta". This one streams text in `agent` events. */
   state: 'final' | 'aborted' | 'error';
-  /** The last assistant message as `chat.history` gives it. */
+  /** The last assistant message, in the form that `chat.history` returns. */
   message?: AssistantMessage;
-  /** "timeout" when the run's time limit ended it. */
+  /** "timeout" after the run's time limit. */
   stopReason?: string;
 }
 
@@ -24,9 +24,9 @@ interface AgentEventOf<Stream extends string, Data> {
 }
 
 export interface SnapshotData {
-  /** Everything that the current model call has said, or thought, so far. */
+  /** All text of the current model call so far, not only what is new. */
   text: string;
-  /** Number of the model call in the run. */
+  /** Counts the model calls of the run. */
   call: number;
 }
 
@@ -73,7 +73,7 @@ export interface ExecApprovalRequest {
   security: string;
   ask: string;
   agentId: string;
-  /** The run waits for the decision and goes on with it by itself. */
+  /** The run continues by itself after the decision. */
   blocking: true;
 }
 
@@ -92,5 +92,5 @@ export interface GatewayEvents {
 
 export type GatewayEvent = keyof GatewayEvents;
 
-/** Hands one event to every client that should have it. */
+/** Sends the event to every client that subscribed to it. */
 export type RaiseEvent = <Name extends GatewayEvent>(event: Name, payload: GatewayEvents[Name]) => void;

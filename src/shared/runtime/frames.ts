@@ -1,4 +1,4 @@
-/** What travels over the gateway's one WebSocket, one JSON text per message. */
+/** The messages on the gateway's WebSocket, each a JSON text. */
 
 export interface RequestFrame {
   id: string;
@@ -9,7 +9,7 @@ export interface RequestFrame {
 export interface EventFrame<Name extends string = string, Payload = unknown> {
   event: Name;
   payload: Payload;
-  /** One counter for the whole gateway: it rises with every event, whoever the event is for. */
+  /** Counts all events of the gateway, including those for other clients. */
   seq: number;
 }
 
@@ -26,15 +26,15 @@ export interface HelloParams {
 
 export const HELLO_METHOD = 'hello';
 
-/** The gateway's answer to it. */
+/** The answer to `HelloParams`. */
 export interface HelloAnswer {
   version: string;
   caps: string[];
 }
 
-/** The capability with which a client says that it wants tool events streamed. */
+/** Clients with this capability receive tool events while a tool runs. */
 export const OPENCLAW_GATEWAY_TOOL_EVENTS_CAP = 'tool-events';
-/** The capability with which a gateway says that its `agent` events carry the number of their model call. */
+/** Gateways with this capability number the model calls in their `agent` events. */
 export const GATEWAY_NUMBERED_CALLS_CAP = 'numbered-calls';
 
 export const GatewayCloseCode = {
@@ -43,19 +43,19 @@ export const GatewayCloseCode = {
   ServiceRestart: 1012,
 } as const;
 
-/** Largest frame that either end takes. */
+/** Both ends close a connection that sends a larger frame. */
 export const GATEWAY_MAX_FRAME_BYTES = 256 * 1024 * 1024;
-/** Largest `chat.send` frame that may be sent: the rest is room for estimates. */
+/** The limit for `chat.send`. It is lower because the sender only estimates the size. */
 export const OPENCLAW_CHAT_SEND_PAYLOAD_SAFE_LIMIT_BYTES = 240 * 1024 * 1024;
 
-/** How long a connection may stay without its hello. */
+/** Connections without a hello are closed after this time. */
 export const HELLO_TIMEOUT_MS = 10_000;
 export const TICK_INTERVAL_MS = 15_000;
-/** Silence after which a connection counts as dead. */
+/** Without any message for this long, the connection is considered lost. */
 export const TICK_TIMEOUT_MS = 60_000;
 export const GATEWAY_DEFAULT_REQUEST_TIMEOUT_MS = 30_000;
 
-/** The browser control port lies this far above the gateway's own. */
+/** The browser's control port is the gateway's port plus this number. */
 export const BROWSER_PORT_OFFSET = 2;
 
 export const GATEWAY_AUTH_FAILED = 'gateway auth failed';

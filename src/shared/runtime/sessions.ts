@@ -10,7 +10,7 @@ export const RunStatus = {
 } as const;
 export type RunStatus = (typeof RunStatus)[keyof typeof RunStatus];
 
-/** The words that `sessions.goal` takes as `action`. */
+/** The actions of `sessions.goal`. */
 export const OPENCLAW_GOAL_ACTIONS = [
   'start',
   'create',
@@ -33,16 +33,16 @@ export interface SessionRow {
   updatedAt: number;
   status?: RunStatus;
   hasActiveRun: boolean;
-  /** Input and output of the last model call. */
+  /** Tokens of the last model call, input and output. */
   totalTokens?: number;
-  /** The model's window. */
+  /** Size of the model's context window. */
   contextTokens?: number;
   compactionCheckpointCount: number;
   latestCompactionCheckpoint?: Omit<CompactionCheckpoint, 'summary'>;
-  /** Full reference of the model in effect. */
+  /** `<provider>/<model>` of the model in use. */
   model?: string;
   modelProvider?: string;
-  /** The session's own choice; null without one. */
+  /** The model chosen for this session, or null. */
   modelOverride: string | null;
   providerOverride: string | null;
   thinkingLevel?: string;
@@ -50,7 +50,7 @@ export interface SessionRow {
   origin?: { label: string };
 }
 
-/** What `sessions.patch` may change. Null or an empty text clears a field. */
+/** The fields that `sessions.patch` accepts. Null or an empty text resets one. */
 export interface SessionSettings {
   model?: string | null;
   thinkingLevel?: string | null;
@@ -60,20 +60,20 @@ export interface SessionSettings {
   sendPolicy?: string | null;
 }
 
-/** Kept with the session in which a helper works. */
+/** Stored with the session of a helper. */
 export interface HelperRecord {
-  /** Key of the session whose agent has started it. */
+  /** Key of the session that started the helper. */
   of: string;
   label: string;
-  /** That agent has still to hear what came of the last task. */
+  /** The agent has not been told the result of the last task yet. */
   unheard?: boolean;
-  /** Why its last run has failed. */
+  /** Why the last run failed. */
   failure?: string;
 }
 
 /**
- * One session in `sessions.json`. `modelProvider`, `model` and `systemPromptReport` only record what ran last;
- * the workbench rewrites them, `execSecurity` and `skillsSnapshot` while the gateway runs.
+ * One session in `sessions.json`. `modelProvider`, `model` and `systemPromptReport` describe the last run. The
+ * workbench changes these, `execSecurity` and `skillsSnapshot` while the gateway is running.
  */
 export interface SessionEntry {
   sessionId: string;
@@ -83,7 +83,7 @@ export interface SessionEntry {
   contextTokens?: number;
   modelProvider?: string;
   model?: string;
-  /** The session's own choice of model, as provider and bare id. */
+  /** The model chosen for this session. */
   providerOverride?: string;
   modelOverride?: string;
   thinkingLevel?: string;
@@ -101,7 +101,7 @@ export interface SessionEntry {
   helper?: HelperRecord;
 }
 
-/** The members of an entry that the workbench may rewrite on disk while the gateway runs. */
+/** The fields of an entry that the workbench changes while the gateway is running. */
 export const SESSION_ENTRY_MEMBERS_OF_WORKBENCH = [
   'execSecurity',
   'skillsSnapshot',
@@ -118,6 +118,6 @@ export const SteerRejectReason = {
 } as const;
 export type SteerRejectReason = (typeof SteerRejectReason)[keyof typeof SteerRejectReason];
 
-/** Names that other runtimes use in a history to record a model; this one writes neither. */
+/** Other runtimes record the model in the history under these names. This one does not. */
 export const MODEL_SNAPSHOT_CUSTOM_TYPE = 'model-snapshot';
 export const SESSION_STATUS_TOOL_NAME = 'session_status';

@@ -1,4 +1,4 @@
-/** The conversation as the runtime keeps it on disk and as `chat.history` gives it out. */
+/** The conversation as it is stored on disk and returned by `chat.history`. */
 
 export interface TextBlock {
   type: 'text';
@@ -17,7 +17,7 @@ export interface ToolCallBlock {
   arguments: Record<string, unknown>;
 }
 
-/** An image lies in a file; its bytes are never part of a message. */
+/** Images are stored in files, so messages stay small. */
 export interface ImageBlock {
   type: 'image';
   name: string;
@@ -28,7 +28,7 @@ export interface ImageBlock {
 export type ContentBlock = TextBlock | ThinkingBlock | ToolCallBlock | ImageBlock;
 
 export interface MessageUsage {
-  /** Cached tokens included. */
+  /** Including cached tokens. */
   input: number;
   output: number;
   cacheRead: number;
@@ -46,7 +46,7 @@ export interface AssistantMessage {
   content: (TextBlock | ThinkingBlock | ToolCallBlock)[];
   timestamp: number;
   usage?: MessageUsage;
-  /** Full reference, `provider/model id`. */
+  /** `<provider>/<model>`. */
   model?: string;
   stopReason?: string;
 }
@@ -94,5 +94,5 @@ export type TranscriptLine =
   | { type: 'message'; timestamp: string; message: TranscriptMessage }
   | ({ type: 'compaction' } & CompactionCheckpoint);
 
-/** The whole text of the system message that stands in the history where a compaction was. */
+/** The text of the system message that marks a compaction in the history. */
 export const COMPACTION_NOTICE = 'compaction';

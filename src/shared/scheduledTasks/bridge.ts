@@ -6,7 +6,7 @@ type Answer = IpcResult<Record<string, unknown>>;
 type Input = Record<string, unknown>;
 
 export const scheduledTasks = {
-  /** Carries `ready` false while the scheduler starts. */
+  /** `ready` is false while the scheduler starts. */
   list: request<[], Answer>(ScheduledTaskIpcChannel.List),
   create: request<[input: Input], Answer>(ScheduledTaskIpcChannel.Create),
   update: request<[id: string, input: Input], Answer>(ScheduledTaskIpcChannel.Update),

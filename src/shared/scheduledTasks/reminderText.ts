@@ -1,4 +1,4 @@
-/** The forms in which the text of a fired reminder reaches a conversation. */
+/** A fired reminder reaches a conversation in one of several formats, recognised here. */
 export const SCHEDULED_REMINDER_PREFIX = 'A scheduled reminder has been triggered. The reminder content is:';
 export const SCHEDULED_REMINDER_INTERNAL_INSTRUCTION =
   'Handle this reminder internally. Do not relay it to the user unless explicitly requested.';
@@ -11,11 +11,11 @@ const LEGACY_SYSTEM_LINE = /^System:\s*(?:\[([^\]]+)\]\s*)?(⏰.+)$/;
 
 export interface ParsedScheduledReminder {
   reminderText: string;
-  /** As the wrapper states it. */
+  /** As stated in the prompt. */
   currentTime?: string;
 }
 
-/** The wrapper in which the runtime hands a fired reminder to the agent. */
+/** Recognises the prompt that the runtime builds for a reminder. */
 export function parseScheduledReminderPrompt(text: string): ParsedScheduledReminder | null {
   const prompt = text.trim();
   if (!prompt.startsWith(SCHEDULED_REMINDER_PREFIX)) return null;
@@ -26,7 +26,9 @@ export function parseScheduledReminderPrompt(text: string): ParsedScheduledRemin
   return reminderText ? { reminderText, ...(currentTime && { currentTime }) } : null;
 }
 
-/** The system line of earlier versions; a prompt may follow it and then says more than the line. */
+/**
+ * Recognises the system line from earlier versions. A prompt can follow it, which then describes the reminder better.
+ */
 export function parseLegacyScheduledReminderSystemMessage(text: string): ParsedScheduledReminder | null {
   const [firstLine = '', ...others] = text.trim().split('\n');
   const [, time, reminder] = LEGACY_SYSTEM_LINE.exec(firstLine.trim()) ?? [];
@@ -42,7 +44,7 @@ export function parseLegacyScheduledReminderSystemMessage(text: string): ParsedS
 
 export const isSimpleScheduledReminderText = (text: string) => ALARM_CLOCK_TEXT.test(text.trim());
 
-/** The text of reminders that were made in an IM conversation. */
+/** Recognises reminders that were created in an IM conversation. */
 export function parseSimpleScheduledReminderText(text: string): ParsedScheduledReminder | null {
   return isSimpleScheduledReminderText(text) ? { reminderText: text.trim() } : null;
 }

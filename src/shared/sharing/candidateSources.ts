@@ -1,6 +1,6 @@
 import type { ValueOf } from '../valueOf';
 
-/** Where the project directory of a local web service was learnt. */
+/** How the project directory of a local web service was found. */
 export const ShareDeploymentCandidateSource = {
   Process: 'process',
   ProcessCwd: 'process_cwd',

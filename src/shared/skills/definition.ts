@@ -11,7 +11,7 @@ export interface SkillDefinition {
   prompt: string;
 }
 
-/** What a `SKILL.md` says of its skill; the folder's name stands in for a missing one. */
+/** Reads a `SKILL.md`. Without a name in it, the skill is named after its folder. */
 export function readSkillDefinition(raw: string, folderName: string): SkillDefinition {
   const { frontmatter, body } = parseFrontmatter(raw);
   const prompt = body.trim();
@@ -26,7 +26,7 @@ export function readSkillDefinition(raw: string, folderName: string): SkillDefin
   };
 }
 
-/** Empty when the front matter gives none. */
+/** Returns an empty text if there is no version. */
 export function readSkillVersion(frontmatter: Record<string, unknown>): string {
   const version = frontmatter.version ?? (isRecord(frontmatter.metadata) ? frontmatter.metadata.version : undefined);
   return typeof version === 'string' || typeof version === 'number' ? String(version) : '';

@@ -9,7 +9,10 @@ export interface Frontmatter {
   body: string;
 }
 
-/** Splits a `SKILL.md` into its YAML block and the instructions. Broken YAML counts as none: the skill stays usable. */
+/**
+ * Splits a `SKILL.md` into its YAML block and the instructions. Invalid YAML is ignored, so that the skill can still be
+ * used.
+ */
 export function parseFrontmatter(raw: string): Frontmatter {
   const text = raw.replace(/^\uFEFF/, '');
   const block = FRONT_MATTER.exec(text);

@@ -1,5 +1,5 @@
-/** Marks skills that come from the agent runtime's public registry; also the id of that filter. */
+/** The source of skills from the runtime's public registry. Also the id of that filter. */
 export const SkillMarketplaceSource = { ClawHub: 'clawhub' } as const;
 
-/** While false, the skill screens offer no copying of skills from the agent runtime. */
+/** Whether the skill screens offer to copy skills from the runtime. */
 export const ENABLE_OPENCLAW_SKILL_SYNC = false;

@@ -1,4 +1,4 @@
-/** One installed skill, as everybody sees it. */
+/** An installed skill. */
 export interface SkillRecord {
   /** The name of its folder. */
   id: string;
@@ -10,7 +10,7 @@ export interface SkillRecord {
   updatedAt: number;
   /** The instructions. */
   prompt: string;
-  /** Where its `SKILL.md` lies. */
+  /** Path of its `SKILL.md`. */
   skillPath: string;
   version?: string;
 }

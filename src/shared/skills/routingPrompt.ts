@@ -18,7 +18,9 @@ Constraints: never read more than one skill up front; only read additional skill
 
 <available_skills>`;
 
-/** Lists the skills for an agent and tells it how to choose one; null when there is none. */
+/**
+ * Returns the part of the system prompt that lists the skills and explains how to select one, or null without skills.
+ */
 export function buildSkillRoutingPrompt(skills: readonly RoutableSkill[]): string | null {
   if (!skills.length) return null;
   const entries = skills.map(

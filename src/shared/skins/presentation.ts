@@ -21,12 +21,12 @@ export interface SkinPresentation {
   mode: SkinPresentationMode;
   preferredAppearance: SkinPreferredAppearance;
   palette: SkinPalette;
-  /** Focus point of the backdrop image, as fractions of its width and height. */
+  /** The part of the image that stays visible when it is cropped, as fractions of its size. */
   art?: { focusX: number; focusY: number };
   effects?: { particleDensity: SkinParticleDensity };
 }
 
-/** Accepts a presentation block as a whole or refuses it; nothing it does not know passes through. */
+/** Returns null if any part of the block is invalid or unknown. */
 export function parseSkinPresentation(value: unknown): SkinPresentation | null {
   if (!hasOnlyKeys(value, ['mode', 'preferredAppearance', 'palette', 'art', 'effects'])) return null;
   if (value.mode !== SkinPresentationMode.ImmersiveShell) return null;

@@ -7,7 +7,7 @@ export type SkinWorkflowKind = ValueOf<typeof SkinWorkflowKind>;
 export const SkinAssetSlot = { WorkspaceBackdrop: 'workspace.backdrop', HomeEmblem: 'home.emblem' } as const;
 export type SkinAssetSlot = ValueOf<typeof SkinAssetSlot>;
 
-/** The order in which a skin's assets must be registered. */
+/** Assets have to be registered in this order. */
 export const SKIN_ASSET_SLOTS: readonly SkinAssetSlot[] = [SkinAssetSlot.WorkspaceBackdrop, SkinAssetSlot.HomeEmblem];
 
 export const SkinRecordStatus = { Draft: 'draft', Ready: 'ready' } as const;
@@ -31,7 +31,7 @@ export type SkinAssetExtension = ValueOf<typeof SkinAssetExtension>;
 export const SkinAssetMimeType = { Png: 'image/png', Jpeg: 'image/jpeg', Webp: 'image/webp' } as const;
 export type SkinAssetMimeType = ValueOf<typeof SkinAssetMimeType>;
 
-/** Skin assets are addressed as crubel-skin://asset/... */
+/** Addresses of assets start with crubel-skin://asset/ */
 export const SkinProtocol = { Scheme: 'crubel-skin', Host: 'asset' } as const;
 
 export const SkinToolName = { Manage: 'crubelai_skin_manage' } as const;

@@ -3,7 +3,7 @@ import type { ValueOf } from '../valueOf';
 export const AppUpdateStatus = {
   Idle: 'idle',
   Checking: 'checking',
-  /** A newer version was found and is not downloaded yet. */
+  /** A newer version exists but has not been downloaded. */
   Available: 'available',
   Downloading: 'downloading',
   /** A verified installer waits. */

@@ -3,7 +3,7 @@ import type { CoworkImageAttachment, CoworkImageAttachmentPreview } from '../rec
 /** 30 decimal megabytes. */
 export const COWORK_IMAGE_ATTACHMENT_MAX_BYTES = 30_000_000;
 
-/** An image of at most this size serves as its own preview. */
+/** Smaller images need no separate preview. */
 export const COWORK_IMAGE_ATTACHMENT_PREVIEW_FALLBACK_MAX_BYTES = 512 * 1024;
 
 export function stripDataUrlPrefix(value: string): string {
@@ -28,7 +28,7 @@ export interface ImageSizeCheck {
   maxBytes: number;
 }
 
-/** The larger of the declared and the measured size decides. */
+/** Checks the declared and the measured size: either may be wrong. */
 export function validateCoworkImageAttachmentSize(
   attachment: Pick<CoworkImageAttachment, 'base64Data' | 'sizeBytes'>,
   maxBytes = COWORK_IMAGE_ATTACHMENT_MAX_BYTES,
@@ -38,7 +38,7 @@ export function validateCoworkImageAttachmentSize(
   return { ok: sizeBytes > 0 && sizeBytes <= maxBytes, sizeBytes, maxBytes };
 }
 
-/** What stands for the image in the stored conversation. */
+/** Returns the record that the stored conversation keeps of the image. */
 export function buildCoworkImageAttachmentPreview(
   attachment: CoworkImageAttachment,
 ): CoworkImageAttachmentPreview | undefined {

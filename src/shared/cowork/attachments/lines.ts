@@ -1,4 +1,4 @@
-/** What a prompt calls the files that stand below its text, Chinese and English: it keeps the language it was sent in. */
+/** How a prompt names the files listed below its text. A sent prompt keeps its language, so both are recognised. */
 export const ATTACHMENT_LABELS = {
   file: ['输入文件', 'Input file'],
   folder: ['输入文件夹', 'Input folder'],
@@ -12,7 +12,7 @@ interface AttachmentLine {
   isDirectory: boolean;
 }
 
-/** A sent prompt in the user's own words, and the files that stand below them. */
+/** Separates the user's text from the files listed below it. */
 export function splitAttachmentLines(prompt: string): { text: string; attachments: AttachmentLine[] } {
   const lines = prompt.split('\n');
   const firstOfBlock = lines.findLastIndex(line => !LINE.test(line)) + 1;

@@ -46,7 +46,7 @@ export function normalizeCoworkSelectedTextSnippets(value: unknown): SelectedTex
   return { success: true, snippets };
 }
 
-/** Quotes the excerpts to the model. */
+/** Returns the section of the prompt that quotes the excerpts. */
 export function buildSelectedTextPromptSection(snippets: CoworkSelectedTextSnippet[] = []): string {
   if (snippets.length === 0) return '';
   return [

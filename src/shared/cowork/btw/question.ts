@@ -15,7 +15,7 @@ export const normalizeCoworkBtwQuestion = (value: string) => stripNullChars(valu
 
 export const normalizeCoworkBtwSelectedTextQuestion = (value: string) => collapseWhitespace(stripNullChars(value));
 
-/** The full question: the draft and the excerpts it is about. Empty when there is neither. */
+/** Joins the draft and the excerpts it refers to. Empty when there is neither. */
 export function buildCoworkBtwComposerQuestion(
   draft: string,
   selectedTextSnippets: CoworkSelectedTextSnippet[] = [],
@@ -37,8 +37,8 @@ export function resolveCoworkBtwSelectedTextSnippets(
 }
 
 /**
- * The question as one line, with as many of the newest answered turns before it as fit. It has to be a single line:
- * the runtime takes it as the argument of a chat command.
+ * Returns the question with as many of the latest answered questions before it as fit. The result is a single line,
+ * because the runtime takes it as the argument of a chat command.
  */
 export function buildCoworkBtwContextualQuestion(entries: CoworkBtwEntry[], question: string): string {
   const current = normalizeCoworkBtwSelectedTextQuestion(question);

@@ -12,14 +12,14 @@ const API_KEY_PATTERN = '(?:api\\s*key|api[_-]?key|apikey)';
 const UNAVAILABLE_NETWORK_CODE_PATTERN =
   '(?:ECONNREFUSED|ECONNRESET|ECONNABORTED|ENOTFOUND|ETIMEDOUT|ENETUNREACH|EHOSTUNREACH|EAI_AGAIN|UND_ERR_[A-Z_]+)';
 
-/** A count of tokens says nothing about a sign-in. */
+/** Excludes "tokens": a message about their number has nothing to do with a sign-in. */
 const TOKEN = 'token(?![a-z])';
 
 const anyOf = (...patterns: string[]) => new RegExp(patterns.join('|'), 'i');
 
 /**
- * The first match decides, so the order carries meaning: failed sign-ins before refused permissions before plain keys,
- * the account's quota before rate limits before billing, a silent model before the network.
+ * The first match wins, so the order matters: failed sign-ins before denied access before invalid keys, the account's
+ * quota before rate limits before billing, a model that doesn't answer before network errors.
  */
 const ERROR_RULES: readonly [RegExp, CoworkErrorKey][] = [
   [
@@ -93,7 +93,7 @@ const ERROR_RULES: readonly [RegExp, CoworkErrorKey][] = [
   [/readonly database|EROFS|read-only file system/i, 'coworkErrorDiskReadOnly'],
 ];
 
-/** The key of the text that explains an error to the user; null when the error's own text has to do. */
+/** Returns the key of the text that explains the error, or null if only the error's own text can be shown. */
 export function classifyErrorKey(error: string): CoworkErrorKey | null {
   return ERROR_RULES.find(([pattern]) => pattern.test(error))?.[1] ?? null;
 }

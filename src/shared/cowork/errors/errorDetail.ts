@@ -32,7 +32,7 @@ const METADATA_FIELDS = [
 
 export interface CoworkErrorDetailInput {
   rawErrorMessage?: string;
-  /** What the user was shown. */
+  /** The message that was shown to the user. */
   displayMessage?: string;
   providerDisplayName?: string;
   modelSource?: string;

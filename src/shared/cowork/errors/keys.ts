@@ -1,7 +1,7 @@
 import type { ValueOf } from '../../valueOf';
 import type { CoworkErrorKey } from './texts';
 
-/** Text keys for what can end a run; `texts` has the words. */
+/** Text keys of the errors that end a run. The texts are in `texts.ts`. */
 export const CoworkErrorI18nKey = {
   AuthInvalid: 'coworkErrorAuthInvalid',
   CrubelAILoginExpired: 'coworkErrorCrubelAILoginExpired',

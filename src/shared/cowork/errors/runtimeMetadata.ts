@@ -24,14 +24,14 @@ const SAFE_FIELDS = [
   'rawErrorHash',
 ] as const satisfies readonly (keyof RuntimeErrorMetadata)[];
 
-/** What may be kept of the record that comes with a runtime error. */
+/** Returns only the fields that can be stored. */
 export function normalizeOpenClawSafeRuntimeErrorMetadata(record: unknown): RuntimeErrorMetadata | undefined {
   if (!isRecord(record)) return undefined;
   const kept = SAFE_FIELDS.filter(field => hasText(record[field])).map(field => [field, record[field]]);
   return kept.length > 0 ? Object.fromEntries(kept) : undefined;
 }
 
-/** Whether a model of the user's account failed because the account's sign-in has run out. */
+/** Whether the call failed because the user has to sign in again. */
 export function isCrubelAILoginExpiredMetadata(metadata?: RuntimeErrorMetadata): boolean {
   if (metadata?.provider?.trim() !== ProviderName.CrubelaiServer) return false;
   const httpCode = metadata.httpCode?.trim();

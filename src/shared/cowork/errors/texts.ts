@@ -1,4 +1,4 @@
-/** `[chinese, english]`: what happened and what to do. Both processes and the replies in IM chats use them. */
+/** Each says what happened and what to do. Also used for replies in IM chats. */
 export const coworkErrorTexts = {
   coworkErrorAuthInvalid: [
     'API 密钥无效或已过期。请在设置中检查该服务商的密钥。',

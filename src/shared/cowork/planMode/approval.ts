@@ -21,12 +21,12 @@ const REFUSED_REQUEST = new RegExp(
   'gi',
 );
 const GO_ON = '实现|执行|开始|开发|编码|落地|做';
-/** Verbs in a row are one: "不要开始做" refuses both. */
+/** Several verbs in a row count as one, so that "不要开始做" negates both. */
 const PLAN_IS_FINE_GO_ON = new RegExp(`计划(?:没问题|可以|通过|确认|批准).*(?<!不要|不|别|勿|${GO_ON})(?:${GO_ON})`);
 
 /** Whether the user's message approves the proposed plan. "Do not implement the plan yet" does not. */
 export function isPlanImplementationApproval(prompt: string): boolean {
-  // Refused requests go first: "不要继续按计划执行" holds a shorter request without a negation right before it.
+  // Remove negated requests first: "不要继续按计划执行" contains a shorter request without a negation directly before it.
   const text = collapseWhitespace(prompt).replace(REFUSED_REQUEST, ' ');
   return REQUEST.test(text) || PLAN_IS_FINE_GO_ON.test(text);
 }

@@ -1,7 +1,7 @@
-/** The heading line that makes a system prompt a plan-mode prompt. */
+/** A system prompt with this line switches plan mode on. */
 export const PLAN_MODE_PROMPT_MARKER = '# Plan Mode';
 
-/** Heads the section that lifts plan mode for one turn. */
+/** Under this heading stands the permission to carry out the plan in one turn. */
 export const PLAN_MODE_EXECUTION_OVERRIDE_MARKER = '# Plan Mode Execution Override';
 
 export function containsPlanModePrompt(systemPrompt?: string): boolean {

@@ -62,8 +62,8 @@ const without =
     !options.some(option => patterns.some(pattern => pattern.test(option)));
 
 /**
- * Commands that only read unless an option says otherwise. Long options may be cut short (`--outp`), single letters may
- * stand together (`-ro`).
+ * Commands that are read-only unless certain options are given. Long options can be abbreviated (`--outp`), and single
+ * letters combined (`-ro`).
  */
 const CALL_CHECKS = new Map<string, (args: string[]) => boolean>([
   ['find', without(new RegExp(`^${FIND_ACTION}$`, 'i'))],
@@ -75,7 +75,7 @@ const CALL_CHECKS = new Map<string, (args: string[]) => boolean>([
   ['git', isSafeGitCall],
 ]);
 
-/** Whether every command of the text only reads. */
+/** Whether all commands in the text are read-only. */
 export function isPlanModeSafeExecCommand(command?: string): boolean {
   const segments = command ? splitPlanModeShellCommands(command) : undefined;
   return !!segments?.every(isPlanModeSafeShellSegment);
@@ -114,8 +114,8 @@ function isSafeGitCall(args: string[]): boolean {
 }
 
 /**
- * The letters before "O" are options without a value of their own: `-STODO` searches for a text. Submodules have
- * settings of their own, which can name programs.
+ * Only options without a value can precede "O": in `-STODO`, "TODO" is the value of `-S`. Submodules have their own
+ * settings, which can name programs.
  */
 const startsOrWritesNothing = without(
   /^-o$/i,
@@ -153,7 +153,7 @@ const SED_ADDRESS = String.raw`(?:\d+(?:~\d+)?|\$|\/(?:[^\/\\\n]|\\[^\n])+\/I?)`
 const SED_RANGE = `${SED_ADDRESS}(?:\\s*,\\s*(?:\\+\\d+|${SED_ADDRESS}))?`;
 const SED_PRINTS = new RegExp(`^(?:\\s*(?:${SED_RANGE}\\s*)?(?:!\\s*)?p\\s*(?:;|$))+$`);
 
-/** `sed` that prints lines by number or pattern, and nothing else. */
+/** Allows `sed` only to print lines by number or pattern. */
 function isPlanModeSafeSedCommand(args: string[]): boolean {
   const scripts: string[] = [];
   const operands: string[] = [];

@@ -1,7 +1,6 @@
 /**
- * Cuts a shell command into the commands that a shell would run one after another. Nothing when it holds something
- * whose effect the text does not show: a substitution, a background run, a group, a comment, an open quote, an empty
- * command.
+ * Splits the text into single commands. Returns undefined if their effect can't be judged from the text: with
+ * substitutions, background jobs, groups, comments, open quotes or empty commands.
  */
 export function splitPlanModeShellCommands(command: string): string[] | undefined {
   const segments: string[] = [];
@@ -22,9 +21,9 @@ export function splitPlanModeShellCommands(command: string): string[] | undefine
       segment += char;
       continue;
     }
-    // A comment may hold a quote that the shell never sees as one.
+    // Quotes in a comment have no effect, but would confuse the parser.
     if (char === '#' && !segment.at(-1)?.trim()) return undefined;
-    // `ls () (rm x); ls` gives a harmless name another meaning.
+    // `ls () (rm x); ls` redefines a harmless command.
     if (char === '(') return undefined;
     if (char === '&' && next !== '&') return undefined;
     if (';|&\n\r'.includes(char)) {
@@ -41,7 +40,7 @@ export function splitPlanModeShellCommands(command: string): string[] | undefine
   return [...segments, segment.trim()];
 }
 
-/** The command without what it throws away. Nothing when it reads or writes through another redirection. */
+/** Removes redirections to /dev/null. Returns undefined if there are others. */
 export function stripPlanModeNullRedirections(segment: string): string | undefined {
   const rest = segment.replace(/(?:^|\s)\d*>\s*(?:\/dev\/null|nul|\$null)(?=\s|$)/gi, ' ');
   return /[<>]/.test(rest) ? undefined : rest.trim();

@@ -1,14 +1,13 @@
 /**
- * What the shell puts other words in place of: `$X-delete` is an option where X is empty, `$_` whatever stood last.
- * Only the two directories are sure to hold a path.
+ * Variables can turn into anything: `$X-delete` is an option if X is empty. Only HOME and PWD surely contain a path.
  */
 const EXPANSION = /^\$(?!(?:HOME|PWD)\b|\{(?:HOME|PWD)\})[\w{@*#?!$-]/;
-/** Outside quotes also `$'\x2d'` and `{-o,x}`. */
+/** Without quotes, `$'\x2d'` and `{-o,x}` are expanded as well. */
 const UNQUOTED_EXPANSION = /^(?:\$['"[]|\{[^\s}]*(?:,|\.\.))/;
 
 /**
- * The words that a shell hands to the program, quotes and backslashes resolved. Nothing when an expansion could turn
- * one into another.
+ * Returns the arguments as the program receives them, with quotes and backslashes resolved. Returns undefined if an
+ * expansion could change them.
  */
 export function readShellWords(command: string): string[] | undefined {
   const words: string[] = [];

@@ -16,7 +16,7 @@ const PLAN_MODE_BLOCKED_TOOL_NAMES: ReadonlySet<string> = new Set([
   'crubelai_skin_manage',
 ]);
 
-/** Why a tool call may not run while the agent only plans; nothing when it may. */
+/** Returns why the tool is not allowed in plan mode, or undefined if it is. */
 export function getPlanModeBlockedToolReason(toolName: string, args?: unknown): string | undefined {
   const name = toolName.trim().toLowerCase();
   if (PLAN_MODE_BLOCKED_TOOL_NAMES.has(name)) return `blocked mutating tool ${toolName}`;
