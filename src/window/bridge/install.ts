@@ -18,7 +18,9 @@ declare global {
 }
 
 export default function installBridge(link: BridgeLink): void {
-  Object.defineProperty(window, 'desktopBridge', { value: makeBridge(link), enumerable: true });
+  // Configurable, because tests that share a window install one bridge after another.
+  const value = makeBridge(link);
+  Object.defineProperty(window, 'desktopBridge', { value, enumerable: true, configurable: true });
 }
 
 export function makeBridge(link: BridgeLink): DesktopBridge {
