@@ -15,6 +15,18 @@ export const previewTexts = {
   artifactVideoError: ['无法播放此视频', 'This video cannot be played here'],
   artifactTableView: ['表格', 'Table'],
   artifactTextView: ['文本', 'Text'],
+  artifactDocumentEmpty: ['文件是空的', 'The file is empty.'],
+  artifactDocumentEncrypted: [
+    '文件有密码保护，或为旧版格式',
+    'It is protected with a password, or of an older format.',
+  ],
+  artifactDocumentDamaged: ['文件已损坏，或者不是其名称所示的类型', 'The file is damaged, or not what its name says.'],
+  artifactDocumentTooLarge: ['解压后太大，无法在此显示', 'Unpacked, it is too large to be shown here.'],
+  artifactDocumentTooSlow: ['读取时间过长，已停止', 'Reading it took too long and was stopped.'],
+  artifactPdfPageCount: ['页', 'pages'],
+  artifactRowCount: ['行', 'rows'],
+  artifactSheetCut: ['仅显示开头部分', 'only the first ones are shown'],
+  artifactResizeColumn: ['调整列宽', 'Resize column'],
   artifactOpenWithApp: ['用默认程序打开', 'Open in its own program'],
   coworkSelectedTextAddToChat: ['添加到对话', 'Add to chat'],
 } satisfies Texts;

@@ -20,6 +20,7 @@ const PREVIEWS: Partial<Record<ArtifactTypeValue, ComponentType<PreviewProps>>> 
       <span className="text-small">{artifact.url || artifact.content}</span>
     </PreviewMessage>
   ),
+  document: lazy(() => import('./document/DocumentRenderer')),
   code: lazy(() => import('./code/CodeRenderer')),
 };
 const Source = PREVIEWS.code!;

@@ -23,11 +23,7 @@ export function PreviewFrame<Value>({ artifact, file, notice, children }: Previe
   const line = error === null ? notice : t('artifactPreviewKept');
   return (
     <div className="flex h-full flex-col">
-      {line && (
-        <div role="status" className="border-b bg-surface px-4 py-1.5 text-small text-text-secondary">
-          {line}
-        </div>
-      )}
+      {line && <PreviewNotice>{line}</PreviewNotice>}
       <div className="min-h-0 flex-1">{children(data)}</div>
     </div>
   );
@@ -36,4 +32,11 @@ export function PreviewFrame<Value>({ artifact, file, notice, children }: Previe
 /** A few words in the middle, where there is nothing else to see. */
 export const PreviewMessage = ({ children }: { children: ReactNode }) => (
   <div className="grid h-full place-items-center p-6 text-center text-text-muted">{children}</div>
+);
+
+/** One line above the content. */
+export const PreviewNotice = ({ children }: { children: ReactNode }) => (
+  <div role="status" className="shrink-0 border-b bg-surface px-4 py-1.5 text-small text-text-secondary">
+    {children}
+  </div>
 );

@@ -1,0 +1,95 @@
+import { t } from '@window/services/i18n';
+import { classNames } from '@window/widgets';
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { DocumentFrame } from '../../frame/DocumentFrame';
+import { FileInfoFallback } from '../../frame/FileInfoFallback';
+import { PreviewNotice } from '../../frame/PreviewFrame';
+import { PreviewWait } from '../../frame/PreviewWait';
+import { useElementSize } from '../../frame/useElementSize';
+import { useLoaded } from '../../frame/useLoaded';
+import { useOfficePreviewZoom, useRegisterOfficePreviewZoomControls } from '../../frame/useOfficePreviewZoom';
+import type { PreviewProps } from '../../types';
+import { describeDocumentFailure } from '../file/describeDocumentFailure';
+import { loadFileContent } from '../file/useFileContent';
+import { type DrawnDocx, drawDocx } from './drawDocx';
+
+/** Narrower panes show their pages smaller. */
+const DOCX_BASE_WIDTH = 816;
+const PADDING = 24;
+
+export default function DocxSubRenderer({ artifact }: PreviewProps) {
+  const { content, contentVersion, filePath, fileName, title } = artifact;
+  const [page, setPage] = useState<Document | null>(null);
+  const [place, setPlace] = useState<HTMLElement | null>(null);
+  const inline = filePath && contentVersion ? '' : content;
+  const load = useCallback(
+    async (signal: AbortSignal) => {
+      // The frame is on its way.
+      if (!page) return new Promise<never>(() => undefined);
+      const bytes = await loadFileContent(inline, filePath);
+      return drawDocx(bytes, page, signal).catch(error => {
+        throw signal.aborted ? error : describeDocumentFailure(error);
+      });
+    },
+    [page, inline, filePath],
+  );
+  const { data: drawn, error } = useLoaded(load, contentVersion);
+  const zoom = useOfficePreviewZoom();
+  useRegisterOfficePreviewZoomControls(zoom, !!drawn);
+  useShown(drawn, page);
+  useZoomed(drawn, page, zoom.zoomFactor, useElementSize(place)?.width);
+
+  useEffect(() => {
+    page?.addEventListener('wheel', zoom.handleNativeWheelZoom, { passive: false });
+    return () => page?.removeEventListener('wheel', zoom.handleNativeWheelZoom);
+  }, [page, zoom.handleNativeWheelZoom]);
+
+  return (
+    <div className="relative flex h-full flex-col">
+      {drawn && error !== null && <PreviewNotice>{t('artifactPreviewKept')}</PreviewNotice>}
+      {drawn && (
+        <div className="shrink-0 border-b px-4 py-1.5 text-small text-text-muted">
+          {drawn.pageCount} {t('artifactPdfPageCount')}
+        </div>
+      )}
+      <div ref={setPlace} className={classNames('min-h-0 flex-1 bg-surface', !drawn && 'invisible')}>
+        <DocumentFrame title={fileName || title} onPage={setPage} />
+      </div>
+      {!drawn && (
+        <div className="absolute inset-0">
+          {error === null ? <PreviewWait /> : <FileInfoFallback artifact={artifact} reason={error} />}
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** Brings a finished document to the front. One that takes another's place is read on where that one was. */
+function useShown(drawn: DrawnDocx | null, page: Document | null): void {
+  const scrollTop = useRef(0);
+  useLayoutEffect(() => {
+    if (!drawn || !page) return;
+    drawn.container.style.cssText = '';
+    page.documentElement.scrollTop = scrollTop.current;
+    return () => {
+      scrollTop.current = page.documentElement.scrollTop;
+      drawn.container.remove();
+      drawn.dispose();
+    };
+  }, [drawn, page]);
+}
+
+function useZoomed(drawn: DrawnDocx | null, page: Document | null, zoomFactor: number, width = 0): void {
+  useLayoutEffect(() => {
+    if (!drawn || !page || !width) return;
+    const fit = Math.min(1, (width - 2 * PADDING) / DOCX_BASE_WIDTH);
+    const { style } = drawn.container;
+    const before = Number(style.zoom) || fit * zoomFactor;
+    const view = page.documentElement;
+    const { scrollTop } = view;
+    style.zoom = `${fit * zoomFactor}`;
+    view.scrollTop = (scrollTop * fit * zoomFactor) / before;
+    // Beside pages that lie on their side, the others are in the middle.
+    view.scrollLeft = (view.scrollWidth - view.clientWidth) / 2;
+  }, [drawn, page, zoomFactor, width]);
+}

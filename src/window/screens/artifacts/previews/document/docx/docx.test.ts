@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest';
+import { resolvePageFillRatio } from './fillRatio';
+import { supplementDocxPageNumberText } from './pageNumbers';
+import type { ParsedDocument, ParsedElement, SectionProps } from './parsedDocument';
+import { prepareDocument } from './prepareDocument';
+
+test.each([
+  ['第页', '第 3 页'],
+  ['第 页 共页', '第 3 页 共 12 页'],
+  ['PAGE OF', 'Page 3 of 12'],
+  [' page ', ' Page 3 '],
+  ['第 5 页', '第 5 页'],
+  ['Page 2 of 9', 'Page 2 of 9'],
+  ['See the next Page', 'See the next Page'],
+])('the page number in %j', (text, expected) => expect(supplementDocxPageNumberText(text, 3, 12)).toBe(expected));
+
+test.each([
+  [12, undefined, 0.98],
+  [12, 12, 0.98],
+  [12, 10, 0.98 + (0.04 * 2) / 12],
+  [8, 10, 0.98 - (0.08 * 2) / 10],
+  [1, 500, 0.9],
+])('%j pages in place of %j', (rendered, expected, ratio) =>
+  expect(resolvePageFillRatio(rendered, expected)).toBeCloseTo(ratio),
+);
+
+const run = (...children: ParsedElement[]): ParsedElement => ({ type: 'run', children });
+const text = (text: string): ParsedElement => ({ type: 'text', text });
+const lineBreak = (kind: string): ParsedElement => ({ type: 'break', break: kind });
+const paragraph = (children: ParsedElement[], more: Partial<ParsedElement> = {}): ParsedElement => ({
+  ...{ type: 'paragraph', children },
+  ...more,
+});
+
+function prepare(children: ParsedElement[], props: SectionProps = {}, more: Partial<ParsedDocument> = {}) {
+  const document: ParsedDocument = {
+    documentPart: { body: { type: 'document', children, props } },
+    parts: [],
+    ...more,
+  };
+  const prepared = prepareDocument(document);
+  return { prepared, elements: document.documentPart.body.children! };
+}
+
+/** One word for each page: its texts, and "…" for one that shows how the next ones look. */
+function pagesOf(elements: readonly ParsedElement[]): string[] {
+  const pages = [''];
+  const read = (element: ParsedElement) => {
+    if (element.className === 'continuation') pages[pages.length - 1] += '…';
+    pages[pages.length - 1] += element.text ?? '';
+    if (element.break === 'page') pages.push('');
+    element.children?.forEach(read);
+  };
+  elements.forEach(read);
+  return pages;
+}
+
+test('pages end where the author ended them, not where a program did', () => {
+  const { elements, prepared } = prepare(
+    [
+      paragraph([run(text('a'), lineBreak('lastRenderedPageBreak'), text('a'))]),
+      paragraph([run(text('b'), lineBreak('page'), text('c'), lineBreak('page'))], { sectionProps: {} }),
+      paragraph([run(text('d'))], { pageBreakBefore: true }),
+      paragraph([run(text('e'))], { sectionProps: {} }),
+      paragraph([run(text('f'))], { sectionProps: { type: 'nextPage' } }),
+      paragraph([run(text('g'))]),
+    ],
+    { type: 'continuous' },
+    { extendedPropsPart: { props: { pages: 7 } } },
+  );
+  expect(pagesOf(elements)).toEqual(['aab', 'c', 'de', 'fg']);
+  expect(prepared).toEqual({ expectedPageCount: 7, renderedPageCount: 5 });
+});
+
+test('a long first page goes on with the header of the others', () => {
+  const { elements, prepared } = prepare([paragraph([run(text('a'))]), { type: 'table' }], { titlePage: true });
+  expect(pagesOf(elements)).toEqual(['a', '…', '…', '']);
+  expect(prepared.expectedPageCount).toBeUndefined();
+});
+
+test('page fields are marked, with or without a result', () => {
+  const field = (part: string): ParsedElement => ({ type: 'complexField', charType: part });
+  const instruction = (text: string): ParsedElement => ({ type: 'instruction', text });
+  const { elements } = prepare([
+    paragraph([
+      ...[run(field('begin')), run(instruction(' PAGE ')), run(field('separate')), run(text('1')), run(text('2'))],
+      ...[run(field('end')), run(text(' of ')), run(field('begin'), instruction('NUMPAGES'), field('end'))],
+      ...[run(field('begin'), instruction('DATE'), field('separate')), run(text('today')), run(field('end'))],
+    ]),
+  ]);
+  const seen = elements[0]!.children!.map(({ className, children = [] }) => [
+    className,
+    children.find(({ type }) => type === 'text')?.text,
+  ]);
+  expect(seen.filter(([mark, word]) => mark || word)).toEqual([
+    ['page-number', '1'],
+    [undefined, ' of '],
+    ['page-count', undefined],
+    [undefined, 'today'],
+  ]);
+});

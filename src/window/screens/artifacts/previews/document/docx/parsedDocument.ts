@@ -1,0 +1,42 @@
+/** What the renderer has read from a file, as far as it is looked at or changed before it is drawn. */
+export interface ParsedDocument {
+  documentPart: { body: ParsedElement & { props?: SectionProps } };
+  parts: { rootElement?: ParsedElement }[];
+  stylesPart?: { styles: { id?: string; paragraphProps?: { pageBreakBefore?: boolean } }[] };
+  numberingPart?: { domNumberings: NumberingLevel[] };
+  settingsPart?: { settings?: { evenAndOddHeaders?: boolean } };
+  extendedPropsPart?: { props?: { pages?: number } };
+}
+
+export interface ParsedElement {
+  type: string;
+  children?: ParsedElement[];
+  className?: string;
+  /** Of text. */
+  text?: string;
+  /** Of a break. */
+  break?: string;
+  /** Of a symbol. */
+  font?: string;
+  char?: number;
+  /** Of a part of a field. */
+  charType?: string;
+  /** Of a paragraph. */
+  styleName?: string;
+  pageBreakBefore?: boolean;
+  /** Of the last paragraph of a section. */
+  sectionProps?: SectionProps;
+  /** Of a row, and null where the file says no more than that it is one. */
+  isHeader?: boolean | null;
+  cssStyle?: Record<string, string>;
+}
+
+export interface SectionProps {
+  type?: string;
+  titlePage?: boolean;
+}
+
+export interface NumberingLevel {
+  levelText?: string;
+  rStyle: Record<string, string>;
+}

@@ -1,0 +1,136 @@
+import { type CellObject, type ParsingOptions, read, type WorkBook, type WorkSheet } from '@e965/xlsx';
+import { getExtension } from '../../frame/filePaths';
+import { fontsByCell } from './cellFonts';
+import { getColumnWidth, getDefaultColumnWidth } from './measures';
+import type { SheetCell, SheetData, SheetMerge } from './types';
+
+const MOST_ROWS = 100_000;
+const MOST_COLUMNS = 1_000;
+const MOST_CELLS = 500_000;
+
+export interface SheetReader {
+  names: string[];
+  /** Only a sheet that is looked at is read, with the beginning that can be shown. */
+  readSheet(index: number): SheetData & { isCut: boolean };
+}
+
+export function openWorkbook(bytes: ArrayBuffer, fileName: string): SheetReader {
+  const extension = getExtension(fileName);
+  const isText = extension === '.csv' || extension === '.tsv';
+  const source = isText ? decodeText(bytes) : bytes;
+  const options: ParsingOptions = {
+    dense: true,
+    // One more tells that there are more.
+    sheetRows: MOST_ROWS + 1,
+    // Of a text, everything stays what it is: "00123" and "1-2", too.
+    ...(isText
+      ? { type: 'string', raw: true, ...(extension === '.tsv' && { FS: '\t' }) }
+      : { type: 'array', cellStyles: true, bookFiles: true }),
+  };
+  const first = read(source, { ...options, sheets: 0 });
+  return {
+    names: first.SheetNames,
+    readSheet(index) {
+      const workbook = index === 0 ? first : read(source, { ...options, sheets: index });
+      return readSheet(workbook, index);
+    },
+  };
+}
+
+/** Chinese office programs write their texts in the encoding of their system. */
+function decodeText(bytes: ArrayBuffer): string {
+  const [first, second] = new Uint8Array(bytes, 0, Math.min(2, bytes.byteLength));
+  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    return new TextDecoder('gb18030').decode(bytes);
+  }
+}
+
+function readSheet(workbook: WorkBook, index: number): SheetData & { isCut: boolean } {
+  const name = workbook.SheetNames[index]!;
+  const sheet = workbook.Sheets[name] ?? {};
+  const used = findUsedRange(sheet);
+  const colCount = Math.min(MOST_COLUMNS, used.ec - used.sc + 1);
+  const rowCount = Math.min(MOST_ROWS, Math.floor(MOST_CELLS / colCount), used.er - used.sr + 1);
+  const fontAt = fontsByCell(workbook, index, used.sr + rowCount);
+
+  const cells: (CellObject | undefined)[][] = sheet['!data'] ?? [];
+  const rows = Array.from({ length: rowCount }, (_, row) =>
+    Array.from({ length: colCount }, (_, column) => {
+      const place = { row: used.sr + row, column: used.sc + column };
+      return toSheetCell(cells[place.row]?.[place.column], fontAt(place.row, place.column));
+    }),
+  );
+  const merges = mergesOf(sheet).map(({ sr, sc, er, ec }) => ({
+    ...{ sr: sr - used.sr, er: er - used.sr },
+    ...{ sc: sc - used.sc, ec: ec - used.sc },
+  }));
+  applyMerges(rows, merges);
+  return {
+    name,
+    rows,
+    colWidths: getColumnWidths(sheet, used, colCount),
+    isCut: used.er - used.sr >= rowCount || used.ec - used.sc >= colCount,
+  };
+}
+
+const mergesOf = (sheet: WorkSheet): SheetMerge[] =>
+  (sheet['!merges'] ?? []).map(({ s, e }) => ({ sr: s.r, sc: s.c, er: e.r, ec: e.c }));
+
+/** Up to the last cell that has something to see. Programs like to format whole columns, to the end of the sheet. */
+function findUsedRange(sheet: WorkSheet): SheetMerge {
+  const used: SheetMerge = { sr: Infinity, sc: Infinity, er: 0, ec: 0 };
+  const add = ({ sr, sc, er, ec }: SheetMerge) => {
+    used.sr = Math.min(used.sr, sr);
+    used.sc = Math.min(used.sc, sc);
+    used.er = Math.max(used.er, er);
+    used.ec = Math.max(used.ec, ec);
+  };
+  // Neither loop goes through the gaps, of which there may be billions.
+  (sheet['!data'] ?? []).forEach((cells: (CellObject | undefined)[] | undefined, row: number) => {
+    cells?.forEach((cell, column) => {
+      if (cell && (textOf(cell) || fillOf(cell))) add({ sr: row, sc: column, er: row, ec: column });
+    });
+  });
+  for (const merge of mergesOf(sheet)) add(merge);
+  return used.sr === Infinity ? { sr: 0, sc: 0, er: 0, ec: 0 } : used;
+}
+
+function toSheetCell(cell: CellObject | undefined, font: Partial<SheetCell> | undefined): SheetCell {
+  const bgColor = cell && fillOf(cell);
+  return { v: cell ? textOf(cell) : '', ...(bgColor && { bgColor }), ...font };
+}
+
+/** Scripts write formulas without their results. Nothing is calculated here, so these show what is to be calculated. */
+function textOf({ t, w, v, f }: CellObject): string {
+  if (f && (t === 'z' || v === undefined)) return `=${f}`;
+  return t === 'z' ? '' : (w ?? `${v ?? ''}`);
+}
+
+function fillOf({ s }: CellObject): string | undefined {
+  const colour = s?.patternType && s.patternType !== 'none' && s.fgColor?.rgb;
+  return colour ? `#${colour.slice(-6)}` : undefined;
+}
+
+export function applyMerges(rows: SheetCell[][], merges: readonly SheetMerge[]): void {
+  for (const { sr, sc, er, ec } of merges) {
+    for (let row = sr; row <= Math.min(er, rows.length - 1); row++) {
+      for (let column = sc; column <= Math.min(ec, rows[row]!.length - 1); column++) {
+        rows[row]![column]!.hidden = true;
+      }
+    }
+    const first = rows[sr]?.[sc];
+    if (!first) continue;
+    delete first.hidden;
+    first.colSpan = ec - sc + 1;
+    first.rowSpan = er - sr + 1;
+  }
+}
+
+export function getColumnWidths(sheet: WorkSheet, { sc }: Pick<SheetMerge, 'sc'>, colCount: number): number[] {
+  const columns = sheet['!cols'] ?? [];
+  const defaultWidth = getDefaultColumnWidth(colCount);
+  return Array.from({ length: colCount }, (_, index) => getColumnWidth(columns[sc + index], defaultWidth));
+}

@@ -1,0 +1,37 @@
+import { getExtension } from '../../frame/filePaths';
+import { checkArchive, checkOfficeFile, isArchive } from '../file/archive';
+import { reasonOf } from '../file/failure';
+import { openWorkbook, type SheetReader } from './readSheets';
+import type { SheetAnswer, SheetRequest } from './types';
+
+const FIRST_CELLS = 2_000;
+const MORE_CELLS = 20_000;
+
+let workbook: Promise<SheetReader>;
+
+addEventListener('message', async ({ data }: MessageEvent<SheetRequest>) => {
+  const answer = (message: SheetAnswer) => postMessage(message);
+  try {
+    if ('bytes' in data) {
+      workbook = open(data.bytes, data.fileName);
+      answer({ names: (await workbook).names });
+      return;
+    }
+    const { rows, colWidths, isCut } = (await workbook).readSheet(data.sheet);
+    const about = { sheet: data.sheet, colWidths, isCut, rowCount: rows.length };
+    for (let from = 0, cells = FIRST_CELLS; from < rows.length; cells = MORE_CELLS) {
+      const count = Math.max(1, Math.floor(cells / colWidths.length));
+      answer({ ...about, from, rows: rows.slice(from, from + count) });
+      from += count;
+    }
+  } catch (error) {
+    postMessage({ failure: reasonOf(error) });
+  }
+});
+
+async function open(bytes: ArrayBuffer, fileName: string): Promise<SheetReader> {
+  const extension = getExtension(fileName);
+  if (extension === '.xlsx') await checkOfficeFile(bytes);
+  else if (extension === '.xls' && isArchive(bytes)) await checkArchive(bytes);
+  return openWorkbook(bytes, fileName);
+}
