@@ -90,6 +90,36 @@ test('files and folders are chosen by keyboard', async () => {
   expect(await none).toEqual([]);
 });
 
+test('the button means the path that was typed, and names one that does not exist', async () => {
+  const { dialogs } = started.shell;
+  const isFocused = async (wanted: RegExp) => (await sights()).some(sight => wanted.test(sight));
+  const typePath = async (typed: string) => {
+    while (!(await isFocused(/^textbox "Path" .*focused$/))) await pressWithShift('Tab');
+    await page.keyboard.down('Control');
+    await press('a');
+    await page.keyboard.up('Control');
+    await page.keyboard.type(typed);
+    while (!(await isFocused(/^button "(Choose|Open).*focused$/))) await press('Tab');
+    await press('Enter');
+  };
+
+  const inner = dialogs.open({ kind: 'directory', startPath: folder });
+  await see(LIST);
+  const wrong = join(folder, 'iner');
+  await typePath(wrong);
+  await see(new RegExp(`“${wrong}” does not exist`));
+  await press('Enter');
+  await typePath(join(folder, 'inner'));
+  expect(await inner).toEqual([join(folder, 'inner')]);
+
+  const file = dialogs.open({ kind: 'file', startPath: folder });
+  await see(LIST);
+  await typePath(join(folder, 'inner'));
+  await see(`textbox "Path" = ${join(folder, 'inner')}`);
+  await press('Escape');
+  expect(await file).toEqual([]);
+});
+
 test.each(['a.txt', 'a'])('saving "%s" over a file asks first', async name => {
   const saved = started.shell.dialogs.save({ path: join(folder, name), filters: text });
   await see(`textbox "File name" = ${name} focused`);

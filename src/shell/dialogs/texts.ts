@@ -25,6 +25,8 @@ const TEXTS: Record<string, [chinese: string, english: string]> = {
   places: ['位置', 'Places'],
   content: ['文件夹内容', 'Folder contents'],
   empty: ['这里什么都没有', 'Nothing here'],
+  missing: ['“{name}”不存在', '“{name}” does not exist'],
+  noFolder: ['“{name}”不是文件夹', '“{name}” is no folder'],
   noMatch: ['没有符合此类型的文件', 'No files of this type here'],
   home: ['主目录', 'Home'],
   desktop: ['桌面', 'Desktop'],

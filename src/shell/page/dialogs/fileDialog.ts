@@ -22,13 +22,17 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
   const saving = kind === 'save';
   let folder: FolderListing = { path: '', entries: [] };
   let replacing = '';
+  let walks = 0;
 
   const text = (key: string, name = '') => fill(texts[key] ?? key, name);
   const button = (label: string, onclick: () => void, settings = {}) =>
     element('button', { type: 'button', onclick, ...settings }, label);
 
   const list = new FileList(text('content'), kind === 'files', language, {
-    changed: () => follow(),
+    changed: () => {
+      path.value = folder.path;
+      follow();
+    },
     activated: entry => (entry.isFolder && list.selected.length < 2 ? go(entry.path) : choose()),
     left: () => folder.parent && go(folder.parent),
   });
@@ -76,13 +80,21 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
     follow();
   }
 
-  async function go(wanted: string): Promise<void> {
+  /** Answers whether what was wanted is there. Until then the path field names it. */
+  async function go(wanted: string): Promise<boolean> {
+    const walk = ++walks;
+    path.value = wanted;
+    // The user may go elsewhere meanwhile, or type on.
+    const isPassed = () => walk !== walks || path.value !== wanted;
+    let found: FolderListing;
     try {
-      folder = await disk.list(wanted);
+      found = await disk.list(wanted);
     } catch (error) {
-      complain(error);
-      return;
+      if (!isPassed()) complain(error);
+      return false;
     }
+    if (isPassed()) return false;
+    folder = found;
     note.textContent = '';
     path.value = folder.path;
     up.disabled = !folder.parent;
@@ -90,11 +102,20 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
       shortcut.setAttribute('aria-current', String(places[i]!.path === folder.path));
     }
     draw();
-    if (!folder.named) return;
+    if (!folder.named) return true;
     if (saving) name.value = folder.named;
     list.select(folder.named);
-    if (!saving && !list.selected.length) note.textContent = text('empty');
+    if (saving || (list.selected.length && kind !== 'directory')) return true;
+    path.value = wanted;
+    const isThere = folder.entries.some(entry => entry.name === folder.named);
+    const fault = !isThere ? 'missing' : kind === 'directory' ? 'noFolder' : 'noMatch';
+    note.textContent = text(fault, wanted);
+    follow();
+    return false;
   }
+
+  /** What was typed as the path, or is on its way, counts before what the list still shows. */
+  const arrive = async () => path.value === folder.path || go(path.value);
 
   /** Lets the main button and the name say what the selection means. */
   function follow(): void {
@@ -107,11 +128,12 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
       main.textContent = entry ? text('chooseNamed', entry.name) : text('choose');
     } else {
       main.textContent = text('open');
-      main.disabled = !entry;
+      main.disabled = !entry && path.value === folder.path;
     }
   }
 
-  function choose(): void {
+  async function choose(): Promise<void> {
+    if (!(await arrive())) return;
     const { selected } = list;
     if (saving) {
       save();
@@ -159,6 +181,7 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
   }
 
   async function createNamed(): Promise<void> {
+    if (!(await arrive())) return;
     try {
       await go(await disk.createFolder(folder.path, newFolder.value));
       newFolder.hidden = true;
@@ -174,7 +197,8 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
       event.preventDefault();
       act();
     });
-  onEnter(path, () => go(path.value).then(() => list.root.focus()));
+  onEnter(path, () => go(path.value).then(isThere => isThere && list.root.focus()));
+  path.addEventListener('input', () => (list.selected.length ? draw() : follow()));
   onEnter(newFolder, createNamed);
   name.addEventListener('input', () => {
     replacing = '';
