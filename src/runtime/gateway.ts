@@ -12,6 +12,7 @@ import { Clients } from './server/clients';
 import { openServer } from './server/server';
 import type { Services } from './services';
 import { Sessions } from './sessions/sessions';
+import { watchDisk } from './watchDisk';
 
 /** How long runs may take to end: the supervisor kills after 1.2 s, and there is more to do. */
 const LONGEST_FAREWELL_MS = 700;
@@ -62,6 +63,11 @@ export async function startGateway(port: number): Promise<void> {
   process.on('SIGTERM', () => stop('SIGTERM'));
   process.on('SIGINT', () => stop('SIGINT'));
   watchParent(() => stop('the parent process is gone'));
+  watchDisk(stateDir, () => {
+    log('gateway', 'ending: the file system has not answered for a minute, and no file can be read or written');
+    // An orderly end would wait for the threads that hang.
+    process.kill(process.pid, 'SIGKILL');
+  });
   await toolbox();
   // Nobody has asked yet, but somebody will: the first prompt need not wait for it.
   void import('./run/executeRun');

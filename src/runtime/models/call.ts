@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type {
   LanguageModelV3CallOptions,
   LanguageModelV3FunctionTool,
@@ -24,6 +25,8 @@ export interface ModelRequest {
   withoutCalls?: boolean;
   stopped: AbortSignal;
 }
+
+const SLICE_MS = 5;
 
 /** Hears the answer while it comes. */
 export type AnswerListener = (stream: 'assistant' | 'thinking', text: () => string) => void;
@@ -177,7 +180,13 @@ async function call(request: ModelRequest, extras: Extras, answer: AnswerSoFar):
   const languageModel = await openModel(model, extras);
   try {
     const { stream } = await languageModel.doStream(optionsFor(request, extras));
+    let pauseAt = performance.now() + SLICE_MS;
     for await (const part of stream) {
+      // What has come in one go is read without a pause, and nobody else would have a turn until its end.
+      if (performance.now() > pauseAt) {
+        await nextTurn();
+        pauseAt = performance.now() + SLICE_MS;
+      }
       if (part.type === 'error') throw partFailure(part.error, answer, model);
       if (part.type === 'finish' && isCut(part, model)) throw cutStream(answer);
       answer.take(part);

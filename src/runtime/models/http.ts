@@ -2,6 +2,7 @@ import { isRecord, parseJson } from '@shared/json';
 import { extractApiErrorSnippet } from '@shared/providers/apiErrorSnippet';
 import { FailoverReason } from '@shared/runtime';
 import { Agent, type Dispatcher, EnvHttpProxyAgent, request } from 'undici';
+import { proxyFault } from '../proxy';
 import { connectionFailure, errorInAnswer, ModelFailure, refusal, wordsOf } from './failure';
 
 interface ModelHttpOptions {
@@ -18,6 +19,8 @@ function dispatcherFor({ envProxy, idleSeconds }: ModelHttpOptions): Dispatcher 
   const key = `${envProxy} ${idleSeconds}`;
   const known = dispatchers.get(key);
   if (known) return known;
+  const fault = envProxy && proxyFault();
+  if (fault) throw new ModelFailure(fault, FailoverReason.BadRequest);
   const limits = { headersTimeout: idleSeconds * 1_000, bodyTimeout: idleSeconds * 1_000 };
   const made = envProxy ? new EnvHttpProxyAgent(limits) : new Agent(limits);
   dispatchers.set(key, made);
@@ -28,10 +31,10 @@ function dispatcherFor({ envProxy, idleSeconds }: ModelHttpOptions): Dispatcher 
 export function modelFetch(options: ModelHttpOptions): typeof fetch {
   return (async (url: string, { method, headers, body: text, signal }: FetchInit) => {
     const body = withoutHalves(options.edit ? JSON.stringify(options.edit(JSON.parse(text))) : text);
-    // A proxy of an unknown kind is refused where the dispatcher is made: that too is a connection that fails.
+    // A proxy that cannot be used is refused where the dispatcher is made.
     const send = async () => request(url, { method, headers, body, signal, dispatcher: dispatcherFor(options) });
     const answer = await send().catch(error => {
-      throw signal?.aborted ? error : connectionFailure(error, options.idleSeconds);
+      throw signal?.aborted || error instanceof ModelFailure ? error : connectionFailure(error, options.idleSeconds);
     });
     const { statusCode: status } = answer;
     if (status < 200 || status > 299) {

@@ -5,7 +5,8 @@ import { join } from 'node:path';
 import { KIMI_K3_RUNTIME_PROFILE } from '@shared/providers/runtimeProfiles';
 import type { OpenClawModelEntry } from '@shared/runtime/config';
 import { sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
-import type { ApiKind } from '@support/scriptedModel';
+import { type ApiKind, startScriptedModel } from '@support/scriptedModel';
+import { startSocksProxy } from '@support/socksProxy';
 import { afterEach, expect, test } from 'vitest';
 
 let runtime: TestRuntime;
@@ -91,6 +92,30 @@ test('goes through the proxy of the environment only where the provider wants it
   expect(asked).toEqual(['model.invalid:80']);
   proxy.closeAllConnections();
   proxy.close();
+});
+
+test.each([
+  ['socks5', { state: 'final' }],
+  ['socks4', { state: 'error', errorMessage: expect.stringContaining('SOCKS 4') }],
+])('with a proxy of the kind %s', async (kind, outcome) => {
+  const model = await startScriptedModel(['Through.']);
+  const proxy = await startSocksProxy(Number(new URL(model.url).port));
+  const far = {
+    baseUrl: 'http://model.invalid',
+    api: 'openai-completions',
+    request: { proxy: { mode: 'env-proxy' } },
+    models: [{ id: 'far' }],
+  } as const;
+  const address = proxy.url.replace('socks5', kind);
+  runtime = await startRuntime([], {
+    env: { http_proxy: address, HTTP_PROXY: address, no_proxy: '', NO_PROXY: '' },
+    config: { models: { providers: { far: { ...far, models: [{ id: 'far' }] } } } },
+  });
+  await runtime.request('sessions.patch', { key: sessionKey, model: 'far' });
+  expect(await runtime.run('Hello?')).toMatchObject(outcome);
+  expect(proxy.asked).toEqual(kind === 'socks5' ? ['model.invalid'] : []);
+  await model.stop();
+  proxy.server.close();
 });
 
 test.each(['openai-completions', 'anthropic-messages', 'openai-responses', 'google-generative-ai'] as const)(

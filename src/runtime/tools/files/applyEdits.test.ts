@@ -7,6 +7,7 @@ test.each([
   { text: 'a\nb\r\nc\r\nd\n', edits: [{ oldText: 'b\nc\nd', newText: 'e' }], result: 'a\ne\n' },
   { text: 'a\nb\r\nc\nd\n', edits: [{ oldText: 'd', newText: 'd\ne' }], result: 'a\nb\r\nc\nd\ne\n' },
   { text: 'a\nb\n', edits: [{ oldText: 'a\r\nb', newText: 'c' }], result: 'c\n' },
+  { text: 'a\nb\n', edits: [{ oldText: 'a\r\nb', newText: 'c\r\nd' }], result: 'c\nd\n' },
   {
     text: 'ab',
     edits: [
@@ -30,6 +31,11 @@ test.each([
   },
   { text: 'one\nsay hello world\n', oldText: 'helo', says: 'The nearest lines (from line 2):\nsay hello world' },
   { text: `say hello world${'x'.repeat(90_000)}\n`, oldText: 'say helo world', says: 'characters left out' },
+  {
+    text: 'a\nit’s “so” – yes\n',
+    oldText: `it's "so" - yes`,
+    says: 'The nearest lines (from line 2):\nit’s “so” – yes',
+  },
   { text: 'something else\n', oldText: 'nowhere near', says: 'Nothing in it looks alike' },
 ])('refuses $oldText: $says', ({ text, oldText, says }) => {
   expect(() => applyEdits(text, [{ oldText, newText: 'new' }])).toThrow(says);

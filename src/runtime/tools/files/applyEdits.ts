@@ -30,7 +30,8 @@ export function applyEdits(original: string, edits: Edit[]): Applied {
 function applyEdit({ text, changes }: Applied, edit: Edit, name: string): Applied {
   const oldText = edit.oldText.replaceAll('\r\n', '\n');
   if (!oldText) throw new EditRefusal(`${name}oldText is empty.`);
-  if (oldText === edit.newText) throw new EditRefusal(`${name}oldText and newText are the same.`);
+  const plainNew = edit.newText.replaceAll('\r\n', '\n');
+  if (oldText === plainNew) throw new EditRefusal(`${name}oldText and newText are the same.`);
 
   const plain = withoutReturns(text);
   const places = placesOf(plain.text, oldText);
@@ -43,7 +44,8 @@ function applyEdit({ text, changes }: Applied, edit: Edit, name: string): Applie
     );
   }
 
-  const newText = mostlyCrlf(text) ? edit.newText.replace(/\r?\n/g, '\r\n') : edit.newText;
+  // A model that writes CRLF, or none, means no change of the line ends.
+  const newText = mostlyCrlf(text) ? plainNew.replaceAll('\n', '\r\n') : text.includes('\n') ? plainNew : edit.newText;
   const replaced = places.map(place => ({
     start: plain.originalIndex(place),
     end: plain.originalIndex(place + oldText.length),
@@ -126,7 +128,15 @@ function nearest(text: string, wanted: string): string {
   return `The nearest lines (from line ${from + 1}):\n${cutMiddle(near, MAX_SHOWN_CHARS / 2, MAX_SHOWN_CHARS / 2)}`;
 }
 
-const squeeze = (line: string) => line.trim().replace(/\s+/g, ' ').slice(0, 200);
+/** Blanks, quotes and dashes count as the plain ones that a model writes for them. */
+const squeeze = (line: string) =>
+  line
+    .trim()
+    .replace(/\s+/g, ' ')
+    .replace(/[‘’‚‛′]/g, "'")
+    .replace(/[“”„‟″]/g, '"')
+    .replace(/[‐‑‒–—―−]/g, '-')
+    .slice(0, 200);
 
 function pairsOf(line: string): Set<string> {
   const pairs = new Set<string>();

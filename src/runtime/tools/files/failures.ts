@@ -1,4 +1,4 @@
-import { readdir } from 'node:fs/promises';
+import { readdir, readlink } from 'node:fs/promises';
 import { basename, dirname, parse } from 'node:path';
 
 const REASONS: Record<string, string> = {
@@ -14,7 +14,11 @@ const REASONS: Record<string, string> = {
 
 /** What to tell the model when the file system said no. */
 export async function fileFailure(error: NodeJS.ErrnoException, path: string, shown: string): Promise<string> {
-  if (error.code === 'ENOENT') return `There is no ${shown}.${await similar(path)}`;
+  if (error.code === 'ENOENT') {
+    const target = await readlink(path).catch(() => undefined);
+    if (target) return `${shown} is a link to ${target}, which does not exist.`;
+    return `There is no ${shown}.${await similar(path)}`;
+  }
   const reason = REASONS[error.code ?? ''];
   if (!reason) throw error;
   return `${shown}: ${reason}.`;

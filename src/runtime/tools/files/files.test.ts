@@ -80,6 +80,12 @@ describe('read', () => {
     expect(result.text).toBe('line 1\nline 2\n[lines 1200001 to 1200002; go on with offset 1200003]');
   });
 
+  test('names the target of a link into nowhere', async () => {
+    symlinkSync('gone/away', join(run.cwd, 'broken'));
+    const { text } = await run.call('read', { path: 'broken' });
+    expect(text).toBe('broken is a link to gone/away, which does not exist.');
+  });
+
   test('lists directories and refuses what never ends', async () => {
     mkdirSync(join(run.cwd, 'src/deep'), { recursive: true });
     put('src/a.ts', '');
@@ -141,6 +147,13 @@ describe('write', () => {
     await run.call('write', { path: 'link', content: 'c\nd\n' });
     expect(got('script')).toBe('\uFEFFc\r\nd\r\n');
     expect(statSync(join(run.cwd, 'script')).mode & 0o777).toBe(0o751);
+  });
+
+  test('leaves the line ends of a file as they were, whatever the model writes', async () => {
+    put('file', 'a\nb\n');
+    await run.call('read', { path: 'file' });
+    await run.call('write', { path: 'file', content: 'c\r\nd\r\n' });
+    expect(got('file')).toBe('c\nd\n');
   });
 
   test('creates what a link leads to, and knows its own files by any way there', async () => {

@@ -71,10 +71,12 @@ export function looksBinary(start: Buffer): boolean {
   return !wideEncoding(start) && start.includes(0);
 }
 
-/** Gives `text` the line ends that the file has had: a file of CRLF lines stays one. */
+/** Gives `text` the line ends that the file has had. Where it had both kinds or none, they come as they are. */
 export function withLineEndsOf(original: string, text: string): string {
-  const crlf = original.includes('\r\n') && !/(^|[^\r])\n/.test(original);
-  return crlf ? text.replace(/\r?\n/g, '\r\n') : text;
+  const hasCrlf = original.includes('\r\n');
+  const hasLf = /(^|[^\r])\n/.test(original);
+  if (hasCrlf === hasLf) return text;
+  return text.replace(/\r?\n/g, hasCrlf ? '\r\n' : '\n');
 }
 
 /** Only UTF-8 is ever written back: anything else could lose characters on the way. */

@@ -79,7 +79,10 @@ export const grepTool: Tool = {
     else if (found.matches > MAX_MATCHES)
       found.lines.push(`[only the first ${MAX_MATCHES} matches; narrow the search down]`);
     if (!finished) found.lines.push('[not everything was searched: name a smaller directory]');
-    return textResult(found.lines.join('\n') || 'No line matches.');
+    const nothing = /\\n|\n/.test(pattern)
+      ? 'No line matches. Each line is looked at by itself, without its end: a pattern cannot reach over several.'
+      : 'No line matches.';
+    return textResult(found.lines.join('\n') || nothing);
   },
 };
 

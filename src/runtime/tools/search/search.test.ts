@@ -126,6 +126,15 @@ describe('in a directory', () => {
     else expect(result.text).toMatch(text);
   });
 
+  test('searches UTF-16, also behind the first piece, and says that it looks line by line', async () => {
+    const text = `\uFEFF${'一二三四五\n'.repeat(200_000)}Ċneedle\n`; // the halves of "Ċ" and its neighbour look like a line end
+    put('little', Buffer.from(text, 'utf16le'));
+    put('big', Buffer.from(text, 'utf16le').swap16());
+    const { text: found } = await run.call('grep', { pattern: 'needle' });
+    expect(found).toBe('big:200001:Ċneedle\nlittle:200001:Ċneedle');
+    expect((await run.call('grep', { pattern: '五\\n一' })).text).toMatch(/^No line matches\. Each line is looked at/);
+  });
+
   test('numbers the lines of a file larger than its buffer', async () => {
     put('big', `${Array.from({ length: 400_000 }, (_, index) => `line ${index + 1}`).join('\n')}\n`);
     const { text } = await run.call('grep', { pattern: 'line (1|399999)$' });

@@ -1,6 +1,6 @@
 import { isAscii } from 'node:buffer';
 import { closeSync, openSync, readSync } from 'node:fs';
-import { decodeText } from '../files/text';
+import { decodeText, looksBinary, wideEncoding } from '../files/text';
 
 export interface FoundLine {
   number: number;
@@ -13,6 +13,7 @@ const BUFFER_BYTES = 1024 * 1024;
 /** A file with a NUL this early is no text. */
 const LOOK_BYTES = 8 * 1024;
 const LINE_FEED = 10;
+const WIDE_LINE_FEEDS = { 'utf-16le': Buffer.from([LINE_FEED, 0]), 'utf-16be': Buffer.from([0, LINE_FEED]) };
 const MAX_LINE_CHARS = 400;
 export const MAX_MATCHES = 200;
 
@@ -25,16 +26,20 @@ const buffer = Buffer.allocUnsafeSlow(BUFFER_BYTES);
 export function* searchFile(path: string, pattern: RegExp, context: number): Generator<FoundLine[]> {
   let position = 0;
   let number = 1;
+  let wide: Wide;
   for (;;) {
     const read = readPiece(path, position);
-    if (position === 0 && buffer.subarray(0, Math.min(read, LOOK_BYTES)).includes(0)) return;
+    const bytes = buffer.subarray(0, read);
+    if (position === 0) {
+      wide = wideEncoding(bytes);
+      if (looksBinary(bytes.subarray(0, LOOK_BYTES))) return;
+    }
     const last = read < BUFFER_BYTES;
     // Whole lines only, unless a single one is longer than the buffer.
-    const end = last ? read : buffer.subarray(0, read).lastIndexOf(LINE_FEED) + 1 || read;
-    const piece = buffer.subarray(0, end);
-    const found = searchPiece(piece, pattern, context, number);
-    if (!last) number += countLines(piece);
-    position += end;
+    const piece = last ? bytes : bytes.subarray(0, endOfLines(bytes, wide) || read);
+    const found = searchText(textOf(piece, wide), pattern, context, number);
+    if (!last) number += countLines(piece, wide);
+    position += piece.length;
     yield found;
     if (last) return;
   }
@@ -53,8 +58,14 @@ function readPiece(path: string, position: number): number {
   }
 }
 
-function searchPiece(bytes: Buffer, pattern: RegExp, context: number, firstNumber: number): FoundLine[] {
-  const text = isAscii(bytes) ? bytes.toString('latin1') : decodeText(bytes).text;
+type Wide = ReturnType<typeof wideEncoding>;
+
+function textOf(bytes: Buffer, wide: Wide): string {
+  if (wide) return new TextDecoder(wide).decode(bytes);
+  return isAscii(bytes) ? bytes.toString('latin1') : decodeText(bytes).text;
+}
+
+function searchText(text: string, pattern: RegExp, context: number, firstNumber: number): FoundLine[] {
   if (!pattern.test(text)) return [];
   const lines = text.split(/\r?\n/);
   if (lines.at(-1) === '') lines.pop();
@@ -85,7 +96,18 @@ function shorten(line: string, pattern: RegExp): string {
   return `${at ? '…' : ''}${line.slice(at, at + MAX_LINE_CHARS)}…`;
 }
 
-function countLines(bytes: Buffer): number {
+/** Where the last whole line ends; 0 if none does. */
+function endOfLines(bytes: Buffer, wide: Wide): number {
+  if (!wide) return bytes.lastIndexOf(LINE_FEED) + 1;
+  const lineFeed = WIDE_LINE_FEEDS[wide];
+  let at = bytes.lastIndexOf(lineFeed);
+  // The same two bytes also come from the halves of two characters.
+  while (at > 0 && at % 2) at = bytes.lastIndexOf(lineFeed, at - 1);
+  return at < 0 ? 0 : at + 2;
+}
+
+function countLines(bytes: Buffer, wide: Wide): number {
+  if (wide) return textOf(bytes, wide).split('\n').length - 1;
   let count = 0;
   for (let at = bytes.indexOf(LINE_FEED); at >= 0; at = bytes.indexOf(LINE_FEED, at + 1)) count++;
   return count;

@@ -1,4 +1,5 @@
 import { RuntimeTool, type WebFetchConfig } from '@shared/runtime';
+import { proxyFault } from '../../proxy';
 import { failure, textResult } from '../results';
 import type { Tool, ToolResult } from '../types';
 import { guardedLookup, publicAddresses, refuseWrittenHost } from './addresses';
@@ -42,6 +43,8 @@ async function fetchPage(
   }: WebFetchConfig,
   signal: AbortSignal,
 ): Promise<ToolResult> {
+  const fault = proxyFault();
+  if (fault) throw new Error(fault);
   const { EnvHttpProxyAgent, fetch } = await import('./client');
   const isPublic = publicAddresses({ allowBenchmarkRange: ssrfPolicy?.allowRfc2544BenchmarkRange });
   const dispatcher = new EnvHttpProxyAgent({ connect: { lookup: guardedLookup(isPublic) } });

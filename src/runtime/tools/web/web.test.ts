@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { createServer, type RequestListener, type Server } from 'node:http';
 import { type AddressInfo, connect } from 'node:net';
+import { startSocksProxy } from '@support/socksProxy';
 import { startToolRun, type ToolRunInTest } from '@support/toolRun';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { guardedLookup, publicAddresses } from './addresses';
@@ -60,6 +61,25 @@ test('writes a page as text', () => {
 test('is soon done with a page that is nothing but blanks', () => {
   const html = `<p>a${'<b> </b>'.repeat(200_000)}b`;
   expect(pageText(html, 'https://a.test/', { mainOnly: true }).text).toBe('a b');
+});
+
+test.each([
+  ['socks5', 'It is here.'],
+  ['socks4', /SOCKS 4/],
+])('web_fetch, with a proxy of the kind %s', async (kind, expected) => {
+  const site = createServer((_, response) => response.setHeader('content-type', 'text/plain').end('It is here.'));
+  await once(site.listen(0, '127.0.0.1'), 'listening');
+  const proxy = await startSocksProxy((site.address() as AddressInfo).port);
+  vi.stubEnv('http_proxy', proxy.url.replace('socks5', kind));
+  const run = await startToolRun();
+  const { text } = await run.call('web_fetch', { url: 'http://site.test/' });
+  if (typeof expected === 'string') expect([text, proxy.asked]).toEqual([expected, ['site.test']]);
+  else expect(text).toMatch(expected);
+  await run.end();
+  vi.unstubAllEnvs();
+  site.closeAllConnections();
+  site.close();
+  proxy.server.close();
 });
 
 describe('web_fetch, through a proxy that leads every name to one server', () => {
