@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { CoworkStore } from '@main/cowork/store/coworkStore';
+import { SubagentMessageStore, SubagentRunStore } from '@main/sync';
 import { OpenClawRuntimeAdapter } from '@main/turns/runtimeAdapter';
 import type { TurnEngine, TurnServices } from '@main/turns/turns';
 import type { CoworkMessage, CoworkRuntimeEvent, CoworkRuntimeEvents } from '@shared/cowork/records';
@@ -92,14 +93,19 @@ export class TurnBench {
   readonly heard: HeardEvent[] = [];
   readonly changedSessions: string[] = [];
   readonly adapter: OpenClawRuntimeAdapter;
+  readonly store: CoworkStore;
 
   constructor(
     readonly engine: TestEngine,
     services: Partial<TurnServices> = {},
-    readonly store = new CoworkStore(createTestDatabase()),
+    store?: CoworkStore,
   ) {
+    const db = createTestDatabase();
+    this.store = store ?? new CoworkStore(db);
     this.adapter = new OpenClawRuntimeAdapter(this.store, engine, {
       appVersion: '1',
+      subagentRuns: new SubagentRunStore(db),
+      subagentMessages: new SubagentMessageStore(db),
       normalizeModelRef: reference => reference,
       bridge: { publish: (_event, ...[payload]) => this.changedSessions.push(...(payload as any).sessionIds) },
       ...services,

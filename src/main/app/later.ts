@@ -12,8 +12,6 @@ export function registerNeutralAnswers({ answer }: MainBridge) {
   answer(enterprise.getConfig, () => null);
   answer(skin.getActive, () => null);
   answer(skin.list, () => []);
-  answer(cowork.listSubagentSessions, () => ({ success: true, runs: [] }));
-  answer(cowork.listSubagentSessionsByAgent, () => ({ success: true, runs: [], hasMore: false }));
   answer(cowork.notifyOpenSessionFromNotificationReady, () => {});
   answer(appUpdate.getState, () => ({ status: 'idle' }));
 }

@@ -34,8 +34,6 @@ const STILL_TO_COME = [
   'cowork.cancelMediaTask',
   'cowork.getTempStorageUsage',
   'cowork.cleanTempStorage',
-  'cowork.getSubTaskHistory',
-  'cowork.deleteSubagentSession',
   'dingtalk.*',
   'feishu.*',
   'githubCopilot.*',

@@ -16,8 +16,10 @@ export {
 } from './localSessionResolver';
 export { buildOpenClawLocalTimeContextPrompt } from './localTimeContext';
 export { createSessionHistorySync, type SessionHistorySync } from './sessionHistorySync';
+export { endingOf, SubagentSessionMaterializer } from './subagents/childSessions';
 export { SubagentMessageStore } from './subagents/subagentMessageStore';
 export { SubagentRunStore } from './subagents/subagentRunStore';
+export { SubagentTracker } from './subagents/subagentTracker';
 export {
   buildOpenClawTranscriptOversizedError,
   inspectOpenClawTranscriptSafety,

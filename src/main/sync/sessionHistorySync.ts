@@ -1,8 +1,10 @@
 import type { CoworkStore } from '@main/cowork';
 import type { CoworkRuntimeEvents } from '@shared/cowork/records';
-import { isManagedSessionKey } from '@shared/cowork/sessionKeys';
+import { isManagedSessionKey, isSubagentSessionKey } from '@shared/cowork/sessionKeys';
 import type { GatewayClientLike } from '@shared/runtime';
 import { findMissingAnswer } from './history/lastAnswer';
+import { SystemMessageSync } from './history/systemMessages';
+import { buildSubagentChildHistorySyncPlan } from './subagents/childHistorySync';
 
 /** The stored conversation in step with the runtime's own record. */
 export interface SessionHistorySync {
@@ -18,6 +20,7 @@ export interface SessionHistorySync {
 export interface HistorySyncAccess {
   getGatewayClient(): GatewayClientLike | null;
   isSessionActive(sessionId: string): boolean;
+  emitMessage(...args: CoworkRuntimeEvents['message']): void;
   emitMessageUpdate(...args: CoworkRuntimeEvents['messageUpdate']): void;
   notifySessionsChanged(sessionId: string): void;
 }
@@ -26,28 +29,61 @@ const GATEWAY_SESSION_DELETE_TIMEOUT_MS = 5_000;
 const HISTORY_TIMEOUT_MS = 10_000;
 /** Enough for the last answer, whatever tools the turn has used after it. */
 const HISTORY_LIMIT = 50;
+/** What is synced of a helper's conversation. */
+const FINAL_HISTORY_SYNC_LIMIT = 1_000;
 
-type MessageStore = Pick<CoworkStore, 'getSession' | 'updateMessage' | 'addMessage' | 'insertMessageBeforeId'>;
+type MessageStore = Pick<
+  CoworkStore,
+  | 'getSession'
+  | 'getSessionMessages'
+  | 'updateMessage'
+  | 'addMessage'
+  | 'insertMessageBeforeId'
+  | 'replaceSessionMessages'
+>;
 
 /** Keeps the stored conversations in step with the runtime's own record, and deletes that with them. */
 export function createSessionHistorySync(store: MessageStore, access: HistorySyncAccess): SessionHistorySync {
   const doomedKeys = new Set<string>();
+  const systemMessages = new SystemMessageSync({ store, emitMessage: access.emitMessage });
+
+  /** The runtime's record of a session. Nothing while a turn writes to the session itself. */
+  async function readHistory(sessionId: string, sessionKey: string, limit: number): Promise<unknown[] | undefined> {
+    const answer = await access
+      .getGatewayClient()
+      ?.request<{ messages?: unknown }>('chat.history', { sessionKey, limit }, { timeoutMs: HISTORY_TIMEOUT_MS });
+    return Array.isArray(answer?.messages) && !access.isSessionActive(sessionId) ? answer.messages : undefined;
+  }
+
+  async function syncSubagentChildHistory(sessionId: string, sessionKey: string): Promise<void> {
+    try {
+      const history = await readHistory(sessionId, sessionKey, FINAL_HISTORY_SYNC_LIMIT);
+      if (!history?.length) return;
+      systemMessages.syncSystemMessagesFromHistory(sessionId, sessionKey, history);
+      // What lies before a full window would be lost.
+      if (history.length >= FINAL_HISTORY_SYNC_LIMIT || !store.getSession(sessionId, 0)) return;
+      const plan = buildSubagentChildHistorySyncPlan(store.getSessionMessages(sessionId), history);
+      if (!plan.changed) return;
+      store.replaceSessionMessages(sessionId, plan.entriesToStore);
+      access.notifySessionsChanged(sessionId);
+    } catch (error) {
+      console.warn('[SubagentHistorySync] failed - sessionId:', sessionId, 'error:', error);
+    }
+  }
+
   return {
     async syncSessionHistoryFromGateway(sessionId, sessionKey) {
-      const client = access.getGatewayClient();
-      if (!client || !isManagedSessionKey(sessionKey)) return;
-      const { messages: history } = await client.request<{ messages?: unknown }>(
-        'chat.history',
-        { sessionKey, limit: HISTORY_LIMIT },
-        { timeoutMs: HISTORY_TIMEOUT_MS },
-      );
-      // The next turn writes its own answer.
-      if (!Array.isArray(history) || access.isSessionActive(sessionId)) return;
-      completeLastAnswer(store, access, sessionId, history);
+      if (isSubagentSessionKey(sessionKey)) return syncSubagentChildHistory(sessionId, sessionKey);
+      if (!isManagedSessionKey(sessionKey)) return;
+      const history = await readHistory(sessionId, sessionKey, HISTORY_LIMIT);
+      if (history) completeLastAnswer(store, access, sessionId, history);
     },
 
     async deleteGatewaySessionTranscripts(sessionKeys) {
-      for (const key of sessionKeys) if (key) doomedKeys.add(key);
+      for (const key of sessionKeys) {
+        if (key) doomedKeys.add(key);
+        systemMessages.forget(key);
+      }
       if (doomedKeys.size === 0) return;
       const client = access.getGatewayClient();
       if (!client) {

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import type { CoworkContinueOptions, CoworkRuntime, CoworkStore, CoworkTurnOptions } from '@main/cowork';
-import { createSessionHistorySync } from '@main/sync';
+import { createSessionHistorySync, SubagentSessionMaterializer, SubagentTracker } from '@main/sync';
 import type { CoworkPermissionResult, CoworkRuntimeEvents, OpenClawSessionPatch } from '@shared/cowork/records';
 import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
 import { Approvals } from './approvals/approvals';
@@ -9,6 +9,7 @@ import { createContextWindows, getContextUsage } from './contextUsage';
 import { dispatchAgentEvent } from './events/agent';
 import { handleGatewayEvent } from './events/dispatch';
 import { EventOrder } from './events/eventOrder';
+import { lookForHelpers } from './events/helperEvents';
 import { GatewayLink } from './link/gatewayLink';
 import { linkLost, linkResumed, linkStopped } from './link/linkChanges';
 import { RpcHealth } from './link/rpcHealth';
@@ -22,7 +23,7 @@ import { Lines } from './run/line';
 import { runTurn } from './run/runTurn';
 import { isManualStopSuppressed, isSessionInStopCooldown } from './run/turnOfEvent';
 import { notifySessionsChanged } from './sessions/broadcasts';
-import { getSessionKeysForSession, resolveSessionIdBySessionKey } from './sessions/sessionKeys';
+import { getSessionKeysForSession, rememberSessionKey, resolveSessionIdBySessionKey } from './sessions/sessionKeys';
 import { submitSteer } from './steer';
 import { emit, type TurnEngine, type TurnServices, type Turns } from './turns';
 
@@ -88,6 +89,22 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
     deleteSession(this.turns, sessionId);
   }
 
+  getSubTaskHistory(parentSessionId: string, runId: string, sessionKey?: string) {
+    return this.turns.subagents.getSubTaskHistory(parentSessionId, runId, sessionKey);
+  }
+
+  listSubagentRuns(parentSessionId: string) {
+    return this.turns.subagents.listSubagentRuns(parentSessionId);
+  }
+
+  listSubagentRunsByAgent(agentId: string, limit: number, offset: number) {
+    return this.turns.subagents.listSubagentRunsByAgent(agentId, limit, offset);
+  }
+
+  async deleteSubagentSession(parentSessionId: string, runId: string): Promise<boolean> {
+    return this.turns.subagents.deleteSubagentRun(parentSessionId, runId);
+  }
+
   getSessionKeysForSession(sessionId: string): string[] {
     return getSessionKeysForSession(this.turns, sessionId);
   }
@@ -131,6 +148,16 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
         emit(this, name, ...args);
     const getGatewayClient = () => turns.link.getGatewayClient();
     const isSessionActive = (sessionId: string) => turns.lines.has(sessionId);
+    const childSessions = new SubagentSessionMaterializer({
+      store,
+      rememberSessionKey: (sessionId, key) => rememberSessionKey(turns, sessionId, key),
+      notifySessionsChanged: sessionId => notifySessionsChanged(turns, sessionId),
+      emitSessionStatus: tell('sessionStatus'),
+      emitComplete: tell('complete'),
+      emitError: tell('error'),
+      resolveSessionIdBySessionKey: key => resolveSessionIdBySessionKey(turns, key),
+      syncSessionHistory: (sessionId, key) => turns.historySync.syncSessionHistoryFromGateway(sessionId, key),
+    });
     const turns: Turns = {
       store,
       engine,
@@ -146,6 +173,7 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
           turns.rpcHealth.reset();
           repeatUnheardAborts(turns);
           void turns.historySync.deleteGatewaySessionTranscripts([]);
+          void lookForHelpers(turns);
           services.onGatewayClientReady?.();
         },
         onStopped: () => linkStopped(turns),
@@ -173,9 +201,18 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
       historySync: createSessionHistorySync(store, {
         getGatewayClient,
         isSessionActive,
+        emitMessage: tell('message'),
         emitMessageUpdate: tell('messageUpdate'),
         notifySessionsChanged: sessionId => notifySessionsChanged(turns, sessionId),
       }),
+      subagents: new SubagentTracker({
+        runs: services.subagentRuns,
+        messages: services.subagentMessages,
+        getGatewayClient,
+        materializer: childSessions,
+        deleteLater: keys => void turns.historySync.deleteGatewaySessionTranscripts(keys),
+      }),
+      childSessions,
       closedRuns: new ClosedRuns(),
       unheardAborts: new Map(),
       eventOrder: new EventOrder((turn, event) => dispatchAgentEvent(turns, turn, event)),

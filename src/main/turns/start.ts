@@ -3,8 +3,10 @@ import type { CoworkAccess } from '@main/cowork';
 import type { Engine } from '@main/engine';
 import type { ApiConfigResolver } from '@main/providers';
 import { type RuntimeModelRefs, resolveModelSourceForOpenClawProvider } from '@main/runtimeConfig';
+import { SubagentMessageStore, SubagentRunStore } from '@main/sync';
 import { CoworkEngineRouter } from './engineRouter';
 import { OpenClawRuntimeAdapter } from './runtimeAdapter';
+import { registerCoworkSubagentHandlers } from './subagentRequests';
 
 interface TurnNeighbours {
   cowork: CoworkAccess;
@@ -14,14 +16,20 @@ interface TurnNeighbours {
 }
 
 /** Builds what runs the sessions' turns, and gives the engine its link to the gateway. */
-export function startTurns({ shell, bridge, onStop }: Main, { cowork, engine, apiConfig, modelRefs }: TurnNeighbours) {
+export function startTurns(
+  { shell, store, bridge, onStop }: Main,
+  { cowork, engine, apiConfig, modelRefs }: TurnNeighbours,
+) {
   const runtime = new OpenClawRuntimeAdapter(cowork.getCoworkStore(), engine.getOpenClawEngineManager(), {
     appVersion: shell.app.version,
     bridge,
+    subagentRuns: new SubagentRunStore(store.getDatabase()),
+    subagentMessages: new SubagentMessageStore(store.getDatabase()),
     normalizeModelRef: reference => modelRefs.normalizeOpenClawModelRef(reference),
     resolveModelSource: id => resolveModelSourceForOpenClawProvider(id, apiConfig.listProviderSourceEntries()),
   });
   const router = new CoworkEngineRouter({ getCurrentEngine: () => 'openclaw', openclawRuntime: runtime });
+  registerCoworkSubagentHandlers(bridge, runtime, router);
   engine.attachRuntimeAdapter(runtime);
   shell.app.on('resume', () => runtime.onSystemResume());
   onStop('coworkSessions', () => {

@@ -2,7 +2,13 @@ import type { EventEmitter } from 'node:events';
 import type { MainBridge } from '@main/bridge';
 import type { ConfirmationMode, CoworkStore } from '@main/cowork';
 import type { OpenClawEngineManager } from '@main/engine';
-import type { SessionHistorySync } from '@main/sync';
+import type {
+  SessionHistorySync,
+  SubagentMessageStore,
+  SubagentRunStore,
+  SubagentSessionMaterializer,
+  SubagentTracker,
+} from '@main/sync';
 import type { CoworkContextUsage, CoworkRuntimeEvents } from '@shared/cowork/records';
 import type { Approvals } from './approvals/approvals';
 import type { ContinuityContext } from './context/continuityContext';
@@ -26,6 +32,9 @@ export type TurnEngine = Pick<
 
 export interface TurnServices {
   appVersion: string;
+  /** Where the runs of helpers are recorded, with their conversations. */
+  subagentRuns: SubagentRunStore;
+  subagentMessages: SubagentMessageStore;
   bridge: Pick<MainBridge, 'publish'>;
   /** Returns the full name of a model, as the runtime's configuration has it. */
   normalizeModelRef(reference: string): string;
@@ -70,6 +79,8 @@ export interface Turns {
   approvals: Approvals;
   continuity: ContinuityContext;
   historySync: SessionHistorySync;
+  subagents: SubagentTracker;
+  childSessions: SubagentSessionMaterializer;
   closedRuns: ClosedRuns;
   /** Runs that ended here while the link was down, by id. They are aborted when it is back. */
   unheardAborts: Map<string, AbortedRun>;

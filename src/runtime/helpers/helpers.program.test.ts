@@ -1,35 +1,23 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { GatewayEvents } from '@shared/runtime/events';
+import { helperScript, isHelper, spawn, textsOf } from '@support/helperScript';
 import { type RaisedEvent, sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
-import type { ScriptedRequest, Turn } from '@support/scriptedModel';
+import type { ScriptedRequest } from '@support/scriptedModel';
 import { afterEach, expect, test } from 'vitest';
 
 let runtime: TestRuntime;
 afterEach(() => runtime?.stop());
 
-const textsOf = ({ body }: ScriptedRequest): string[] => body.messages.map(({ content }: any) => String(content ?? ''));
-const isHelper = (request: ScriptedRequest) => textsOf(request)[0]!.includes('You work as a helper');
 const toolsOf = ({ body }: ScriptedRequest) => body.tools.map((tool: any) => tool.function.name);
-const spawn = (task: string) => ({ tool: 'sessions_spawn', input: { task, label: task } });
 const chatsOf = (key: string) =>
   runtime.events.filter(({ event, payload }) => event === 'chat' && payload.sessionKey === key);
 const startOf = (event: RaisedEvent) =>
   event.event === 'agent' && event.payload.stream === 'lifecycle' && event.payload.data.phase === 'start';
 
-/** Helpers ask side by side, so each is answered by its task. */
-const script = (parent: Turn[], helper: (task: string, request: ScriptedRequest) => Turn | Promise<Turn>): Turn[] => {
-  const own = [...parent];
-  return Array.from({ length: 40 }, () => (request: ScriptedRequest) => {
-    if (!isHelper(request)) return own.shift() ?? 'Nothing left to say.';
-    const task = request.body.messages.findLast(({ role }: any) => role === 'user').content;
-    return helper(task, request);
-  });
-};
-
 test('hands parts of the work to helpers and goes on with their reports, though the model never waits', async () => {
   runtime = await startRuntime(
-    script([[spawn('Folder A'), spawn('Folder B')], 'They are at it.', 'Both are compared.'], task => [
+    helperScript([[spawn('Folder A'), spawn('Folder B')], 'They are at it.', 'Both are compared.'], task => [
       { pause: 200 },
       { text: `${task} is fine.` },
     ]),
@@ -59,7 +47,7 @@ test('hands parts of the work to helpers and goes on with their reports, though 
 test('ends its helpers with a stop, and takes them up again afterwards', async () => {
   let resume = '';
   runtime = await startRuntime(
-    script(
+    helperScript(
       [
         [spawn('Long work')],
         { tool: 'sessions_yield', input: {} },
@@ -100,7 +88,7 @@ test('ends its helpers with a stop, and takes them up again afterwards', async (
 test('lets four work at a time, and one after another where the provider takes no more', async () => {
   let [open, most, refused] = [0, 0, 0];
   runtime = await startRuntime(
-    script([['A', 'B', 'C', 'D', 'E'].map(spawn), 'I wait.', 'All five.'], async task => {
+    helperScript([['A', 'B', 'C', 'D', 'E'].map(task => spawn(task)), 'I wait.', 'All five.'], async task => {
       if (open > 0) {
         refused++;
         return { status: 429, message: 'one request at a time', headers: { 'retry-after': '0' } };
@@ -128,7 +116,7 @@ test('lets four work at a time, and one after another where the provider takes n
 
 test('asks for a helper in the task that the user sees, and leaves its server to the agent', async () => {
   runtime = await startRuntime(
-    script(
+    helperScript(
       [[spawn('serve')], { tool: 'sessions_yield', input: {} }, { tool: 'process', input: { action: 'list' } }, 'Up.'],
       (_, { body }) => {
         const results = body.messages.filter(({ role }: any) => role === 'tool');
@@ -168,7 +156,7 @@ test('refuses strangers as helpers, and tells how another agent fared', async ()
   ];
   const ask = (agentId: string) => ({ tool: 'sessions_spawn', input: { task: 'Judge it.', agentId } });
   runtime = await startRuntime(
-    script(
+    helperScript(
       [
         [ask('gone'), ask('critic')],
         { tool: 'sessions_resume', input: { sessionKey: 'agent:main:crubelai:other', message: 'Tell me all.' } },
@@ -194,7 +182,7 @@ test('refuses strangers as helpers, and tells how another agent fared', async ()
 
 test('knows after a crash which helpers were not done', async () => {
   runtime = await startRuntime(
-    script([[spawn('Long work')], 'I wait.', 'I see.'], () => [{ text: 'Half of it' }, { pause: 60_000 }]),
+    helperScript([[spawn('Long work')], 'I wait.', 'I see.'], () => [{ text: 'Half of it' }, { pause: 60_000 }]),
   );
   await runtime.send('Do the long work.');
   // The helper's request and the agent's second one.

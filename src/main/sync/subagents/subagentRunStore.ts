@@ -46,6 +46,21 @@ export class SubagentRunStore {
     ]);
   }
 
+  /** The run has been given more to do. */
+  reopenSubagentRun(id: string): void {
+    this.queries.run(
+      "UPDATE subagent_runs SET status = 'running', ended_at = NULL, messages_persisted = 0 WHERE id = ?",
+      [id],
+    );
+  }
+
+  getSubagentRunBySessionKey(sessionKey: string): SubagentRun | undefined {
+    return this.queries.getOne(
+      `SELECT ${FIELDS} FROM subagent_runs r WHERE r.session_key = ? ORDER BY r.created_at DESC LIMIT 1`,
+      [sessionKey],
+    );
+  }
+
   updateSubagentRunSessionKey(id: string, sessionKey: string): void {
     this.queries.run('UPDATE subagent_runs SET session_key = ? WHERE id = ?', [sessionKey, id]);
   }

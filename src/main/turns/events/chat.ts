@@ -56,7 +56,7 @@ function handleChatAborted(turns: Turns, turn: ActiveTurn, payload: Payload): vo
   if (payload.stopReason === INTERRUPTED) {
     failTurn(turns, turn.sessionId, describeOwnFailure(turns, SERVICE_RESTART_REASON));
   } else {
-    endAbortedTurn(turns, turn);
+    endAbortedTurn(turns, turn, payload.stopReason);
   }
 }
 

@@ -4,6 +4,7 @@ import { logThinkingDiagnostic, summarizeAgentEventForThinkingDiagnostics } from
 import { guarded, type Turns } from '../turns';
 import { handleAgentEvent } from './agent';
 import { handleChatEvent } from './chat';
+import { followHelper } from './helperEvents';
 
 /** Handles one event of the gateway. Malformed and unknown events are ignored. */
 export function handleGatewayEvent(turns: Turns, { event, payload, seq }: EventFrame): void {
@@ -12,6 +13,7 @@ export function handleGatewayEvent(turns: Turns, { event, payload, seq }: EventF
     return;
   }
   guarded(`a "${event}" event`, () => {
+    if (followHelper(turns, event, payload)) return;
     switch (event) {
       case 'chat':
         return handleChatEvent(turns, payload, seq);

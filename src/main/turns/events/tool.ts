@@ -9,6 +9,7 @@ import { addRow, FINAL, finishRow, STREAMING } from '../messages/rows';
 import type { ActiveTurn } from '../run/activeTurn';
 import type { ToolCall } from '../settlement/settlement';
 import type { Turns } from '../turns';
+import { helperCallBegins, helperCallEnds } from './helperEvents';
 
 const BROWSER_TOOL = 'browser';
 const PROBE_TIMEOUT_MS = 5_000;
@@ -62,6 +63,7 @@ function showToolCall(turns: Turns, turn: ActiveTurn, event: ToolEvent): void {
   const metadata = { toolName: name, toolInput: args, toolUseId: toolCallId, ...FINAL };
   const { id } = addRow(turns, turn.sessionId, CoworkMessageType.ToolUse, `Using tool: ${name}`, metadata);
   turn.toolUseMessageIdByToolCallId.set(toolCallId, id);
+  helperCallBegins(turns, turn.sessionId, event);
 }
 
 /** Shows the output of a command while it is still running. */
@@ -91,6 +93,7 @@ function showToolResult(turns: Turns, turn: ActiveTurn, event: ToolEvent): void 
   turn.contextMaintenanceToolCallIds.delete(toolCallId);
   turn.streamingToolCallIds.delete(toolCallId);
   turn.toolResultTextByToolCallId.set(toolCallId, text);
+  helperCallEnds(turns, event, text);
   const known = turn.toolResultMessageIdByToolCallId.get(toolCallId);
   if (known) return void finishRow(turns, turn.sessionId, known, text, metadata);
   const { id } = addRow(turns, turn.sessionId, CoworkMessageType.ToolResult, text, metadata);

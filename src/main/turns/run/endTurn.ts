@@ -1,6 +1,7 @@
 import { TurnFailed } from '@main/cowork';
 import { ContinuityCapsuleSource, CoworkMessageType, CoworkSessionStatus } from '@shared/cowork/enums';
 import type { CoworkErrorDetail } from '@shared/cowork/records';
+import { isSubagentSessionKey } from '@shared/cowork/sessionKeys';
 import { failOpenCompaction } from '../messages/compactionRow';
 import { addRow, finalizeStreamingMessages } from '../messages/rows';
 import { rememberSessionKey, toSessionKey } from '../sessions/sessionKeys';
@@ -104,6 +105,8 @@ export function stopSession(turns: Turns, sessionId: string): void {
   // Deleting the session needs this key to delete the runtime's transcript, also after a restart of the program.
   const session = turns.store.getSession(sessionId, 0);
   if (session) rememberSessionKey(turns, sessionId, toSessionKey(sessionId, session.agentId));
+  const ownKey = session?.claudeSessionId;
+  if (ownKey && isSubagentSessionKey(ownKey)) rememberSessionKey(turns, sessionId, ownKey);
   if (turn) {
     turn.stopRequested = true;
     memory.manuallyStopped = true;
@@ -141,6 +144,7 @@ export function deleteSession(turns: Turns, sessionId: string): void {
     turns.contextWindows.bySessionKey.delete(key);
   }
   if (keys.length > 0) void turns.historySync.deleteGatewaySessionTranscripts(keys);
+  turns.subagents.onSessionDeleted(sessionId);
   turns.throttle.forget(sessionId);
   turns.continuity.forgetSession(sessionId);
   turns.sessions.delete(sessionId);

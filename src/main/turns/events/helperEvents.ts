@@ -1,0 +1,81 @@
+import { endingOf } from '@main/sync';
+import { CoworkMessageType } from '@shared/cowork/enums';
+import { isSubagentSessionKey } from '@shared/cowork/sessionKeys';
+import { hasText, trimmedText } from '@shared/cowork/text';
+import { RunStatus, RuntimeTool } from '@shared/runtime';
+import { addRow } from '../messages/rows';
+import { resolveSessionIdBySessionKey } from '../sessions/sessionKeys';
+import { memoryOf, type Turns } from '../turns';
+import { AgentLifecyclePhase, phaseOf } from './lifecyclePhase';
+
+type Payload = Record<string, unknown>;
+
+/** What the runtime tells of helpers, the sessions to which agents hand parts of their work. */
+
+const TERMINAL_STATES = ['final', 'aborted', 'error'];
+
+/** Keeps track of a helper by one of its events. Returns whether nobody else has a use for the event. */
+export function followHelper(turns: Turns, event: string, payload: Payload): boolean {
+  const sessionKey = trimmedText(payload.sessionKey);
+  if (!isSubagentSessionKey(sessionKey)) return false;
+  if (event === 'chat' && TERMINAL_STATES.includes(String(payload.state))) {
+    turns.subagents.tryMarkTerminalFromSessionKey(sessionKey, payload.state === 'final' ? 'done' : 'error');
+    if (turns.subagents.keepsEvents(sessionKey)) return true;
+    return finishUnheardHelper(turns, sessionKey, payload);
+  }
+  if (event === 'agent' && phaseOf(payload) === AgentLifecyclePhase.Start) {
+    turns.subagents.onHelperBegins(sessionKey);
+    // The agent may go on with a helper that the user had stopped.
+    const sessionId = turns.subagents.childSessionOf(sessionKey);
+    if (sessionId) Object.assign(memoryOf(turns, sessionId), { manuallyStopped: false, stoppedAt: undefined });
+  }
+  return turns.subagents.keepsEvents(sessionKey);
+}
+
+/** Ends the task of a helper that no turn here has followed. */
+function finishUnheardHelper(turns: Turns, sessionKey: string, payload: Payload): boolean {
+  const sessionId = resolveSessionIdBySessionKey(turns, sessionKey);
+  const isHeard = sessionId && turns.activeTurns.has(sessionId);
+  if (isHeard || turns.closedRuns.isRecentlyClosedRunId(trimmedText(payload.runId))) return false;
+  turns.childSessions.finalizePassive(sessionKey, endingOf(payload.state, payload.stopReason));
+  return true;
+}
+
+interface HelperCall {
+  toolCallId: string;
+  name: string;
+  args: Payload;
+}
+
+export function helperCallBegins(turns: Turns, sessionId: string, { toolCallId, name, args }: HelperCall): void {
+  if (name === RuntimeTool.SessionsSpawn) turns.subagents.onToolStart(toolCallId, args, sessionId);
+}
+
+export function helperCallEnds(turns: Turns, { toolCallId, name, args }: HelperCall, text: string): void {
+  if (name === RuntimeTool.SessionsSpawn) turns.subagents.onSpawnResult(toolCallId, text);
+  const { sessionKey, message } = args;
+  if (name !== RuntimeTool.SessionsResume || !hasText(sessionKey) || !hasText(message)) return;
+  // The runtime tells of a helper's answers only, not of what it is told.
+  const child = turns.subagents.childSessionOf(sessionKey);
+  if (child && turns.store.getSession(child, 0)) addRow(turns, child, CoworkMessageType.User, message);
+}
+
+interface ListedSession {
+  key?: string;
+  hasActiveRun?: boolean;
+  status?: string;
+}
+
+/** Looks for helpers that have ended while the link was down, or with their gateway. */
+export async function lookForHelpers(turns: Turns): Promise<void> {
+  const client = turns.link.getGatewayClient();
+  for (const sessionKey of turns.subagents.runningKeys) {
+    const answer = await client
+      ?.request<{ sessions?: ListedSession[] }>('sessions.list', { search: sessionKey, limit: 1 })
+      .catch(error => console.warn('[SubagentTracker] a helper could not be looked for after a lost link:', error));
+    const row = answer?.sessions?.find(({ key }) => key === sessionKey);
+    if (!answer || row?.hasActiveRun) continue;
+    const isDone = row?.status === RunStatus.Done;
+    followHelper(turns, 'chat', { sessionKey, state: isDone ? 'final' : 'error' });
+  }
+}
