@@ -7,7 +7,7 @@ import { startRuntime, type TestRuntime } from '@support/runtime';
 import type { ScriptedRequest } from '@support/scriptedModel';
 import { until } from '@support/until';
 import Database from 'better-sqlite3';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 
 let runtime: TestRuntime;
 afterEach(() => runtime?.stop());
@@ -23,7 +23,7 @@ const search = (query: string) => ({ tool: 'memory_search', input: { query } });
 const toolsOf = ({ body }: ScriptedRequest) => (body.tools ?? []).map((tool: any) => tool.function.name);
 const lastText = ({ body }: ScriptedRequest) => String(body.messages.at(-1).content);
 
-it('finds what was noted weeks ago by a word of two characters, and nothing while memory is off', async () => {
+test('finds what was noted weeks ago by a word of two characters, and nothing while memory is off', async () => {
   runtime = await startRuntime([search('周报发给谁？'), 'To Wang.', search('deploy window'), 'Friday.', 'I cannot.']);
   write({
     'MEMORY.md': '- 用户喜欢喝茶\n',
@@ -52,7 +52,7 @@ const metaOf = (file: string) => {
   return JSON.parse(value);
 };
 
-it('makes a damaged index anew, and all of them on command', async () => {
+test('makes a damaged index anew, and all of them on command', async () => {
   runtime = await startRuntime([search('tea'), 'Yes.']);
   write({ [`memory/${daysAgo(1)}.md`]: '- Likes tea\n' });
   const index = join(runtime.stateDir, 'memory/main.sqlite');
@@ -86,7 +86,7 @@ async function startEmbeddings() {
   return { service, server, baseUrl: `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1` };
 }
 
-it('finds by meaning with embeddings, and by words alone once their service is gone', async () => {
+test('finds by meaning with embeddings, and by words alone once their service is gone', async () => {
   const { service, server, baseUrl } = await startEmbeddings();
   const memorySearch = {
     provider: 'openai',
@@ -111,7 +111,7 @@ it('finds by meaning with embeddings, and by words alone once their service is g
   server.close();
 });
 
-it('settles notes into lasting memory once, and never brings back what was deleted', async () => {
+test('settles notes into lasting memory once, and never brings back what was deleted', async () => {
   const answer = (notes: number[], sentence: string) =>
     `Here:\n{"remember": [{"notes": ${JSON.stringify(notes)}, "sentence": "${sentence}"}], "diary": "Quiet days."}`;
   const config = {

@@ -3,6 +3,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { CoworkStore } from '@main/cowork';
 import { OpenClawEngineManager } from '@main/engine/gateway/manager';
+import { SubagentMessageStore, SubagentRunStore } from '@main/sync';
 import { createTestDatabase } from '@support/database';
 import { listGatewayPids } from '@support/gatewayProcesses';
 import { until } from '@support/until';
@@ -35,8 +36,11 @@ beforeEach(async () => {
     buildGatewayEnv: async () => ({ PATH: process.env.PATH! }),
     disconnectGatewayClient: () => adapter.disconnectGatewayClient(),
   });
-  adapter = new OpenClawRuntimeAdapter(new CoworkStore(createTestDatabase()), manager, {
+  const db = createTestDatabase();
+  adapter = new OpenClawRuntimeAdapter(new CoworkStore(db), manager, {
     appVersion: '1',
+    subagentRuns: new SubagentRunStore(db),
+    subagentMessages: new SubagentMessageStore(db),
     normalizeModelRef: reference => reference,
     bridge: { publish() {} },
   });
