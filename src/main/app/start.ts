@@ -10,7 +10,7 @@ import { createLocalFileProtocolResponse } from './files/localFileScheme';
 import { ignoreDeepLink } from './later';
 import { configureUserDataPath, receiveLaunches } from './launch';
 import { createLifecycle } from './lifecycle';
-import { initLogger, logUncaughtErrors } from './log/logger';
+import { getLogFilePath, initLogger, logUncaughtErrors } from './log/logger';
 import { startServices } from './services';
 import { failToStart } from './startFailure';
 import { StartupProfiler } from './startupProfiler';
@@ -82,6 +82,7 @@ async function initApp(shell: Shell, windowRoot: string) {
   mainWindow.once('loaded', () => {
     profiler.measure('window');
     console.log(profiler.summary());
+    process.stdout.write(`Kelvra Vorlo Code is running; Ctrl+C ends it. Log: ${getLogFilePath()}\n`);
   });
   void services.run();
 }

@@ -56,16 +56,19 @@ function captureConsole() {
   // A closed terminal must not end the program.
   process.stdout.on('error', () => {});
   process.stderr.on('error', () => {});
+  // Somebody who looks on gets what needs them; who keeps the output in a file gets all of it.
+  const isQuiet = process.stdout.isTTY;
   for (const [method, level] of Object.entries(CONSOLE_LEVELS) as [keyof typeof CONSOLE_LEVELS, Level][]) {
     const print = console[method].bind(console);
     console[method] = (...args: unknown[]) => {
-      print(...args);
-      writeLine(level, args.map(render).join(' '));
+      const isWritten = writeLine(level, args.map(render).join(' '));
+      if (!isQuiet || !isWritten || level === 'warn' || level === 'error') print(...args);
     };
   }
 }
 
-function writeLine(level: Level, text: string) {
+/** Answers whether the file has the line. */
+function writeLine(level: Level, text: string): boolean {
   const now = Date.now();
   const second = Math.floor(now / 1000);
   if (second !== clock.second) clock = { second, text: localTime(new Date(now)), file: getLogFilePath(new Date(now)) };
@@ -73,8 +76,10 @@ function writeLine(level: Level, text: string) {
   try {
     makeRoom(clock.file, Buffer.byteLength(line));
     fs.appendFileSync(clock.file, line);
+    return true;
   } catch {
-    // A full disk or a lost directory: the line has reached the terminal, and the program goes on.
+    // A full disk or a lost directory: the line still reaches the terminal, and the program goes on.
+    return false;
   }
 }
 
