@@ -2,7 +2,7 @@ import type { On } from './types';
 
 type Listener = (...args: any[]) => void;
 
-/** The listeners of one object. Members that offer `on` hand out `events.on`. */
+/** Keeps the listeners of one object. Its member `on` is `events.on`. */
 export class Events<E> {
   private listeners = new Map<keyof E, Listener[]>();
 
@@ -10,7 +10,7 @@ export class Events<E> {
     const entry = listener as Listener;
     this.listeners.set(event, [...(this.listeners.get(event) ?? []), entry]);
     return () => {
-      // The list is replaced, never changed in place: a listener may remove itself while we walk it.
+      // Replace the list instead of changing it: a listener may remove itself while `emit` walks the list.
       const rest = this.listeners.get(event)?.filter(other => other !== entry) ?? [];
       this.listeners.set(event, rest);
     };
@@ -20,7 +20,7 @@ export class Events<E> {
     this.raise(event, args);
   }
 
-  /** Raises an event that its listeners may cancel. Answers whether one did. */
+  /** Raises an event that listeners can cancel. Returns whether one did. */
   ask<K extends keyof E>(event: K): boolean {
     let cancelled = false;
     const cancel = () => {

@@ -15,17 +15,17 @@ import type { Page, Shell } from './types';
 import { Windows } from './window/windows';
 
 export interface ShellOptions extends AppOptions {
-  /** The folder with the built page of the windows. */
+  /** The folder with the built window. */
   windowRoot: string;
-  /** The file with the built script that makes the bridge object. */
+  /** The built script that creates the bridge object. */
   bridgeScript: string;
-  /** The language of the dialogs, asked whenever one opens. */
+  /** Called whenever a dialog opens. */
   language(): Language;
 }
 
 type Handler = (event: { sender: Page }, ...args: any[]) => unknown;
 
-/** The desktop as a Chromium browser offers it. */
+/** Implements the shell with a Chromium browser. */
 export function createShell(options: ShellOptions): Shell {
   const handlers = new Map<string, Handler>();
   const proxies = new Proxies();
@@ -43,7 +43,7 @@ export function createShell(options: ShellOptions): Shell {
       return claimed;
     },
     async release() {
-      // Whoever starts the program now starts it anew.
+      // Stop listening first, so that the next launch starts a new program instead of contacting this one.
       server.close();
       windows.release();
       await browsers.closeAll();

@@ -1,6 +1,6 @@
 import type { Shell } from './types';
 
-/** What this shell does not do yet: callers may use it, nothing happens. */
+/** Not implemented yet: these can be called, but do nothing. */
 export const later: Pick<Shell, 'tray' | 'notifications' | 'attention' | 'loginItem' | 'power' | 'microphone'> = {
   tray: { show() {}, remove() {} },
   notifications: { supported: false, close() {}, show() {} },

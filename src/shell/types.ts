@@ -1,9 +1,11 @@
-export type Off = () => void; // takes back what was registered
+/** Removes what was registered. */
+export type Off = () => void;
 export type Size = { width: number; height: number };
 export type Rect = Size & { x: number; y: number };
 export type On<E> = <K extends keyof E>(event: K, listener: E[K]) => Off;
 export type Cancel = () => void;
 
+/** Everything that the program needs of the desktop. */
 export interface Shell {
   app: {
     paths: Record<'appData' | 'userData' | 'temp' | 'downloads' | 'home' | 'app' | 'resources', string>;
@@ -11,13 +13,17 @@ export interface Shell {
     version: string;
     locale: string;
     ready: boolean;
-    setUserData(path: string): void; // before lock()
-    lock(): Promise<boolean>; // false: the holder has our arguments
+    /** Has to be called before `lock`. */
+    setUserData(path: string): void;
+    /** Returns false if the program is already running. That instance has then received our arguments. */
+    lock(): Promise<boolean>;
     whenReady(): Promise<void>;
     quit(): void;
     exit(code: number): void;
-    relaunch(executable?: string): void; // starts once this process has ended
-    deepLinks(schemes: string[]): void; // registration with the system; does nothing yet
+    /** Starts the program again after this process has ended. */
+    relaunch(executable?: string): void;
+    /** Registers the URL schemes with the system. Does nothing yet. */
+    deepLinks(schemes: string[]): void;
     on: On<{
       secondInstance(argv: string[], cwd: string): void;
       openUrl(url: string): void;
@@ -30,16 +36,17 @@ export interface Shell {
   windows: { create(options: WindowOptions): ShellWindow; all(): ShellWindow[] };
   handle(channel: string, handler: (event: { sender: Page }, ...args: any[]) => unknown): Off;
   scheme(name: string, answer: (request: Request) => Promise<Response>): Off;
-  /** Sees the headers of every answer that a window gets from the program itself, and answers those to be sent. */
+  /** Changes the headers of responses that the program itself sends to a window. */
   responseHeaders(change: (url: string, headers: Record<string, string[]>) => Record<string, string[]>): Off;
   dialogs: {
+    /** Returns an empty list if the user cancels. */
     open(o: {
       owner?: ShellWindow;
       title?: string;
       kind: 'file' | 'files' | 'directory';
       filters?: Filter[];
       startPath?: string;
-    }): Promise<string[]>; // empty: cancelled
+    }): Promise<string[]>;
     save(o: { owner?: ShellWindow; title?: string; path: string; filters?: Filter[] }): Promise<string | undefined>;
     message(o: {
       owner?: ShellWindow;
@@ -48,23 +55,28 @@ export interface Shell {
       message: string;
       buttons: string[];
     }): Promise<{ response: number; checkboxChecked: boolean }>;
-    error(title: string, text: string): Promise<void>; // on a page of its own, else in the terminal
+    /** Works without an open window. Prints to the terminal if no page can be shown. */
+    error(title: string, text: string): Promise<void>;
   };
   clipboard: { text(text: string): Promise<void>; image(bytes: Uint8Array): Promise<void> };
   desktop: {
     openExternal(url: string): Promise<void>;
-    openPath(path: string): Promise<string>; // '' or what went wrong
+    /** Returns an empty text, or the reason for a failure. */
+    openPath(path: string): Promise<string>;
     reveal(path: string): Promise<void>;
     icon(path: string): Promise<Uint8Array | undefined>;
   };
   net: {
-    fetch(url: string, init?: RequestInit): Promise<Response>; // follows the proxy mode
+    /** Uses the proxies of the current mode. */
+    fetch(url: string, init?: RequestInit): Promise<Response>;
     setProxyMode(mode: 'system' | 'direct'): void;
     resolveProxy(url: string): Promise<string>;
   };
-  secrets: { masterKey(): Promise<Uint8Array | null> }; // 32 bytes, asked before the database opens
+  /** Returns 32 bytes from the system's key store, or null if it can't be used. */
+  secrets: { masterKey(): Promise<Uint8Array | null> };
   screen: { workAreas(): Rect[]; dark: boolean };
-  // Types now, real ones with their Parts. Until then they do nothing.
+
+  // The rest is not implemented yet and does nothing.
   tray: { show(o: { icon: string; tooltip: string; items: MenuItem[]; onClick(): void }): void; remove(): void };
   notifications: {
     supported: boolean;
@@ -78,11 +90,14 @@ export interface Shell {
   };
   loginItem: { read(args?: string[]): LoginItem; write(item: LoginItemChange): void };
   power: { preventSuspend(on: boolean): void; preventing: boolean };
-  microphone: { allow(): Promise<boolean> }; // for the main window's page alone
+  /** Asks for the page of the main window only. */
+  microphone: { allow(): Promise<boolean> };
 }
+
 export interface WindowOptions {
+  /** Without `url` and `html` the window shows the program's own page. */
   url?: string;
-  html?: string; // neither: the start page; later a development server
+  html?: string;
   bounds: Rect;
   minimum?: Size;
   fixedSize?: boolean;
@@ -90,18 +105,23 @@ export interface WindowOptions {
   icon?: string;
   background: string;
   hidden?: boolean;
-  titleBar?: 'inset' | 'none' | 'overlay'; // a wish: `frameless` tells whether it was granted
+  /** May be ignored: `frameless` says whether the window has no system frame. */
+  titleBar?: 'inset' | 'none' | 'overlay';
   bridge?: boolean;
   owner?: ShellWindow;
-  profile?: 'fresh'; // fresh: own cookies and storage, gone with it
+  /** Uses separate cookies and storage, which are deleted with the window. */
+  profile?: 'fresh';
+  /** Returns how to show an address that the page opens in a new window. Undefined leaves it to the system. */
   popup?(url: string): (Size & { title: string; mayNavigate(url: string): boolean }) | undefined;
 }
+
 export interface ShellWindow {
   page: Page;
   destroyed: boolean;
   frameless: boolean;
   bounds: Rect;
-  normalBounds: Rect; // last known, read at once
+  /** The last known bounds while it was neither maximised nor minimised. */
+  normalBounds: Rect;
   visible: boolean;
   minimised: boolean;
   maximised: boolean;
@@ -111,14 +131,17 @@ export interface ShellWindow {
   hide(): void;
   restore(): void;
   minimise(): void;
-  focus(): void; // in front of other programs too
+  /** Also brings the window in front of other programs. */
+  focus(): void;
   maximise(on: boolean): void;
   leaveFullScreen(): void;
   setBounds(bounds: Rect): void;
   setColours(colours: { bg: string; symbol: string; windowBg: string }): void;
-  menu(items: MenuItem[], x: number, y: number): void; // the system menu of a frameless window
+  /** Opens the system menu of a frameless window. */
+  menu(items: MenuItem[], x: number, y: number): void;
   close(): void;
-  destroy(): Promise<void>; // destroy raises no close
+  /** Closes the window without the event `close`. */
+  destroy(): Promise<void>;
   on: On<{
     close(cancel: Cancel): void;
     closed(): void;
@@ -132,10 +155,12 @@ export interface ShellWindow {
     fullScreen(on: boolean): void;
   }>;
 }
+
 export interface Page {
   url: string;
   loading: boolean;
-  send(channel: string, payload?: unknown): void; // never throws; dropped while nobody listens
+  /** Never throws. The event is lost if the page is not listening. */
+  send(channel: string, payload?: unknown): void;
   load(url: string): Promise<void>;
   reload(): void;
   devTools(): void;
@@ -149,8 +174,9 @@ export interface Page {
     navigating(e: { isMainFrame: boolean; isInPlace: boolean }): void;
   }>;
 }
+
+/** A frame of a page that works like an embedded browser. */
 export interface View {
-  // a frame of a page as an embedded browser
   url: string;
   title: string;
   load(url: string): Promise<void>;
@@ -170,10 +196,12 @@ export interface View {
   }>;
 }
 
-/** What the guest script of a view finds as the global `guestHost`: its only way to the program. */
+/** The global `guestHost` in the guest script of a view. It is the script's only connection to the program. */
 export interface GuestHost {
-  send(message: unknown): void; // arrives as the view's event `message`
-  listen(listener: (message: unknown) => void): void; // hears what the view's `send` was given
+  /** Raises the view's event `message`. */
+  send(message: unknown): void;
+  /** The listener receives what is passed to the view's `send`. */
+  listen(listener: (message: unknown) => void): void;
 }
 
 export interface Filter {

@@ -1,21 +1,21 @@
-// What the page and the shell say to each other over the bridge's socket. JSON lists keep the messages short.
+// Messages between page and shell over the bridge's socket. They are JSON arrays to be short.
 
-/** A call: its id, the channel, the arguments, and where the arguments hold `undefined`, which JSON cannot say. */
+/** A call. JSON has no `undefined`, so `holes` lists where the arguments contain it. */
 export type CallMessage = [id: number, channel: string, args: unknown[], holes?: Hole[]];
 
-/** The answer to a call, its value or the reason why there is none; or an event of a channel. */
+/** The result of a call, the reason for its failure, or an event. */
 export type AnswerMessage = [id: number, value?: unknown] | [id: number, value: null, failure: string];
 export type EventMessage = [channel: string, payload?: unknown];
 
-/** The path of keys that leads to an `undefined`. */
+/** The keys that lead to an `undefined`. */
 export type Hole = (string | number)[];
 
-/** Events that the page's script raises itself, or that only the shell's half of it hears. */
+/** Events that don't come from the program, but from the scripts in the page. */
 export const DISCONNECTED = 'bridge:disconnected';
 export const RECONNECTED = 'bridge:reconnected';
 export const DIALOG = '@dialog';
 
-/** Calls that the shell answers itself; the "@" keeps them apart from the program's channels. */
+/** Calls to the shell. The "@" distinguishes them from the program's channels. */
 export const ShellCall = {
   State: '@state',
   Screens: '@screens',
@@ -26,7 +26,7 @@ export const ShellCall = {
   DialogAnswer: '@dialogAnswer',
 } as const;
 
-/** Settings that the shell hands to the script of a page, in a closure that the page cannot see. */
+/** Settings for the script in the page. They are in a closure that the page can't read. */
 export interface PageSettings {
   socket: string;
   token: string;
@@ -55,7 +55,7 @@ export function findHoles(value: unknown, path: Hole = [], holes: Hole[] = []): 
   return holes;
 }
 
-/** Puts each `undefined` back where it was. Follows own members only, so no path leads to a prototype. */
+/** Restores each `undefined`. Only follows own properties, so that a path can't reach a prototype. */
 export function fillHoles(root: unknown, holes: Hole[]): void {
   for (const hole of holes) {
     let holder = root as Record<string | number, any> | undefined;
@@ -68,7 +68,7 @@ export function fillHoles(root: unknown, holes: Hole[]): void {
   }
 }
 
-/** What the page draws for the shell. All texts come along in the user's language. */
+/** A dialog that the page shows for the shell. The texts are already translated. */
 export type DialogRequest = { id: number; title: string; texts: DialogTexts } & (
   | { kind: 'message'; type: string; message: string; buttons: string[] }
   | { kind: FileDialogKind; filters: { name: string; extensions: string[] }[]; start: string; places: Place[] }
@@ -93,6 +93,6 @@ export interface FolderListing {
   path: string;
   parent?: string;
   entries: FolderEntry[];
-  /** The entry that the asked path named, when it was a file, or a new file's name. */
+  /** The file in the folder that was asked for, or the name for a new file. */
   named?: string;
 }

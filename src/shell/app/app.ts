@@ -17,21 +17,21 @@ type AppEvents = {
 };
 
 export interface AppOptions {
-  /** The product's name, and that of its folder among the user's application data. */
+  /** The product's name. Also the name of its folder in the user's application data. */
   name: string;
   version: string;
-  /** The folder in which the program is installed. */
+  /** The folder the program is installed in. */
   root: string;
 }
 
-/** What the program holds while it runs. */
+/** Exclusive use of the user data directory. */
 export interface Holdings {
-  /** False when a running program has the user data directory and took over the launch. */
+  /** Returns false if a running program uses the directory. It has then received this launch. */
   claim(launch: Launch, launched: (launch: Launch) => void): Promise<boolean>;
   release(): Promise<void>;
 }
 
-/** The life of the program: one instance for each user data directory, and an end in good order. */
+/** Runs the program once per user data directory, and shuts it down in order. */
 export class App {
   readonly paths: Shell['app']['paths'];
   readonly packaged = false;
@@ -87,7 +87,7 @@ export class App {
     if (!this.events.ask('quit')) this.exit(0);
   }
 
-  /** The browser writes its storage when it is closed, so it gets the time for it. */
+  /** Closes the browser first: it saves its storage when it is closed. */
   exit(code: number): void {
     const end = () => {
       if (this.next) startAfterUs(this.next);
@@ -97,7 +97,7 @@ export class App {
     this.holdings.release().then(end, end);
   }
 
-  /** Ends in good order, but not with success. */
+  /** Shuts down in order, but with a failure code. */
   fail(): void {
     this.failed = true;
     this.quit();
@@ -107,7 +107,7 @@ export class App {
     this.next = executable ? [executable] : [process.execPath, ...process.execArgv, ...process.argv.slice(1)];
   }
 
-  /** Registration with the system comes with the installer. */
+  /** The installer registers them. */
   deepLinks(_schemes: string[]): void {}
 
   lastWindowClosed(): void {
@@ -117,7 +117,7 @@ export class App {
 
 const CLOSING_MS = 3_000;
 
-/** Waits for the end of this process, which still holds the lock. */
+/** Waits until this process has ended and released the lock. */
 const WAIT_AND_START = `
 const [pid, command, ...args] = process.argv.slice(1);
 const timer = setInterval(() => {

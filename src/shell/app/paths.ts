@@ -19,10 +19,10 @@ export function downloads(): string {
         encoding: 'utf8',
         stdio: ['ignore', 'pipe', 'ignore'],
       });
-      // It answers the home folder when no folder is named.
+      // The tool prints the home folder if none is configured.
       if (named.trim() && named.trim() !== homedir()) return named.trim();
     } catch {
-      // Not every system has the tool.
+      // The tool may be missing.
     }
   }
   return join(homedir(), 'Downloads');

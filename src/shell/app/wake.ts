@@ -1,7 +1,7 @@
 const LOOK_MS = 10_000;
 const GAP_MS = 20_000;
 
-/** Timers stand still while the machine sleeps, the clock on the wall does not. */
+/** Detects sleep by comparing timers, which pause, with the clock, which goes on. */
 export function onWake(woke: () => void): void {
   let last = Date.now();
   setInterval(() => {

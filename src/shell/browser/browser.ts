@@ -13,30 +13,30 @@ import { writePreferences } from './preferences';
 
 export interface BrowserSettings {
   userData: string;
-  /** The name of the folder with cookies and storage. */
+  /** Name of the folder for cookies and storage. */
   profile: string;
-  /** Whether the profile goes with the browser. */
+  /** Whether to delete the profile when the browser ends. */
   passing: boolean;
   resolverRule: string | undefined;
-  /** Whether it reaches everything without a proxy. */
+  /** Whether to ignore all proxies. */
   direct: boolean;
 }
 
 export interface BrowserPage {
   session: CDPSession;
-  /** Fulfilled when the page was closed, by whom or whatever. */
+  /** Resolved when the page is closed, for whatever reason. */
   gone: Promise<void>;
 }
 
-/** The browser that shows the windows of one profile. It ends with its last window. */
+/** The browser process for the windows of one profile. It ends with its last window. */
 export class Browser {
-  #puppeteer: PuppeteerBrowser;
-  /** Addresses of windows that are about to open. */
-  #expected = new Set<string>();
-  #pages = new Set<CDPSession>();
-  /** Whether it takes no more windows. */
+  private puppeteer: PuppeteerBrowser;
+  /** Addresses of windows that are being opened. */
+  private expected = new Set<string>();
+  private pages = new Set<CDPSession>();
+  /** Whether it is ending, so that no window can be added. */
   closing = false;
-  /** Fulfilled when the browser has gone; true when it crashed or was killed. */
+  /** Resolved when the browser has ended: true after a crash or a kill. */
   readonly ended: Promise<boolean>;
 
   static async start(settings: BrowserSettings, url: string, bounds: Rect): Promise<Browser> {
@@ -48,7 +48,7 @@ export class Browser {
     for (const executable of executables) {
       try {
         const browser = new Browser(await launch(executable, settings, url, bounds), settings, executable);
-        browser.#expected.add(url);
+        browser.expected.add(url);
         return browser;
       } catch (error) {
         failures.push(`${executable}: ${(error as Error).message.split('\n')[0]}`);
@@ -65,7 +65,7 @@ export class Browser {
     settings: BrowserSettings,
     private readonly executable: string,
   ) {
-    this.#puppeteer = browser;
+    this.puppeteer = browser;
     const child = browser.process()!;
     this.ended = new Promise(resolve => {
       const end = () => {
@@ -79,45 +79,46 @@ export class Browser {
       if (child.exitCode !== null || child.signalCode !== null) end();
       else child.once('exit', end);
     });
-    browser.on('targetcreated', target => this.#closeStranger(target));
+    browser.on('targetcreated', target => this.closeStranger(target));
   }
 
-  /** The page that shows this address, which only one window was opened with. */
+  /** Finds the page by its address. No other window was opened with it. */
   async page(url: string): Promise<BrowserPage> {
-    const repetition = setInterval(() => this.#repeat(url).catch(() => undefined), 500);
-    const target = await this.#puppeteer
+    const repetition = setInterval(() => this.repeat(url).catch(() => undefined), 500);
+    const target = await this.puppeteer
       .waitForTarget(target => target.url() === url, { timeout: 15_000 })
       .finally(() => clearInterval(repetition));
-    this.#expected.delete(url);
+    this.expected.delete(url);
     const session = await target.createCDPSession();
-    this.#pages.add(session);
+    this.pages.add(session);
     const gone = new Promise<void>(resolve => {
       session.connection()?.on(CDPSessionEvent.SessionDetached, other => {
         if (other === session) resolve();
       });
-      this.#puppeteer.once('disconnected', () => resolve());
+      this.puppeteer.once('disconnected', () => resolve());
     });
     gone.then(() => {
-      this.#pages.delete(session);
-      if (this.#pages.size === 0) this.close();
+      this.pages.delete(session);
+      if (this.pages.size === 0) this.close();
     });
     return { session, gone };
   }
 
-  /** Another window beside those that are open. */
+  /** Opens another window. */
   async openWindow(url: string, bounds: Rect): Promise<void> {
-    this.#expected.add(url);
+    this.expected.add(url);
     const args = windowArguments(url, bounds);
     if (!isHeadless()) {
-      // The running browser takes this over; only so does the window come without tabs and address bar.
-      const profile = this.#puppeteer.process()!.spawnargs.find(arg => arg.startsWith('--user-data-dir='))!;
+      // A second launch passes the request to the running browser. Windows opened in any other way have tabs and an
+      // address bar.
+      const profile = this.puppeteer.process()!.spawnargs.find(arg => arg.startsWith('--user-data-dir='))!;
       const messenger = spawn(this.executable, [profile, ...args, ...safetyArguments(undefined)], { stdio: 'ignore' });
       messenger.unref();
-      // Should that browser end just now, this one would take its place, and belong to nobody.
+      // If that browser ends right now, the second launch would become a browser of its own that nobody controls.
       this.ended.then(() => messenger.kill());
       return;
     }
-    const root = await this.#puppeteer.target().createCDPSession();
+    const root = await this.puppeteer.target().createCDPSession();
     const { x: left, y: top, width, height } = bounds;
     await root.send('Target.createTarget', { url, newWindow: true, left, top, width, height });
     await root.detach();
@@ -125,13 +126,13 @@ export class Browser {
 
   async close(): Promise<void> {
     this.closing = true;
-    await this.#puppeteer.close().catch(() => undefined);
+    await this.puppeteer.close().catch(() => undefined);
     await this.ended;
   }
 
   /** A page whose very first load the user has broken off has no address, and nobody would find it. */
-  async #repeat(url: string): Promise<void> {
-    const root = await this.#puppeteer.target().createCDPSession();
+  private async repeat(url: string): Promise<void> {
+    const root = await this.puppeteer.target().createCDPSession();
     const { targetInfos } = await root.send('Target.getTargets');
     const lost = targetInfos.find(target => target.type === 'page' && isBlank(target.url));
     if (lost) {
@@ -142,11 +143,11 @@ export class Browser {
     await root.detach();
   }
 
-  /** Pages open only through the shell. One that opens all the same, from a menu of the browser say, goes. */
-  async #closeStranger(target: Target): Promise<void> {
+  /** Closes pages that the shell has not opened, for example from the browser's menu. */
+  private async closeStranger(target: Target): Promise<void> {
     if (target.type() !== 'page' || target.url().startsWith('devtools:')) return;
-    // One that we have asked for may not have its address yet.
-    const isAwaited = this.#expected.has(target.url()) || (this.#expected.size > 0 && isBlank(target.url()));
+    // A page that we have opened may not have its address yet.
+    const isAwaited = this.expected.has(target.url()) || (this.expected.size > 0 && isBlank(target.url()));
     if (isAwaited) return;
     const session = await target.createCDPSession().catch(() => undefined);
     await session?.send('Page.close').catch(() => undefined);
@@ -171,7 +172,7 @@ function safetyArguments(resolverRule: string | undefined): string[] {
   const args: string[] = [];
   if (process.platform === 'linux' && process.getuid?.() === 0) args.push('--no-sandbox');
   if (resolverRule) args.push(`--host-resolver-rules=${resolverRule}`);
-  // Hides the bar in which the browser warns of these; the terminal has the warning.
+  // Hides the browser's warning about these flags. The terminal shows one.
   if (args.length) args.push('--test-type');
   return args;
 }
@@ -200,7 +201,7 @@ async function launch(executable: string, settings: BrowserSettings, url: string
     pipe: true,
     defaultViewport: null,
     waitForInitialPage: false,
-    // They would end the browser, and us, before the shut-down.
+    // With its signal handlers on, the browser would end before we have shut down.
     handleSIGINT: false,
     handleSIGTERM: false,
     handleSIGHUP: false,

@@ -2,20 +2,20 @@ import { randomUUID } from 'node:crypto';
 import type { Rect } from '../types';
 import { Browser, type BrowserPage, type BrowserSettings } from './browser';
 
-/** One browser for each profile that has windows. */
+/** Runs one browser per profile. */
 export class Browsers {
   private running = new Map<string, Promise<Browser>>();
 
   constructor(private readonly settings: () => Omit<BrowserSettings, 'profile' | 'passing'>) {}
 
   /**
-   * A new window that shows the address, which must be one that no other window shows. A browser that runs already
-   * puts it where it likes: `placed` is false then.
+   * Opens a window with an address that no other window shows. A running browser chooses the position itself: then
+   * `placed` is false.
    */
   async open(profile: string, url: string, bounds: Rect): Promise<BrowserPage & { browser: Browser; placed: boolean }> {
     for (;;) {
       const running = this.running.get(profile);
-      // Nothing is awaited between this look and the start: two windows may open at the same time.
+      // No `await` before the start, because two windows may open at the same time.
       const browser = await (running?.catch(() => undefined) ?? this.start(profile, url, bounds));
       if (!browser) continue; // it did not start
       if (browser.closing) {

@@ -12,7 +12,7 @@ const LINUX_NAMES = [
   'brave-browser',
 ];
 
-/** The browsers of this machine that can show our windows, the one that the user names first. */
+/** Finds the installed browsers that can show our windows. The one named by the user comes first. */
 export async function findBrowsers(): Promise<string[]> {
   const onPath = process.platform === 'linux' ? LINUX_NAMES.flatMap(findOnPath) : [];
   if (onPath.length && !process.env.CHROME_PATH) return onPath;
@@ -27,7 +27,7 @@ export async function findBrowsers(): Promise<string[]> {
 function findOnPath(name: string): string[] {
   const folders = process.env.PATH?.split(delimiter) ?? [];
   const files = folders.map(folder => join(folder, name)).filter(file => existsSync(file));
-  // Two folders are often one.
+  // Several folders can be links to the same one.
   return [...new Map(files.map(file => [realpathSync(file), file])).values()];
 }
 
@@ -36,7 +36,7 @@ export const HOW_TO_GET_A_BROWSER =
     ? 'Install Chromium with your package manager, for example: sudo apt install chromium'
     : 'Install Google Chrome from https://www.google.com/chrome/';
 
-/** A browser from snap cannot write to hidden folders, nor outside its own. */
+/** Snap browsers can only write to their own folder, and not to hidden ones. */
 export function profileFolder(executable: string, userData: string, name: string): string {
   const resolved = realpathSync(executable);
   const fromSnap = executable.startsWith('/snap/') || resolved.startsWith('/snap/') || resolved === '/usr/bin/snap';

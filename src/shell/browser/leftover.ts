@@ -6,8 +6,8 @@ import { runTool } from '../desktop/run';
 const ENDING_MS = 1_500;
 
 /**
- * Sees to it that no browser of an earlier run holds the profile: a new one would give way to it and end. Such a
- * browser is on its way out as a rule. Who holds the user data directory may end one that is not.
+ * Waits until no browser from an earlier run uses the profile, else a new one would quit at once. Usually the old one
+ * is ending anyway. If not, we may end it, because we hold the user data directory.
  */
 export async function freeProfile(profile: string): Promise<void> {
   const pid = holderOf(profile);
@@ -21,7 +21,7 @@ export async function freeProfile(profile: string): Promise<void> {
   }
 }
 
-/** Linux and macOS: a link names the machine and the process. On Windows the browser ends with its program. */
+/** On Linux and macOS a link names the machine and the process. On Windows the browser always ends with its program. */
 function holderOf(profile: string): number | undefined {
   try {
     return Number(/-(\d+)$/.exec(readlinkSync(join(profile, 'SingletonLock')))?.[1]);
@@ -32,7 +32,7 @@ function holderOf(profile: string): number | undefined {
 
 const isRunning = (pid: number) => signal(pid, 0);
 
-/** False when there is no such process of ours. */
+/** Returns false if the process doesn't exist or isn't ours. */
 function signal(pid: number, name: NodeJS.Signals | 0): boolean {
   try {
     process.kill(pid, name);

@@ -2,14 +2,17 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 const PREFERENCES = {
-  // Sites in embedded views are third parties to the window's page. Their sign-ins have to last.
+  // For the browser, embedded sites are third parties. Without this their sign-ins would be lost.
   profile: { cookie_controls_mode: 0, block_third_party_cookies: false, password_manager_enabled: false },
   credentials_enable_service: false,
   browser: { enable_spellchecking: false },
   translate: { enabled: false },
 };
 
-/** Sets what no flag can. The browser must not be running: it writes the file when it ends. */
+/**
+ * Writes settings that have no command line flag. The browser must not be running, because it overwrites the file when
+ * it ends.
+ */
 export function writePreferences(profile: string): void {
   const folder = join(profile, 'Default');
   const file = join(folder, 'Preferences');

@@ -1,6 +1,6 @@
 import type { WindowPage } from '../window/page';
 
-/** The browser's clipboard, through one of our pages. */
+/** Writes to the clipboard through one of our pages. */
 export function createClipboard(findPage: () => WindowPage | undefined) {
   const write = async (script: string) => {
     const page = findPage();
@@ -13,7 +13,7 @@ export function createClipboard(findPage: () => WindowPage | undefined) {
   };
 }
 
-/** Runs in the page. The clipboard takes PNG alone, so every image is drawn once. */
+/** Runs in the page. Draws the image first, because the clipboard only accepts PNG. */
 async function copyImage(base64: string): Promise<void> {
   const bytes = Uint8Array.from(atob(base64), sign => sign.charCodeAt(0));
   const bitmap = await createImageBitmap(new Blob([bytes]));

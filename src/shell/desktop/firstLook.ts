@@ -2,7 +2,7 @@ import type { Rect } from '../types';
 import { runTool } from './run';
 import type { ScreenState } from './screens';
 
-// Areas as the window system counts them, from the top left corner of the first screen.
+// Prints the work areas relative to the top left corner of the first screen.
 const MAC_AREAS = `ObjC.import('AppKit');
 const screens = ObjC.unwrap($.NSScreen.screens);
 const height = screens[0].frame.size.height;
@@ -15,7 +15,7 @@ ConvertTo-Json @($areas)`;
 
 const WINDOWS_COLOURS = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Themes\\Personalize';
 
-/** Asks the system's own tools, for the one start at which no page has told of the screens yet. */
+/** Asks the system's tools. Only needed for the very first start, before a page has reported the screens. */
 export async function askSystem(): Promise<ScreenState> {
   const [areas, colours] = await Promise.all(questions());
   return { workAreas: areas.ok ? readAreas(areas.output) : [], dark: colours.ok && isDark(colours.output) };
@@ -50,7 +50,7 @@ export function readAreas(output: string): Rect[] {
       height: area.height ?? area.Height!,
     }));
   }
-  // " 0: +*eDP-1 1920/344x1080/194+0+0  eDP-1": sizes in pixels and millimetres, then the place.
+  // Lines look like " 0: +*eDP-1 1920/344x1080/194+0+0  eDP-1": size in pixels and millimetres, then the position.
   const monitors = output.matchAll(/ (\d+)\/\d+x(\d+)\/\d+\+(\d+)\+(\d+)/g);
   return [...monitors].map(([, width, height, x, y]) => ({ x: +x!, y: +y!, width: +width!, height: +height! }));
 }

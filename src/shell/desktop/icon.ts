@@ -5,7 +5,7 @@ import { runTool } from './run';
 const SIZES = ['48x48', '64x64', '32x32', '128x128', '256x256'];
 const FOLDERS = ['mimetypes', 'apps', 'places'];
 
-/** The system's icon of a file or program as PNG. */
+/** Returns the system's icon of a file or program as PNG. */
 export async function readIcon(path: string): Promise<Uint8Array | undefined> {
   if (!existsSync(path)) return undefined;
   if (process.platform === 'win32') return readWindowsIcon(path);
@@ -22,7 +22,7 @@ export function iconOfEntry(entry: string): string | undefined {
   return /^Icon=(.+)$/m.exec(entry)?.[1]?.trim();
 }
 
-/** The names under which a theme may have a file's icon, best first. */
+/** Returns the names that an icon theme may use for the file type, best first. */
 export function iconNames(info: string): string[] {
   const list = /standard::icon:\s*(.+)/.exec(info)?.[1] ?? '';
   return list
@@ -43,7 +43,7 @@ function findThemeIcon(name: string): string | undefined {
   return [...inThemes, `/usr/share/pixmaps/${name}.png`].find(file => existsSync(file));
 }
 
-// The path comes as a value of the environment, never as a part of the script.
+// The script reads the path from the environment, so that a path can't inject code.
 const WINDOWS_SCRIPT = `Add-Type -AssemblyName System.Drawing
 $icon = [System.Drawing.Icon]::ExtractAssociatedIcon($env:ICON_PATH)
 $stream = New-Object System.IO.MemoryStream

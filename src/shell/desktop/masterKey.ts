@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 
-/** One entry of the system's key store; null when the store says that there is none. */
+/** One entry of the system's key store. Null means that the store has none. */
 export interface KeyEntry {
   getSecret(): Promise<ArrayLike<number> | null>;
   setSecret(secret: Uint8Array): Promise<void>;
@@ -9,8 +9,8 @@ export interface KeyEntry {
 const KEY_BYTES = 32;
 
 /**
- * The key that seals the program's secrets. A new one is made only when the store is sure to hold none: after an error
- * or a refused unlock it would lock out everything sealed before.
+ * Returns the key that encrypts the program's secrets. A new one is created only if the store has none for certain:
+ * after an error or a refused unlock, a new key would make all stored secrets unreadable.
  */
 export async function readMasterKey(openEntry: () => Promise<KeyEntry>): Promise<Uint8Array | null> {
   try {
@@ -29,6 +29,6 @@ export async function readMasterKey(openEntry: () => Promise<KeyEntry>): Promise
 
 export async function openSystemEntry(name: string): Promise<KeyEntry> {
   const { AsyncEntry } = await import('@napi-rs/keyring');
-  // Without a store of secrets Linux would take the kernel's keyring, which forgets everything at the next start.
+  // By default Linux may use the kernel's keyring, which is empty after a restart.
   return new AsyncEntry(name, 'master-key', { linux: { store: 'secret-service' } });
 }

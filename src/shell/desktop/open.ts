@@ -3,7 +3,7 @@ import { dirname, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { type Outcome, runTool, startTool } from './run';
 
-/** The program that opens a path or an address with what the user has chosen for it. */
+/** Opens a path or an address with the user's default program. */
 function openWithSystem(target: string): Promise<Outcome> {
   if (process.platform === 'darwin') return startTool('open', [target]);
   if (process.platform === 'win32') return startTool('rundll32', ['url.dll,FileProtocolHandler', target]);
@@ -11,12 +11,12 @@ function openWithSystem(target: string): Promise<Outcome> {
 }
 
 export async function openExternal(url: string): Promise<void> {
-  // A parsed address begins with its scheme, so no tool can take it for an option.
+  // A parsed address starts with its scheme, so no tool mistakes it for an option.
   const outcome = await openWithSystem(new URL(url).href);
   if (!outcome.ok) throw new Error(`The address could not be opened: ${outcome.reason}`);
 }
 
-/** Answers an empty text, or what went wrong. */
+/** Returns an empty text, or the reason for a failure. */
 export async function openPath(path: string): Promise<string> {
   const absolute = resolve(path);
   if (!existsSync(absolute)) return `${absolute} does not exist.`;
@@ -24,7 +24,7 @@ export async function openPath(path: string): Promise<string> {
   return outcome.ok ? '' : outcome.reason;
 }
 
-/** Shows the path's folder with the path selected, where the file manager can do that. */
+/** Opens the path's folder and selects the path if the file manager supports it. */
 export async function reveal(path: string): Promise<void> {
   const absolute = resolve(path);
   if (!existsSync(absolute)) throw new Error(`${absolute} does not exist.`);
@@ -34,7 +34,7 @@ export async function reveal(path: string): Promise<void> {
 
 async function showInFolder(path: string): Promise<Outcome> {
   if (process.platform === 'darwin') return runTool('open', ['-R', path]);
-  // The file manager ends with code 1 although it has shown the folder.
+  // Explorer exits with code 1 even if it worked.
   if (process.platform === 'win32') return startTool('explorer.exe', [`/select,${path}`]).then(() => shown);
   const selected = await runTool('gdbus', [
     'call',

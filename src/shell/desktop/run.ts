@@ -1,9 +1,9 @@
 import { execFile, spawn } from 'node:child_process';
 
-/** How a system tool ended; what it printed when it ended well. */
+/** The output of a tool, or why it failed. */
 export type Outcome = { ok: true; output: string } | { ok: false; reason: string };
 
-/** Runs a tool that ends by itself, with these variables beside its environment. */
+/** Waits for a tool that ends by itself. The variables are added to its environment. */
 export function runTool(command: string, args: string[], variables: Record<string, string> = {}): Promise<Outcome> {
   const options = { env: { ...process.env, ...variables }, timeout: 10_000, windowsHide: true };
   return new Promise(resolve => {
@@ -14,7 +14,7 @@ export function runTool(command: string, args: string[], variables: Record<strin
   });
 }
 
-/** Starts a program that may stay. One that still runs after a while has opened. */
+/** Starts a program that may keep running. If it still runs after a moment, it counts as opened. */
 export function startTool(command: string, args: string[], patience = 2_000): Promise<Outcome> {
   return new Promise(resolve => {
     const child = spawn(command, args, { detached: true, stdio: ['ignore', 'ignore', 'pipe'], windowsHide: true });
@@ -35,7 +35,7 @@ export function startTool(command: string, args: string[], patience = 2_000): Pr
     child.on('exit', code => {
       clearTimeout(timer);
       if (code === 0) resolve({ ok: true, output: '' });
-      // The lines before the last tell of ways that were tried.
+      // Earlier lines are about other attempts of the same tool.
       else resolve({ ok: false, reason: complaint.trim().split('\n').at(-1) || `${command} ended with code ${code}.` });
     });
   });

@@ -9,13 +9,13 @@ export interface ScreenState {
 }
 
 /**
- * The screens and the system's colours. Only a page can ask for them, but the program wants them before there is one:
- * so the last answer is kept.
+ * Knows the screens and whether the system is dark. Only a page can read them, but they are needed before the first
+ * page is open. So the last values are stored.
  */
 export class Screens {
   private state: ScreenState = { workAreas: [], dark: false };
   private file = '';
-  /** What the file holds; nothing after the system itself had to be asked. */
+  /** The content of the file. Empty if the values came from the system's tools. */
   private noted = '';
 
   async restore(userData: string): Promise<void> {
@@ -55,10 +55,10 @@ function cleanState(value: any): ScreenState {
   };
 }
 
-// As much of a window as one can still take hold of.
+// At least this much of a window must be visible, or the user can't grab it.
 const GRIP = 60;
 
-/** Where a window goes that lies on none of the screens. */
+/** Returns new bounds for a window that lies outside of all screens. */
 export function broughtIntoSight(bounds: Rect, areas: Rect[]): Rect | undefined {
   const isSeen = (area: Rect) =>
     bounds.x + bounds.width >= area.x + GRIP &&

@@ -10,7 +10,7 @@ type Wanted = DialogRequest extends infer R ? (R extends DialogRequest ? Omit<R,
 
 const TITLES = { file: 'openFile', files: 'openFiles', directory: 'openDirectory', save: 'saveFile' } as const;
 
-/** Dialogs, drawn by the page of the window that asks. */
+/** Shows dialogs. The page of the window that asks draws them. */
 export class Dialogs {
   private windows: Windows;
   private language: () => Language;
@@ -23,7 +23,7 @@ export class Dialogs {
     this.language = language;
     this.downloads = downloads;
     windows.onCall(ShellCall.DialogAnswer, (_window, [id, answer]) => this.waiting.get(id as number)?.(answer));
-    // A page sees the disk only while it shows one of these dialogs.
+    // A page can list folders only while it shows a dialog.
     windows.onCall(ShellCall.ListFolder, (_window, [id, path]) => this.during(id) && listFolder(String(path)));
     windows.onCall(
       ShellCall.CreateFolder,
@@ -61,7 +61,7 @@ export class Dialogs {
     return Array.isArray(answer) ? answer.map(String) : undefined;
   }
 
-  /** Answers nothing when the page goes before the user has chosen. */
+  /** Returns undefined if the page is closed before the user has chosen. */
   private async show(owner: ShellWindow | undefined, wanted: Wanted): Promise<unknown> {
     const window = this.windows.drawable(owner);
     if (!window) throw new Error('A dialog needs an open window.');

@@ -8,8 +8,8 @@ import { drawProfile } from '../browser/browsers';
 const asHtml = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
 
 /**
- * Shows a failure on a page that needs nothing of the program: neither its directory nor its server may be there.
- * Resolves when the user has closed it; at once where no page can be shown.
+ * Shows an error on a page that works without the program's directory and server. Resolves when the user closes it, or
+ * at once if no page can be shown.
  */
 export async function showErrorPage(title: string, text: string, button: string): Promise<void> {
   if (isHeadless()) return;

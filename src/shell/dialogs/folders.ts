@@ -37,7 +37,7 @@ export function findPlaces(texts: DialogTexts, downloads: string): Place[] {
   return places.filter(({ path }) => existsSync(path));
 }
 
-/** The folder, or the file in it, that a dialog begins with. */
+/** Returns the path that a dialog starts with. */
 export function startOf(path: string | undefined): string {
   return path && isAbsolute(path) ? path : homedir();
 }

@@ -8,7 +8,7 @@ const MAX_REDIRECTS = 20;
 const REDIRECTS = new Set([301, 302, 303, 307, 308]);
 const WITHOUT_BODY = new Set([101, 204, 205, 304]);
 
-/** `fetch` over Node's own client, which goes through the user's proxies and hands on bodies as they come. */
+/** A `fetch` that uses the user's proxies and streams bodies. */
 export function createFetch(proxies: Proxies): (url: string, init?: RequestInit) => Promise<Response> {
   const agent = new ProxyAgent({ keepAlive: true, getProxyForUrl: url => proxies.find(url) });
 
@@ -21,7 +21,7 @@ export function createFetch(proxies: Proxies): (url: string, init?: RequestInit)
       ? Readable.fromWeb(request.body as any)
       : request.body && Buffer.from(await request.arrayBuffer());
     const first = { url: request.url, method: request.method, headers, body };
-    // The request has a signal of its own, which hears of an abort only until the request is garbage collected.
+    // The request's own signal misses an abort once the request is garbage collected.
     return follow(agent, first, init.signal ?? request.signal, request.redirect);
   };
 }
@@ -43,7 +43,7 @@ async function follow(agent: ProxyAgent, first: Step, signal: AbortSignal, mode:
     if (mode === 'manual' || !location || !REDIRECTS.has(answer.statusCode!)) return toResponse(answer, step, hops);
     answer.resume();
     if (mode === 'error') throw new TypeError(`${first.url} leads elsewhere, which was not wanted.`);
-    // Node reads headers as Latin-1, but servers that encode nothing send UTF-8.
+    // Some servers send unencoded UTF-8, which Node reads as Latin-1.
     const target = new URL(Buffer.from(location, 'latin1').toString('utf8'), step.url);
     step = nextStep(step, answer.statusCode!, target);
   }
@@ -54,7 +54,7 @@ function nextStep(step: Step, status: number, target: URL): Step {
   if (!/^https?:$/.test(target.protocol)) throw new TypeError(`A redirect to ${target.protocol} was refused.`);
   const headers = { ...step.headers };
   if (target.origin !== new URL(step.url).origin) {
-    // What was meant for one site is not for another.
+    // Credentials are for the first site only.
     for (const name of ['authorization', 'cookie', 'proxy-authorization']) delete headers[name];
   }
   const asGet = status === 303 ? step.method !== 'HEAD' : status < 303 && step.method === 'POST';

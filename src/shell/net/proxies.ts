@@ -12,21 +12,21 @@ import {
 const FRESH_MS = 30_000;
 const INTERNET_SETTINGS = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings';
 
-/** The proxies that the user's system is set to. */
+/** Finds the proxies from the system's settings and the environment. */
 export class Proxies {
-  // Taken at the start: the program itself sets these variables later, for its child processes.
+  // Read at the start, because the program sets these variables for its child processes later.
   private environment = rulesOfEnvironment(process.env);
   private system: Promise<ProxyRules | undefined> | undefined;
   private readAt = 0;
   mode: 'system' | 'direct' = 'system';
 
-  /** The proxy that an address is reached through in the current mode; empty for none. */
+  /** Returns the proxy for an address in the current mode, or an empty text. */
   async find(url: string): Promise<string> {
     if (this.mode === 'direct') return '';
     return chooseProxy(await this.rules(), url) ?? '';
   }
 
-  /** What the system says of an address, whatever the mode. */
+  /** Returns the system's rule for an address, regardless of the mode. */
   async describe(url: string): Promise<string> {
     return describeProxy(chooseProxy(await this.rules(), url));
   }

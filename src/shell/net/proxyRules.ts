@@ -1,12 +1,12 @@
 import { BlockList, isIP } from 'node:net';
 
-/** Which proxy serves which addresses, however the system or the environment says it. */
+/** Which proxy to use for which address. The system's settings and the environment are both converted to this form. */
 export interface ProxyRules {
   http?: string;
   https?: string;
-  /** For everything that the two do not name. */
+  /** Used for all other schemes (`all_proxy`). */
   other?: string;
-  /** Hosts that are reached without a proxy: names, names that begin with "." or "*.", networks, and "*". */
+  /** Hosts without a proxy: names, patterns starting with "." or "*.", networks, or "*" for all. */
   bypass: string[];
 }
 
@@ -20,7 +20,7 @@ export function rulesOfEnvironment(environment: Environment): ProxyRules | undef
   return { ...named, bypass: splitList(read('no_proxy') ?? '') };
 }
 
-/** The output of `gsettings list-recursively org.gnome.system.proxy`. */
+/** Parses the output of `gsettings list-recursively org.gnome.system.proxy`. */
 export function rulesOfGnome(output: string): ProxyRules | undefined {
   const values = new Map<string, string>();
   for (const line of output.split('\n')) {
@@ -37,7 +37,7 @@ export function rulesOfGnome(output: string): ProxyRules | undefined {
   return { http: read('http', 'http'), https: read('https', 'http'), other: read('socks', 'socks5'), bypass };
 }
 
-/** The output of `scutil --proxy`. */
+/** Parses the output of `scutil --proxy`. */
 export function rulesOfMac(output: string): ProxyRules | undefined {
   const read = (kind: string, scheme: string) => {
     const value = (name: string) => new RegExp(`\\b${kind}${name} : (\\S+)`).exec(output)?.[1];
@@ -49,7 +49,7 @@ export function rulesOfMac(output: string): ProxyRules | undefined {
   return { ...rules, bypass: [...exceptions.matchAll(/\d+ : (\S+)/g)].map(match => match[1]!) };
 }
 
-/** The output of `reg query` for the user's Internet Settings. */
+/** Parses the output of `reg query` for the user's Internet Settings. */
 export function rulesOfWindows(output: string): ProxyRules | undefined {
   const read = (name: string) => new RegExp(`\\b${name}\\s+REG_\\w+\\s+(.+)`).exec(output)?.[1]?.trim();
   const server = read('ProxyServer');
@@ -61,7 +61,7 @@ export function rulesOfWindows(output: string): ProxyRules | undefined {
   return { http: of('http', 'http'), https: of('https', 'http'), other: of('socks', 'socks5'), bypass };
 }
 
-/** The proxy for an address, or nothing when it is reached directly. */
+/** Returns undefined for a direct connection. */
 export function chooseProxy(rules: ProxyRules | undefined, url: string): string | undefined {
   const { protocol, hostname, port } = new URL(url);
   if (!rules || isLoopback(hostname)) return undefined;
@@ -71,7 +71,7 @@ export function chooseProxy(rules: ProxyRules | undefined, url: string): string 
   return (secure ? rules.https : rules.http) ?? rules.other;
 }
 
-/** As rules of a proxy configuration file say it: "PROXY host:port" or "DIRECT". */
+/** Returns the notation of proxy configuration files: "PROXY host:port" or "DIRECT". */
 export function describeProxy(proxy: string | undefined): string {
   if (!proxy) return 'DIRECT';
   const { protocol, hostname, port } = new URL(proxy);
@@ -101,7 +101,7 @@ function matchesHost(entry: string, hostname: string, port: string): boolean {
   return host === domain || host.endsWith(`.${domain}`);
 }
 
-/** Whether an address lies in a network like "10.0.0.0/8". */
+/** Whether the address is part of a network like "10.0.0.0/8". */
 function isInNetwork(address: string, entry: string): boolean {
   const [, network = '', bits] = /^(.+)\/(\d+)$/.exec(entry) ?? [];
   const version = isIP(address);

@@ -1,17 +1,17 @@
-// In a window of ours these keys would open browser windows, print, save the page's source or throw drafts away.
+// In our windows these shortcuts would open browser windows, print, save the page or lose drafts.
 const LETTERS = new Set(['n', 't', 'p', 'h', 'j', 'u', 'r', 'o', 's', 'f']);
 const DEVELOPER_LETTERS = new Set(['i', 'c']);
 
 function isBrowserCommand(event: KeyboardEvent, platform: string): boolean {
   if (event.key === 'F5' || event.key === 'F12') return true;
-  // On macOS, Ctrl and a letter moves the cursor.
+  // On macOS, Ctrl with a letter moves the cursor.
   const commanding = platform === 'darwin' ? event.metaKey : event.ctrlKey;
   if (!commanding) return false;
   const letter = event.key.toLowerCase();
   return LETTERS.has(letter) || (event.shiftKey && DEVELOPER_LETTERS.has(letter));
 }
 
-/** Takes the keys from the browser. The page still gets them and may use them for itself. */
+/** Disables the browser's shortcuts. The page still receives the keys. */
 export function keepBrowserCommandsOut(platform: string): void {
   addEventListener(
     'keydown',
@@ -30,7 +30,7 @@ export function keepBrowserCommandsOut(platform: string): void {
     },
     { capture: true },
   );
-  // The browser's menu offers the same commands. It is of use only where there is something to copy or paste.
+  // The browser's context menu has the same commands, so it only opens where there is text to copy or paste.
   addEventListener('contextmenu', event => {
     const [target] = event.composedPath();
     const isField =

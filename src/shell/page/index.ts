@@ -6,12 +6,12 @@ import { keepPagesOut } from './openings';
 import { reportScreens } from './screens';
 import { reportWindowState } from './state';
 
-/** What the shell offers to the script that makes the window's bridge object. */
+/** The connection that the script of the bridge object is given. */
 export interface ShellLink {
   invoke(channel: string, ...args: unknown[]): Promise<any>;
-  /** Answers an operation that removes exactly this listener. */
+  /** Returns a function that removes this listener. */
   on(channel: string, callback: (payload: any) => void): () => void;
-  /** The path of a file that the user picked or dropped; empty for one that is not on the disk. */
+  /** Returns the path of a file that the user picked or dropped, or an empty text if it is not on the disk. */
   pathForFile(file: File): Promise<string>;
   platform: string;
   arch: string;
@@ -40,7 +40,7 @@ export function connect(): ShellLink {
   };
 }
 
-/** Only the browser knows where a file lies. The shell asks it for the object that it finds under this name. */
+/** Only the browser knows the path of a `File`. The shell asks it for the object that is stored under this name. */
 async function pathForFile(link: Link, file: File): Promise<string> {
   const name = `file-${crypto.randomUUID()}`;
   Object.defineProperty(window, name, { value: file, configurable: true });

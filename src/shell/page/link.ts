@@ -15,7 +15,7 @@ interface OpenCall {
   reject(reason: Error): void;
 }
 
-/** The page's end of the bridge: calls, events, and a socket that is there again after a loss. */
+/** The page's side of the bridge: calls, events, and a socket that reconnects. */
 export class Link {
   private settings: PageSettings;
   private socket: WebSocket | undefined;
@@ -42,7 +42,7 @@ export class Link {
   }
 
   on(channel: string, callback: (payload: any) => void): () => void {
-    // A wrapper of its own for each registration: the same callback may listen twice and leave once.
+    // Wrapped, so that a callback can be registered twice and removed once.
     const entry = (payload: unknown) => callback(payload);
     this.listeners.set(channel, [...(this.listeners.get(channel) ?? []), entry]);
     return () => {

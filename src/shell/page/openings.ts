@@ -1,4 +1,4 @@
-/** Hands what would open another page to `open`, and turns away dropped files that nobody took. */
+/** Passes links that would open another page to `open`, and ignores dropped files that the page doesn't handle. */
 export function keepPagesOut(open: (url: string) => void): void {
   window.open = url => {
     if (url) open(new URL(url, location.href).href);

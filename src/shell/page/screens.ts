@@ -1,4 +1,4 @@
-// Not in the standard types yet.
+// Missing in TypeScript's types.
 interface ScreenDetailed extends Screen {
   availLeft: number;
   availTop: number;
@@ -7,7 +7,7 @@ interface ScreenDetails extends EventTarget {
   screens: ScreenDetailed[];
 }
 
-/** Tells of the screens' work areas and of dark mode, now and whenever they change. */
+/** Reports the work areas and dark mode, now and after every change. */
 export async function reportScreens(report: (state: object) => void): Promise<void> {
   const colours = matchMedia('(prefers-color-scheme: dark)');
   const details: ScreenDetails = await (window as any).getScreenDetails();

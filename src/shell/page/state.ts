@@ -2,12 +2,13 @@ const POSITION_LOOK_MS = 500;
 
 /** Calls `changed` when the window's focus, size, visibility or position has changed. */
 export function reportWindowState(changed: () => void): void {
-  // Keeps the page on screen until the shell has decided what closing means.
+  // Keeps the page open until the shell has decided what closing the window means.
   addEventListener('beforeunload', event => event.preventDefault());
 
   for (const name of ['focus', 'blur', 'resize']) addEventListener(name, changed);
 
-  // No event tells of a move. The first look also tells what changed before this page was there.
+  // There is no event for moves, so the position is polled. The first comparison also reports changes from before the
+  // page was loaded.
   let position = '';
   let timer: ReturnType<typeof setInterval> | undefined;
   const look = () => {

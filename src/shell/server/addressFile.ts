@@ -2,16 +2,16 @@ import { randomBytes, randomInt } from 'node:crypto';
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
-/** The address of the windows. Their storage hangs on it, so it is drawn once and stays. */
+/** The address of the window's pages. The browser stores their data by address, so it is chosen once and then kept. */
 export interface Address {
   port: number;
-  /** Proves to another start of ours who we are. */
+  /** Proves to a second launch that this is our program. */
   secret: string;
-  /** The port in use while another program sits on ours. */
+  /** The port to use while another program occupies ours. */
   standIn?: number;
 }
 
-// Below the ports that systems give to outgoing connections, above those that browsers refuse.
+// Below the range for outgoing connections, and above the ports that browsers block.
 const FIRST_PORT = 17_000;
 const LAST_PORT = 31_999;
 
@@ -24,7 +24,7 @@ export function readAddress(userData: string): Address {
   mkdirSync(dirname(file), { recursive: true });
   const drawn: Address = { port: drawPort(), secret: randomBytes(32).toString('hex') };
   try {
-    // Of two first starts at the same time only one may draw.
+    // Two launches can happen at the same time; only one may choose the address.
     writeFileSync(file, JSON.stringify(drawn), { mode: 0o600, flag: 'wx' });
     return drawn;
   } catch (error) {

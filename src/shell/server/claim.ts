@@ -8,15 +8,15 @@ export const hostOf = (port: number) => `workbench.localhost:${port}`;
 export interface Claim {
   servers: Server[];
   address: Address;
-  /** Where the servers listen: the address's port, or its stand-in. */
+  /** The port the servers listen on: the usual one or its replacement. */
   port: number;
 }
 
 const DRAWS = 20;
 
 /**
- * Takes the address of a user data directory. The bound port is the lock: it cannot outlive its process.
- * Answers nothing when a running program has it and has taken over this launch.
+ * Claims the address of a user data directory. The open port is the lock, because the system releases it when the
+ * process ends. Returns undefined if a running program holds it. That program has then received this launch.
  */
 export async function claimAddress(
   userData: string,
@@ -27,7 +27,7 @@ export async function claimAddress(
   const { port, secret, standIn } = address;
   const host = hostOf(port);
 
-  // Our program may still be on its stand-in although the port itself is free again.
+  // The running program may still use the replacement, although the usual port is free again.
   if (standIn && (await handOver(standIn, host, secret, launch))) return undefined;
 
   const servers = await listen(port, answer(address));

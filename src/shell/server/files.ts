@@ -25,7 +25,7 @@ const TYPES: Record<string, string> = {
   '.mp4': 'video/mp4',
 };
 
-/** The file below `root` that a path of an address names, or nothing when it leads out of it. */
+/** Returns undefined for paths that lead out of `root`. */
 export function fileBelow(root: string, path: string): string | undefined {
   let decoded: string;
   try {
@@ -51,11 +51,11 @@ export async function sendFile(
   const own = {
     'Content-Type': TYPES[extname(file).toLowerCase()] ?? 'application/octet-stream',
     'Content-Length': String(found.size),
-    // Built assets carry a hash of their content in their names.
+    // The names of built assets contain a hash of their content.
     'Cache-Control': file.includes(`${sep}assets${sep}`) ? 'public, max-age=31536000, immutable' : 'no-cache',
     'X-Content-Type-Options': 'nosniff',
   };
   response.writeHead(200, headers(own));
-  // A reader who leaves early is no fault.
+  // It is no error if the reader disconnects.
   await pipeline(createReadStream(file), response).catch(() => undefined);
 }

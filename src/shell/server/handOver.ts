@@ -1,7 +1,7 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import { type IncomingMessage, request, type ServerResponse } from 'node:http';
 
-/** A launch that finds the program running gives it its arguments. Both sides prove that they know the secret. */
+/** A second launch sends its arguments to the running program. Both prove that they know the secret. */
 export interface Launch {
   argv: string[];
   cwd: string;
@@ -9,7 +9,7 @@ export interface Launch {
 
 export const HAND_OVER_PATH = '/launch';
 
-// A holder that is busy for long is still the holder: a second one beside it would share its database.
+// Wait this long, because a busy program still uses the database: a second one must not start beside it.
 const ANSWER_MS = 15_000;
 const MAX_LAUNCH_BYTES = 1 << 20;
 
@@ -20,7 +20,7 @@ function matches(proof: unknown, expected: string): boolean {
   return timingSafeEqual(Buffer.from(proof), Buffer.from(expected));
 }
 
-/** The running program's side. */
+/** Receives launches, in the running program. */
 export function createLaunchReceiver(secret: string, received: (launch: Launch) => void) {
   const challenges = new Set<string>();
 
@@ -45,7 +45,7 @@ export function createLaunchReceiver(secret: string, received: (launch: Launch) 
   };
 }
 
-/** The new start's side. False: whoever answers on this port is not our program. */
+/** Sends the launch. Returns false if another program answers on the port. */
 export async function handOver(port: number, host: string, secret: string, launch: Launch): Promise<boolean> {
   const challenge = randomBytes(16).toString('hex');
   const greeting = await ask(port, host, 'GET', { 'x-challenge': challenge });
@@ -76,7 +76,7 @@ function ask(
   body?: string,
 ): Promise<{ status?: number; body: string } | undefined> {
   return new Promise(resolve => {
-    // Node does not resolve names below "localhost".
+    // Node can't resolve subdomains of "localhost".
     const outgoing = request(
       {
         host: '127.0.0.1',

@@ -1,12 +1,12 @@
 import { createServer, type RequestListener, type Server } from 'node:http';
 
-/** The browser asks ::1 before 127.0.0.1: whoever holds only one of them could be answered for by another program. */
+/** Both are needed: the browser tries ::1 first, where another program could answer instead. */
 const HOSTS = ['127.0.0.1', '::1'];
 
-/** The longest path of a file, in Chinese, is that long once it has been encoded for a custom scheme and its route. */
+/** The longest file path, in Chinese, reaches this length after being encoded twice. */
 const LONGEST_ADDRESS = 32 << 10;
 
-/** Listens on both loopback addresses. Answers nothing when the port is taken on either. */
+/** Returns undefined if the port is in use on either address. */
 export async function listen(port: number, answer: RequestListener): Promise<Server[] | undefined> {
   const servers: Server[] = [];
   for (const host of HOSTS) {
@@ -24,7 +24,7 @@ export async function listen(port: number, answer: RequestListener): Promise<Ser
     const withoutIPv6 = host === '::1' && failure.code !== 'EADDRINUSE';
     if (withoutIPv6) continue;
     for (const open of servers) open.close();
-    // EACCES: some systems keep ranges of ports for themselves.
+    // EACCES: the system has reserved the port.
     if (failure.code === 'EADDRINUSE' || failure.code === 'EACCES') return undefined;
     throw failure;
   }

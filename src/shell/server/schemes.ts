@@ -7,8 +7,8 @@ import type { Off } from '../types';
 type Answer = (request: Request) => Promise<Response>;
 
 /**
- * The browser knows no schemes of ours. Requests for them are sent on to a route of the window server that only
- * who knows the token of this run can use.
+ * The browser doesn't know our schemes, so their requests are redirected to the window server. The path contains a
+ * token that is new in each run.
  */
 export class Schemes {
   private answers = new Map<string, Answer>();
@@ -19,12 +19,12 @@ export class Schemes {
     return () => this.answers.delete(name);
   }
 
-  /** As patterns for the browser's requests. */
+  /** Patterns of the requests that have to be redirected. */
   get patterns(): string[] {
     return [...this.answers.keys()].map(name => `${name}:*`);
   }
 
-  /** The route for an address of one of the schemes. */
+  /** Returns the redirected address, or undefined for other schemes. */
   route(url: string): string | undefined {
     const name = url.slice(0, url.indexOf(':')).toLowerCase();
     return this.answers.has(name) ? this.path + encodeURIComponent(url) : undefined;
@@ -45,7 +45,7 @@ export class Schemes {
     const answered = await answer(new Request(url, { method: incoming.method, headers }));
     response.writeHead(answered.status, {
       ...Object.fromEntries(answered.headers),
-      // A page among the user's files must not run under the window's own address.
+      // An HTML file of the user must not run with the rights of our window.
       'content-security-policy': 'sandbox',
       'x-content-type-options': 'nosniff',
     });
@@ -53,7 +53,7 @@ export class Schemes {
       response.end();
       return;
     }
-    // Players leave in the middle whenever the user seeks.
+    // Video players disconnect whenever the user seeks.
     await pipeline(Readable.fromWeb(answered.body as any), response).catch(() => undefined);
   }
 }

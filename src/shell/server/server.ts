@@ -13,23 +13,23 @@ export const isEmptyPage = (url: string) => URL.canParse(url) && new URL(url).pa
 
 export type HeaderHook = (url: string, headers: Record<string, string[]>) => Record<string, string[]>;
 
-/** Serves the windows' page, their bridge and the custom schemes under one address that never changes. */
+/** Serves the window's page, the bridge and the custom schemes at one fixed address. */
 export class WindowServer {
   private root: string;
   private servers: Server[] = [];
   private peers = new Map<string, Peer>();
   private headerHook: HeaderHook = (_url, headers) => headers;
   readonly schemes = new Schemes();
-  /** Empty until the address is claimed. */
+  /** Empty until `claim` has succeeded. */
   origin = '';
-  /** What the browser must be told when the address is served elsewhere for now. */
+  /** A rule for the browser while the page is served on another port. */
   resolverRule: string | undefined;
 
   constructor(root: string) {
     this.root = root;
   }
 
-  /** False when a running program has the address; it has been given the launch then. */
+  /** Returns false if a running program has the address. It has then received this launch. */
   async claim(userData: string, launch: Launch, launched: (launch: Launch) => void): Promise<boolean> {
     const claim = await claimAddress(userData, launch, address => this.listener(address, launched));
     if (!claim) return false;
@@ -45,7 +45,7 @@ export class WindowServer {
     return `${this.origin.replace('http', 'ws')}${SOCKET_PATH}`;
   }
 
-  /** Where the page finds what an address of a custom scheme stands for. */
+  /** Returns where the page finds a file of a custom scheme. */
   schemeRoute(url: string): string | undefined {
     const path = this.schemes.route(url);
     return path && this.origin + path;
@@ -75,7 +75,7 @@ export class WindowServer {
     const receiveLaunch = createLaunchReceiver(address.secret, launched);
 
     const answer = async (request: IncomingMessage, response: ServerResponse) => {
-      // Another name that leads here is another site's attempt to read our pages.
+      // A request for another host name is an attempt of another site to read our pages.
       if (request.headers.host !== host) {
         response.writeHead(403).end();
         return;
@@ -104,7 +104,7 @@ export class WindowServer {
   }
 }
 
-/** Shown from the first moment until the page itself is there. */
+/** Shown until the real page is loaded. */
 function sendEmptyPage(response: ServerResponse, parameters: URLSearchParams): void {
   const background = parameters.get('background') ?? '';
   const colour = /^#[0-9a-f]{3,8}$/i.test(background) ? background : '#ffffff';

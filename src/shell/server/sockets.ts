@@ -8,14 +8,14 @@ export const SOCKET_PATH = '/bridge';
 const TOKEN_MS = 5_000;
 const MAX_MESSAGE_BYTES = 256 << 20;
 
-/** Who speaks over a socket, once its token is known. */
+/** The page at the other end of a socket. */
 export interface Peer {
   linked(socket: WebSocket): void;
   unlinked(socket: WebSocket): void;
   called(socket: WebSocket, call: CallMessage): void;
 }
 
-/** Accepts the bridge's sockets: right origin, right host, then a token as first message. */
+/** Accepts sockets of the bridge. Checks origin and host, then expects a token as the first message. */
 export function acceptSockets(servers: Server[], origin: string, findPeer: (token: string) => Peer | undefined): void {
   const acceptor = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES, perMessageDeflate: false });
 
@@ -23,7 +23,7 @@ export function acceptSockets(servers: Server[], origin: string, findPeer: (toke
     const { origin: from, host } = request.headers;
     if (request.url !== SOCKET_PATH || from !== origin || host !== new URL(origin).host) {
       console.warn('[Shell] A socket from elsewhere was turned away.');
-      // It may have left already, which would count as an error of ours.
+      // The client may have disconnected, which would be an unhandled error.
       stream.on('error', () => {});
       stream.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       return;

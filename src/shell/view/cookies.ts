@@ -1,6 +1,6 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
 
-/** A cookie that the browser refused only because its site is embedded, in the form in which it takes it. */
+/** Returns a cookie that was refused only because its site is embedded, in a form that the browser accepts. */
 function embeddedCookie({
   blockedReasons,
   cookie,
@@ -10,7 +10,7 @@ function embeddedCookie({
   return {
     name,
     value,
-    // A cookie for one host alone must be set by address, not by domain.
+    // Cookies for a single host are set by URL, others by domain.
     url: `https://${domain.replace(/^\./, '')}${path}`,
     ...(domain.startsWith('.') && { domain }),
     path,
@@ -22,8 +22,8 @@ function embeddedCookie({
 }
 
 /**
- * Sets such cookies again for the frames of a session that `concerns` names: no sign-in would last without them. They
- * are heard of while the session watches the network.
+ * Stores these cookies for the frames that `concerns` accepts. Otherwise sign-ins in embedded sites would not last.
+ * Only works while the session watches the network.
  */
 export function keepCookies(session: CDPSession, concerns: (frameId: string) => boolean): void {
   const requests = new Set<string>();
@@ -42,6 +42,6 @@ export function keepCookies(session: CDPSession, concerns: (frameId: string) => 
 }
 
 export async function watchNetwork(session: CDPSession): Promise<void> {
-  // Bodies stay where they are.
+  // Without copies of the bodies.
   await session.send('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 });
 }

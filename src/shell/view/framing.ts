@@ -3,12 +3,12 @@ export interface Header {
   value: string;
 }
 
-/** Whether an answer is saved to a file instead of shown: nobody forbids that. */
+/** Downloads are not shown, so embedding rules don't apply to them. */
 export function isDownload(headers: Header[]): boolean {
   return headers.some(({ name, value }) => /^content-disposition$/i.test(name) && /^\s*attachment\b/i.test(value));
 }
 
-/** The headers of a page without what forbids others to embed it; nothing when they forbid nothing. */
+/** Returns the headers without those that forbid embedding, or undefined if there are none. */
 export function allowFraming(headers: Header[]): Header[] | undefined {
   let forbade = false;
   const allowed = headers.flatMap(({ name, value }) => {

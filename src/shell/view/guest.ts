@@ -3,7 +3,7 @@ import type { GuestHost } from '../types';
 export const GUEST_WORLD = 'workbench-guest';
 export const GUEST_BINDING = 'tellWorkbench';
 
-/** `receive` is for the shell: it hands a message to the listeners. */
+/** The shell calls `receive` to deliver a message. */
 type Receiver = GuestHost & { receive(message: unknown): void };
 
 export type GuestReport = { message: unknown } | { title: string };
@@ -12,7 +12,7 @@ declare global {
   var guestHost: Receiver;
 }
 
-/** Runs in a world of its own beside the page's scripts, which see nothing of it. */
+/** Runs isolated from the page's scripts. */
 function prepareGuest(): void {
   const tell = (report: GuestReport) =>
     (globalThis as unknown as Record<string, (text: string) => void>).tellWorkbench!(JSON.stringify(report));
@@ -36,7 +36,7 @@ function prepareGuest(): void {
   });
 }
 
-/** The script for every page of a view. Frames inside those pages are left alone. */
+/** Runs in every page of a view, but not in frames inside it. */
 export function guestSource(script = ''): string {
   return `if (window !== top && parent === top) { (${prepareGuest})();\n${script}\n}`;
 }

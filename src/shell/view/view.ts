@@ -7,10 +7,10 @@ import { keepCookies, watchNetwork } from './cookies';
 import { allowFraming, isDownload } from './framing';
 import { GUEST_BINDING, GUEST_WORLD, type GuestReport, guestSource } from './guest';
 
-/** How long a page may be too busy to hear that it is left. */
+/** How long a page has to respond before it is interrupted. */
 const PATIENCE_MS = 1_000;
 
-/** A page whose headers are changed passes through our memory as a whole. */
+/** The limit for pages whose headers are changed: they are held in memory. */
 const MOST_BYTES = 64 << 20;
 const PIECE_BYTES = 1 << 20;
 
@@ -27,14 +27,13 @@ type ViewEvents = {
 /** What a view needs of the page around it. */
 export interface Embedder {
   session: CDPSession;
-  /** Takes the picture of a part of the page. */
+  /** Takes a screenshot of a part of the page. */
   capture(area: Rect): Promise<Uint8Array>;
   run(script: string): Promise<unknown>;
 }
 
 /**
- * A frame as an embedded browser. As soon as it shows another site the browser gives it a session of its own, which
- * stays with it from then on.
+ * A frame that works like an embedded browser. Once it shows another site, the browser gives it a session of its own.
  */
 export class FrameView implements View {
   url = '';
@@ -58,7 +57,7 @@ export class FrameView implements View {
     this.guestScript = guestSource(guestScript);
   }
 
-  /** Takes the frame's own session over. The frame waits until the answer is there. */
+  /** Starts using the frame's own session. The frame is paused until this has finished. */
   async enter(session: CDPSession): Promise<void> {
     this.session = session;
     this.listen(session);
@@ -76,7 +75,7 @@ export class FrameView implements View {
 
   async load(url: string): Promise<void> {
     await this.interrupt();
-    // Until the frame has a session of its own there is nobody else to tell of its loads.
+    // Until the frame has its own session, nothing else reports its loads.
     const silent = !this.session;
     if (silent) this.events.emit('started');
     const { errorText } = await this.embedder.session.send('Page.navigate', { url, frameId: this.frameId });
@@ -91,7 +90,7 @@ export class FrameView implements View {
 
   reload(): void {
     this.interrupt().then(() => {
-      // Nobody is left in a crashed page who could do it.
+      // A crashed page can't reload itself.
       if (this.crashed) this.load(this.url).catch(() => undefined);
       else this.evaluate('location.reload()');
     });
@@ -121,7 +120,10 @@ export class FrameView implements View {
     this.session?.send('Runtime.evaluate', { expression, contextId: this.guest }).catch(() => undefined);
   }
 
-  /** Lets a page of this frame through that its site wants to show only by itself. True when it was ours to answer. */
+  /**
+   * Continues a paused page load without the headers that forbid embedding. Returns whether the request belonged to
+   * this frame.
+   */
   admit(session: CDPSession, paused: Protocol.Fetch.RequestPausedEvent): boolean {
     const { requestId, frameId, responseStatusCode = 0, responseHeaders = [], resourceType } = paused;
     const headers = frameId === this.frameId && resourceType === 'Document' && allowFraming(responseHeaders);
@@ -132,7 +134,7 @@ export class FrameView implements View {
       await session.send('Fetch.fulfillRequest', {
         requestId,
         responseCode: responseStatusCode,
-        // The body comes decoded.
+        // The body is already decoded.
         responseHeaders: headers.filter(({ name }) => !/^content-(encoding|length)$/i.test(name)),
         body: body.toString('base64'),
       });
@@ -143,7 +145,7 @@ export class FrameView implements View {
     return true;
   }
 
-  /** Events of the frame come from the page's session until it has one of its own. */
+  /** Until the frame has a session, its events arrive on the page's. */
   private listen(session: CDPSession): void {
     const isOurs = (frameId: string) => frameId === this.frameId;
 
@@ -195,7 +197,7 @@ export class FrameView implements View {
     }
   }
 
-  /** Breaks off what the page does when it does not answer: nobody could leave a page that hangs. */
+  /** Stops the page's script if it does not respond. Otherwise it would be impossible to leave the page. */
   private async interrupt(): Promise<void> {
     const session = this.session;
     if (!session || this.crashed) return;
@@ -209,7 +211,7 @@ export class FrameView implements View {
   }
 }
 
-/** In pieces: the browser would stand still while it hands out a large body in one. */
+/** Reads in pieces, because the browser freezes while it returns a large body. */
 async function readBody(session: CDPSession, requestId: string): Promise<Buffer> {
   const { stream: handle } = await session.send('Fetch.takeResponseBodyAsStream', { requestId });
   const pieces: Buffer[] = [];

@@ -4,12 +4,12 @@ import { keepCookies, watchNetwork } from './cookies';
 import { type Embedder, FrameView } from './view';
 
 /**
- * What a site in a view may do. It may neither take the window's place nor close it, open windows or ask to stay: the
- * browser would do all that to the window around it.
+ * The rights of an embedded site. It can't navigate or close the window, open others or ask the user to stay, because
+ * the browser would apply that to our whole window.
  */
 const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-downloads allow-pointer-lock';
 
-/** The views of one page, and the sessions of its frames. */
+/** Keeps the views of one page and the sessions of its frames. */
 export class Views {
   private embedder: Embedder;
   private views = new Map<string, FrameView>();
@@ -36,7 +36,7 @@ export class Views {
     return view;
   }
 
-  /** For requests of frames that have no session of their own yet. */
+  /** Handles requests of frames that have no session yet. */
   admit(paused: Protocol.Fetch.RequestPausedEvent): boolean {
     return this.views.get(paused.frameId)?.admit(this.embedder.session, paused) ?? false;
   }
@@ -66,8 +66,8 @@ export class Views {
   }
 
   /**
-   * Follows the requests of views that have no session of their own yet. Not for longer: the browser would also hand us
-   * a copy of everything that goes over the bridge.
+   * Watches the requests of views that have no session yet. Stops as soon as possible, because the browser would also
+   * send us a copy of all bridge traffic.
    */
   private async watchFirstPages(): Promise<void> {
     const isNeeded = [...this.views.keys()].some(frameId => !this.sessions.has(frameId));
@@ -77,10 +77,10 @@ export class Views {
     await (isNeeded ? watchNetwork(session) : session.send('Network.disable')).catch(() => undefined);
   }
 
-  /** A frame has got a session. It stands still until it is told to run. */
+  /** Called when a frame gets its session. It is paused until we resume it. */
   private meet(frameId: string, session: CDPSession): void {
     this.sessions.set(frameId, session);
-    // Sent in one go, so that the guest script is there before the page's first one.
+    // Sent together, so that the guest script runs before the page's own scripts.
     this.views
       .get(frameId)
       ?.enter(session)

@@ -1,4 +1,4 @@
-// The numbers that browsers give to their network errors; callers tell an abort from a failure by them.
+// Callers distinguish errors by these numbers, which are Chromium's.
 const CODES: Record<string, number> = {
   ERR_FAILED: -2,
   ERR_ABORTED: -3,

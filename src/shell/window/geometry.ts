@@ -9,10 +9,10 @@ export interface Geometry {
   fullScreen: boolean;
 }
 
-/** What the browser says of a window, over what was known before. */
+/** Merges the browser's answer into what was known. */
 export function readGeometry(before: Geometry, answer: Protocol.Browser.Bounds): Geometry {
   const { left, top, width, height, windowState = 'normal' } = answer;
-  // Some systems put minimised windows far outside the screen.
+  // Some systems move minimised windows far off the screen.
   if (windowState === 'minimized') return { ...before, minimised: true };
   const bounds: Rect = {
     x: left ?? before.bounds.x,
@@ -34,7 +34,7 @@ export interface SizeRule {
   fixed?: Size;
 }
 
-/** The size that a window must have instead of this one, if it may not have it. */
+/** Returns the nearest allowed size, or undefined if the size is allowed. */
 export function correctedSize({ width, height }: Size, { minimum, fixed }: SizeRule): Size | undefined {
   const least = fixed ?? minimum;
   const most = fixed ?? { width: Number.POSITIVE_INFINITY, height: Number.POSITIVE_INFINITY };

@@ -15,27 +15,27 @@ type PageEvents = {
   navigating(e: { isMainFrame: boolean; isInPlace: boolean }): void;
 };
 
-/** What our pages may do without a question to the user. */
+/** Permissions that our pages have without asking the user. */
 const GRANTED = [{ name: 'clipboard-write', allowWithoutSanitization: true }, { name: 'window-management' }];
 
-/** What a page needs of the window around it. */
+/** What a page needs from its window. */
 export interface PageSurroundings extends RequestRules {
-  /** Answers a call of the page's script. */
+  /** Handles a call from the page. */
   answer(page: WindowPage, channel: string, args: unknown[]): unknown;
   schemePatterns(): string[];
-  /** The page's script, for windows that have one. */
+  /** The script for windows with a bridge. */
   script?: string;
-  /** The origin whose page may use what a page of ours may. */
+  /** Pages of this origin get the permissions. */
   origin?: string;
-  /** The page asks to stay although nobody navigates: the user closes the window. Answers whether it stays. */
+  /** Called when the user closes the window. Returns whether it stays open. */
   closing(): boolean;
-  /** The first content of the page is there. */
+  /** Called when the page has drawn something. */
   ready(): void;
-  /** Starts the browser again for a page that lost it. */
+  /** Restarts the browser after a crash. */
   reopen(): void;
 }
 
-// The browser asks whether the page may go right after it has told of a navigation.
+// The browser announces a navigation, then asks at once whether the page may be left.
 const NAVIGATION_MS = 1_000;
 
 const BROKEN_OFF = 'net::ERR_ABORTED';
@@ -43,36 +43,36 @@ const BROKEN_OFF = 'net::ERR_ABORTED';
 export class WindowPage implements Page {
   url = '';
   loading = true;
-  /** Whether the browser shows a sign of its own in the place of the page that ended. */
+  /** Whether the browser shows its crash page. */
   crashed = false;
-  #events = new Events<PageEvents>();
-  readonly on = this.#events.on;
-  #surroundings: PageSurroundings;
-  #session: CDPSession | undefined;
-  #mainFrame = '';
-  #sockets = new Set<WebSocket>();
-  #loadedBeforeLink = false;
-  /** When a navigation began that has not arrived yet. */
-  #navigatingSince = Number.NEGATIVE_INFINITY;
-  #views: Views | undefined;
-  /** What the window is for. */
-  #home = '';
-  /** Whether the empty page has given way to the one that the window is for. */
-  #arrived = false;
-  /** Whether the present page is there with all that it loads at once. */
-  #complete = false;
+  private events = new Events<PageEvents>();
+  readonly on = this.events.on;
+  private surroundings: PageSurroundings;
+  private session: CDPSession | undefined;
+  private mainFrame = '';
+  private sockets = new Set<WebSocket>();
+  private loadedBeforeLink = false;
+  /** Start time of the current navigation. */
+  private navigatingSince = Number.NEGATIVE_INFINITY;
+  private views: Views | undefined;
+  /** The address that belongs in this window. */
+  private home = '';
+  /** Whether the window's page has replaced the empty one. */
+  private arrived = false;
+  /** Whether the page has finished loading. */
+  private complete = false;
 
   constructor(surroundings: PageSurroundings) {
-    this.#surroundings = surroundings;
+    this.surroundings = surroundings;
   }
 
-  /** Takes over a fresh browser page and shows the address in it. */
+  /** Connects to a new browser page and loads the address. */
   async attach(session: CDPSession, url: string): Promise<void> {
-    this.#session = session;
-    this.#arrived = false;
+    this.session = session;
+    this.arrived = false;
     this.crashed = false;
-    this.#listen(session);
-    const { script, origin } = this.#surroundings;
+    this.listen(session);
+    const { script, origin } = this.surroundings;
     const [{ frameTree }] = await Promise.all([
       session.send('Page.getFrameTree'),
       session.send('Page.enable'),
@@ -82,66 +82,66 @@ export class WindowPage implements Page {
         session.send('Browser.setPermission', { permission, setting: 'granted', origin }),
       ),
     ]);
-    this.#mainFrame = frameTree.frame.id;
-    this.#home = url;
-    await this.#goHome();
+    this.mainFrame = frameTree.frame.id;
+    this.home = url;
+    await this.goHome();
   }
 
-  /** Which requests the browser shows us before it sends them. */
+  /** Updates the patterns of requests that the browser pauses for us. */
   async refreshPatterns(): Promise<void> {
-    const ofSchemes = this.#surroundings.schemePatterns().map(urlPattern => ({ urlPattern }));
+    const ofSchemes = this.surroundings.schemePatterns().map(urlPattern => ({ urlPattern }));
     const documents = { urlPattern: 'http*', resourceType: 'Document' as const };
     const patterns: Protocol.Fetch.RequestPattern[] = [...ofSchemes, documents];
-    if (this.#views) patterns.push({ ...documents, requestStage: 'Response' });
-    await this.#session?.send('Fetch.enable', { patterns });
+    if (this.views) patterns.push({ ...documents, requestStage: 'Response' });
+    await this.session?.send('Fetch.enable', { patterns });
   }
 
   detach(): void {
-    this.#session = undefined;
-    this.#views = undefined;
-    // Their ends come later, and nobody hears what is sent until then.
-    this.#sockets.clear();
+    this.session = undefined;
+    this.views = undefined;
+    // They report their end later, and until then everything sent to them is lost.
+    this.sockets.clear();
   }
 
   send(channel: string, payload?: unknown): void {
-    if (this.#sockets.size === 0) return;
+    if (this.sockets.size === 0) return;
     try {
       const text = JSON.stringify([channel, payload]);
-      for (const socket of this.#sockets) socket.send(text);
+      for (const socket of this.sockets) socket.send(text);
     } catch (error) {
       console.error(`[Shell] The event "${channel}" could not be sent:`, error);
     }
   }
 
   async load(url: string): Promise<void> {
-    const answer = await this.#need().send('Page.navigate', { url });
+    const answer = await this.need().send('Page.navigate', { url });
     if (answer.errorText) throw new Error(`${url} could not be loaded: ${answer.errorText}`);
   }
 
   reload(): void {
-    if (!this.#session) this.#surroundings.reopen();
-    else if (this.#arrived) this.#tell('Page.reload', { ignoreCache: true });
-    else this.#tell('Page.navigate', { url: this.#home });
+    if (!this.session) this.surroundings.reopen();
+    else if (this.arrived) this.tell('Page.reload', { ignoreCache: true });
+    else this.tell('Page.navigate', { url: this.home });
   }
 
-  /** The browser lets the user break off a load, and an app window has no button to repeat it. */
-  async #goHome(): Promise<void> {
+  /** Loads the window's page again. The user can stop a load with Escape, but has no button to repeat it. */
+  private async goHome(): Promise<void> {
     let answer: Protocol.Page.NavigateResponse;
-    do answer = await this.#need().send('Page.navigate', { url: this.#home });
-    while (answer.errorText === BROKEN_OFF && this.#surroundings.script && !this.#arrived);
-    if (answer.errorText && !this.#arrived) throw new Error(`${this.#home} could not be loaded: ${answer.errorText}`);
+    do answer = await this.need().send('Page.navigate', { url: this.home });
+    while (answer.errorText === BROKEN_OFF && this.surroundings.script && !this.arrived);
+    if (answer.errorText && !this.arrived) throw new Error(`${this.home} could not be loaded: ${answer.errorText}`);
   }
 
   devTools(): void {
-    // The protocol's own types do not have this command yet.
-    const browser = this.#session?.connection();
-    browser?.send('Target.openDevTools' as any, { targetId: this.#mainFrame } as any).catch(error => {
+    // The protocol's types lack this command.
+    const browser = this.session?.connection();
+    browser?.send('Target.openDevTools' as any, { targetId: this.mainFrame } as any).catch(error => {
       console.warn(`[Shell] This browser opens no developer tools by itself: ${error.message}`);
     });
   }
 
   async run(script: string): Promise<unknown> {
-    const { result, exceptionDetails } = await this.#need().send('Runtime.evaluate', {
+    const { result, exceptionDetails } = await this.need().send('Runtime.evaluate', {
       expression: script,
       awaitPromise: true,
       returnByValue: true,
@@ -150,9 +150,9 @@ export class WindowPage implements Page {
     return result.value;
   }
 
-  /** For what a page may only do while it has the focus. */
+  /** Runs a script that needs the focus. */
   async runFocused(script: string): Promise<void> {
-    const focus = (enabled: boolean) => this.#need().send('Emulation.setFocusEmulationEnabled', { enabled });
+    const focus = (enabled: boolean) => this.need().send('Emulation.setFocusEmulationEnabled', { enabled });
     await focus(true);
     try {
       await this.run(script);
@@ -161,9 +161,9 @@ export class WindowPage implements Page {
     }
   }
 
-  /** The path of the file that the page's script holds under this name of its window. */
+  /** Returns the path of the `File` that the page has stored under this name. */
   async pathOfFile(name: string): Promise<string> {
-    const session = this.#need();
+    const session = this.need();
     const { result } = await session.send('Runtime.evaluate', { expression: `window[${JSON.stringify(name)}]` });
     if (!result.objectId) return '';
     const { path } = await session.send('DOM.getFileInfo', { objectId: result.objectId });
@@ -172,39 +172,39 @@ export class WindowPage implements Page {
 
   async capture(area?: Rect): Promise<Uint8Array> {
     const clip = area && { ...area, scale: 1 };
-    const { data } = await this.#need().send('Page.captureScreenshot', { format: 'png', clip });
+    const { data } = await this.need().send('Page.captureScreenshot', { format: 'png', clip });
     return Buffer.from(data, 'base64');
   }
 
   async view(frameName: string, { guestScript }: { guestScript?: string } = {}): Promise<View> {
-    if (!this.#views) {
-      const session = this.#need();
-      this.#views = new Views({ session, capture: area => this.capture(area), run: script => this.run(script) });
+    if (!this.views) {
+      const session = this.need();
+      this.views = new Views({ session, capture: area => this.capture(area), run: script => this.run(script) });
       await this.refreshPatterns();
     }
-    return this.#views.open(frameName, guestScript);
+    return this.views.open(frameName, guestScript);
   }
 
   get linkedNow(): boolean {
-    return this.#sockets.size > 0;
+    return this.sockets.size > 0;
   }
 
   linked(socket: WebSocket): void {
-    this.#sockets.add(socket);
-    if (!this.#loadedBeforeLink) return;
-    this.#loadedBeforeLink = false;
-    this.#finishLoading();
+    this.sockets.add(socket);
+    if (!this.loadedBeforeLink) return;
+    this.loadedBeforeLink = false;
+    this.finishLoading();
   }
 
   unlinked(socket: WebSocket): void {
-    this.#sockets.delete(socket);
+    this.sockets.delete(socket);
   }
 
   async called(socket: WebSocket, [id, channel, args, holes]: CallMessage): Promise<void> {
     if (Array.isArray(holes)) fillHoles(args, holes);
     let text: string;
     try {
-      text = JSON.stringify([id, await this.#surroundings.answer(this, channel, args)]);
+      text = JSON.stringify([id, await this.surroundings.answer(this, channel, args)]);
     } catch (error) {
       console.error(`[Shell] A call of "${channel}" failed:`, error);
       text = JSON.stringify([id, null, error instanceof Error ? error.message : String(error)]);
@@ -215,90 +215,90 @@ export class WindowPage implements Page {
   end(reason: string): void {
     this.loading = false;
     this.crashed = true;
-    this.#events.emit('ended', reason);
+    this.events.emit('ended', reason);
   }
 
-  /** For commands whose failure only says that the page has gone meanwhile. */
-  #tell<M extends Parameters<CDPSession['send']>[0]>(method: M, ...params: any[]): void {
-    this.#session?.send(method, ...(params as [any])).catch(() => undefined);
+  /** Ignores failures: they only mean that the page has been closed. */
+  private tell<M extends Parameters<CDPSession['send']>[0]>(method: M, ...params: any[]): void {
+    this.session?.send(method, ...(params as [any])).catch(() => undefined);
   }
 
-  #need(): CDPSession {
-    if (!this.#session) throw new Error('The window has no page at the moment.');
-    return this.#session;
+  private need(): CDPSession {
+    if (!this.session) throw new Error('The window has no page at the moment.');
+    return this.session;
   }
 
-  #listen(session: CDPSession): void {
-    const isMain = (frameId: string) => frameId === this.#mainFrame;
+  private listen(session: CDPSession): void {
+    const isMain = (frameId: string) => frameId === this.mainFrame;
 
     session.on('Page.frameRequestedNavigation', ({ frameId }) => {
-      if (isMain(frameId)) this.#navigatingSince = performance.now();
+      if (isMain(frameId)) this.navigatingSince = performance.now();
     });
     session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
-      if (isMain(frameId)) this.#navigatingSince = performance.now();
+      if (isMain(frameId)) this.navigatingSince = performance.now();
       const isInPlace = /sameDocument/i.test(navigationType);
-      this.#events.emit('navigating', { isMainFrame: isMain(frameId), isInPlace });
+      this.events.emit('navigating', { isMainFrame: isMain(frameId), isInPlace });
     });
     session.on('Page.frameStartedLoading', ({ frameId }) => {
       if (isMain(frameId)) this.loading = true;
     });
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
-      // Broken off in the middle, a page of ours would stay half for good.
-      if (isMain(frameId) && this.#arrived && !this.#complete && this.#surroundings.script) this.reload();
+      // A stopped load would leave our page incomplete.
+      if (isMain(frameId) && this.arrived && !this.complete && this.surroundings.script) this.reload();
     });
     session.on('Page.frameNavigated', ({ frame }) => {
       if (!isMain(frame.id) || isEmptyPage(frame.url)) return;
       this.url = frame.url;
-      this.#arrived = true;
-      this.#complete = false;
+      this.arrived = true;
+      this.complete = false;
       this.crashed = false;
-      this.#navigatingSince = Number.NEGATIVE_INFINITY;
+      this.navigatingSince = Number.NEGATIVE_INFINITY;
       if (frame.unreachableUrl)
-        this.#events.emit('failed', errorCode('ERR_FAILED'), `${frame.unreachableUrl} cannot be reached.`);
+        this.events.emit('failed', errorCode('ERR_FAILED'), `${frame.unreachableUrl} cannot be reached.`);
     });
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (isMain(frameId)) this.url = url;
     });
     session.on('Page.domContentEventFired', () => {
-      if (!this.#arrived) return;
-      // The empty page must not lie behind this one, or Alt+Left would lead back to it.
-      this.#tell('Page.resetNavigationHistory');
-      this.#surroundings.ready();
+      if (!this.arrived) return;
+      // Remove the empty page from the history, or Alt+Left would lead back to it.
+      this.tell('Page.resetNavigationHistory');
+      this.surroundings.ready();
     });
     session.on('Page.loadEventFired', () => {
-      if (!this.#arrived) return;
-      this.#complete = true;
-      // A page that cannot be talked to is not loaded yet.
-      if (this.#surroundings.script && this.#sockets.size === 0) this.#loadedBeforeLink = true;
-      else this.#finishLoading();
+      if (!this.arrived) return;
+      this.complete = true;
+      // The page counts as loaded once its socket is connected.
+      if (this.surroundings.script && this.sockets.size === 0) this.loadedBeforeLink = true;
+      else this.finishLoading();
     });
-    session.on('Page.javascriptDialogOpening', dialog => this.#answerDialog(dialog));
+    session.on('Page.javascriptDialogOpening', dialog => this.answerDialog(dialog));
     session.on('Inspector.targetCrashed', () => this.end('crashed'));
-    session.on('Fetch.requestPaused', request => this.#direct(session, request));
+    session.on('Fetch.requestPaused', request => this.direct(session, request));
   }
 
-  #finishLoading(): void {
+  private finishLoading(): void {
     this.loading = false;
-    // Without a gesture of the user the browser closes a page unasked.
-    this.#tell('Runtime.evaluate', { expression: '0', userGesture: true });
-    this.#events.emit('loaded');
+    // Without a user gesture, the browser closes pages without asking them.
+    this.tell('Runtime.evaluate', { expression: '0', userGesture: true });
+    this.events.emit('loaded');
   }
 
-  #answerDialog({ type }: Protocol.Page.JavascriptDialogOpeningEvent): void {
-    const navigating = performance.now() - this.#navigatingSince < NAVIGATION_MS;
-    const stays = type === 'beforeunload' && !navigating && this.#surroundings.closing();
-    // Pages get no dialogs of their own: an alert is closed, a question is answered with no.
+  private answerDialog({ type }: Protocol.Page.JavascriptDialogOpeningEvent): void {
+    const navigating = performance.now() - this.navigatingSince < NAVIGATION_MS;
+    const stays = type === 'beforeunload' && !navigating && this.surroundings.closing();
+    // Suppress the browser's dialogs: alerts are closed, questions answered with no.
     const accept = type === 'beforeunload' ? !stays : type === 'alert';
-    this.#tell('Page.handleJavaScriptDialog', { accept });
+    this.tell('Page.handleJavaScriptDialog', { accept });
   }
 
-  #direct(session: CDPSession, paused: Protocol.Fetch.RequestPausedEvent): void {
+  private direct(session: CDPSession, paused: Protocol.Fetch.RequestPausedEvent): void {
     const { requestId, request, frameId, responseStatusCode, responseErrorReason } = paused;
     const isAnswered = responseStatusCode !== undefined || responseErrorReason !== undefined;
-    if (isAnswered && this.#views?.admit(paused)) return;
-    const decision = decide(request.url, frameId === this.#mainFrame, this.#surroundings);
-    // The page stays, so the next question whether it may go is about closing.
-    if (frameId === this.#mainFrame && decision !== 'go') this.#navigatingSince = Number.NEGATIVE_INFINITY;
+    if (isAnswered && this.views?.admit(paused)) return;
+    const decision = decide(request.url, frameId === this.mainFrame, this.surroundings);
+    // The navigation is cancelled, so the next question is about closing the window.
+    if (frameId === this.mainFrame && decision !== 'go') this.navigatingSince = Number.NEGATIVE_INFINITY;
     carryOut(session, requestId, decision);
   }
 }

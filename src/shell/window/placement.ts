@@ -4,25 +4,25 @@ import { correctedSize, type Geometry, readGeometry, type SizeRule } from './geo
 
 const SETTLE_MS = 200;
 
-/** What is told of a window's place once it has changed. */
+/** Events about the window's position and state. */
 export interface PlacementEvents {
   resize(): void;
   move(): void;
   maximise(): void;
   unmaximise(): void;
   fullScreen(on: boolean): void;
-  /** The user took it from the task bar. */
+  /** The user restored the window from the task bar. */
   restored(): void;
 }
 
-/** Where a window is and in which state, as last heard from the browser. */
+/** Position and state of a window, as last reported by the browser. */
 export class Placement {
   geometry: Geometry;
   private rule: SizeRule;
   private tell: PlacementEvents;
   private session: CDPSession | undefined;
   private windowId = 0;
-  /** Until then a window on its way to or from the task bar passes through places that are none. */
+  /** Ignore positions until then: they belong to the animation of minimising or restoring. */
   private movingUntil = 0;
   private settling: NodeJS.Timeout | undefined;
   private correcting: NodeJS.Timeout | undefined;
@@ -33,7 +33,7 @@ export class Placement {
     this.tell = tell;
   }
 
-  /** Follows the window that now shows the page. It may not be where it should: `placed` tells. */
+  /** Follows a new browser window. With `placed` false it first has to be moved. */
   async enter(session: CDPSession, placed: boolean): Promise<void> {
     this.session = session;
     this.windowId = (await session.send('Browser.getWindowForTarget')).windowId;
@@ -53,11 +53,11 @@ export class Placement {
     const { minimised: wasMinimised, fullScreen } = this.geometry;
     const minimised = windowState === 'minimized';
     if (minimised !== this.geometry.minimised) this.movingUntil = performance.now() + SETTLE_MS;
-    // Without a window there is nobody to report the change: it holds from the next one on.
+    // Without a browser window nobody reports the change, so assume it for the next one.
     const maximised = this.session || minimised ? this.geometry.maximised : windowState === 'maximized';
     this.geometry = { ...this.geometry, minimised, maximised };
     if (windowState === 'maximized' && (wasMinimised || fullScreen)) {
-      // The browser maximises only normal windows.
+      // Only normal windows can be maximised.
       await this.command({ windowState: 'normal' });
       if (this.geometry.minimised) return; // hidden again meanwhile
     }
@@ -68,7 +68,7 @@ export class Placement {
     return this.command({ left: x, top: y, width, height });
   }
 
-  /** Asks the browser again, after something seems to have changed. */
+  /** Reads position and state again. */
   async look(): Promise<void> {
     const now = await this.read();
     if (!now) return;
@@ -103,7 +103,7 @@ export class Placement {
     if (now.fullScreen !== before.fullScreen) this.tell.fullScreen(now.fullScreen);
   }
 
-  /** The browser lets the user give its windows any size. Waits until the hand has left the edge. */
+  /** The browser ignores size limits, so correct the size after the user has released the edge. */
   private correctSize(): void {
     clearTimeout(this.correcting);
     this.correcting = setTimeout(() => {

@@ -1,19 +1,19 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
 
-/** What becomes of a request that the browser shows us before it sends it. */
+/** What to do with a request that the browser has paused. */
 export type Decision = 'go' | { to: string } | { fail: Protocol.Network.ErrorReason };
 
 export interface RequestRules {
-  /** The route that serves an address of a custom scheme. */
+  /** Returns the address that serves a custom scheme. */
   schemeRoute(url: string): string | undefined;
-  /** Whether the whole window may go to an address of the web. */
+  /** Whether the window itself may navigate to a website. */
   mayNavigate(url: string): boolean;
 }
 
 export function decide(url: string, fromPage: boolean, rules: RequestRules): Decision {
   if (/^https?:/.test(url)) return !fromPage || rules.mayNavigate(url) ? 'go' : { fail: 'Aborted' };
   const to = rules.schemeRoute(url);
-  // Pages embedded in ours get nothing from the disk.
+  // Embedded sites can't read files.
   return to && fromPage ? { to } : { fail: 'AccessDenied' };
 }
 

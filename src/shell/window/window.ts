@@ -17,7 +17,7 @@ type WindowEvents = Omit<PlacementEvents, 'restored'> & {
   blur(): void;
 };
 
-/** `mayNavigate` is for windows that a page has opened: they may not go everywhere. */
+/** Windows opened by a page have `mayNavigate`, which limits the sites they can visit. */
 export type BrowserWindowOptions = WindowOptions & { mayNavigate?(url: string): boolean };
 
 export interface WindowWorld {
@@ -25,15 +25,15 @@ export interface WindowWorld {
   browsers: Browsers;
   bridgeScript: string;
   answer(window: BrowserWindow, channel: string, args: unknown[]): unknown;
-  /** The browser could not be started, so there is nothing to see of this window. */
+  /** Called when the browser can't be started, so that the window stays invisible. */
   failed(window: BrowserWindow, error: Error): void;
   gone(window: BrowserWindow): void;
 }
 
-/** How long a browser whose pages are gone has to say whether it crashed. */
+/** After its last page is gone, the browser has this long to report a crash. */
 const LAST_WORD_MS = 500;
 
-/** A window of ours: an app window of the browser. It outlives the browser when its owner wants it to. */
+/** A window of the program, shown as an app window of the browser. It outlives the browser if its owner wants it to. */
 export class BrowserWindow implements ShellWindow {
   readonly page: WindowPage;
   readonly frameless = false;
@@ -41,77 +41,77 @@ export class BrowserWindow implements ShellWindow {
   destroyed = false;
   visible: boolean;
   focused = false;
-  /** Whether it has ever shown its page. */
+  /** Whether the page has ever been shown. */
   wasReady = false;
-  #world: WindowWorld;
-  #events = new Events<WindowEvents>();
-  readonly on = this.#events.on;
-  #placement: Placement;
-  #profile: string;
-  #browser: Browser | undefined;
-  #session: CDPSession | undefined;
-  #opening = false;
-  #pageFocused = false;
-  #background: string;
-  #frameColour = '';
-  #closing = false;
-  #home: string;
-  #retreat: Off = () => undefined;
+  private world: WindowWorld;
+  private events = new Events<WindowEvents>();
+  readonly on = this.events.on;
+  private placement: Placement;
+  private profile: string;
+  private browser: Browser | undefined;
+  private session: CDPSession | undefined;
+  private opening = false;
+  private pageFocused = false;
+  private background: string;
+  private frameColour = '';
+  private closing = false;
+  private home: string;
+  private retreat: Off = () => undefined;
 
   constructor(options: BrowserWindowOptions, world: WindowWorld) {
     this.options = options;
-    this.#world = world;
-    this.#background = options.background;
-    this.#profile = options.profile === 'fresh' ? drawProfile() : MAIN_PROFILE;
+    this.world = world;
+    this.background = options.background;
+    this.profile = options.profile === 'fresh' ? drawProfile() : MAIN_PROFILE;
     this.visible = !options.hidden;
     const { bounds, minimum, fixedSize } = options;
-    this.#placement = new Placement(bounds, fixedSize ? { fixed: bounds } : { minimum }, {
-      resize: () => this.#events.emit('resize'),
-      move: () => this.#events.emit('move'),
-      maximise: () => this.#events.emit('maximise'),
-      unmaximise: () => this.#events.emit('unmaximise'),
-      fullScreen: on => this.#events.emit('fullScreen', on),
+    this.placement = new Placement(bounds, fixedSize ? { fixed: bounds } : { minimum }, {
+      resize: () => this.events.emit('resize'),
+      move: () => this.events.emit('move'),
+      maximise: () => this.events.emit('maximise'),
+      unmaximise: () => this.events.emit('unmaximise'),
+      fullScreen: on => this.events.emit('fullScreen', on),
       restored: () => {
         this.visible = true;
-        this.#followFocus();
+        this.followFocus();
       },
     });
-    this.#home = homeOf(options, world.server.origin);
+    this.home = homeOf(options, world.server.origin);
     this.page = new WindowPage({
       answer: (_page, channel, args) => world.answer(this, channel, args),
       schemeRoute: url => world.server.schemeRoute(url),
       schemePatterns: () => world.server.schemes.patterns,
-      ...(options.bridge && this.#admit()),
-      mayNavigate: url => this.#mayNavigate(url),
-      closing: () => this.#closingAsked(),
-      ready: () => this.#becomeReady(),
+      ...(options.bridge && this.admit()),
+      mayNavigate: url => this.mayNavigate(url),
+      closing: () => this.closingAsked(),
+      ready: () => this.becomeReady(),
       reopen: () => {
-        if (!this.destroyed) this.#open();
+        if (!this.destroyed) this.open();
       },
     });
-    this.#open();
+    this.open();
   }
 
   get bounds() {
-    return this.#placement.geometry.bounds;
+    return this.placement.geometry.bounds;
   }
   get normalBounds() {
-    return this.#placement.geometry.normalBounds;
+    return this.placement.geometry.normalBounds;
   }
   get minimised() {
-    return this.#placement.geometry.minimised;
+    return this.placement.geometry.minimised;
   }
   get maximised() {
-    return this.#placement.geometry.maximised;
+    return this.placement.geometry.maximised;
   }
   get fullScreen() {
-    return this.#placement.geometry.fullScreen;
+    return this.placement.geometry.fullScreen;
   }
 
   show(): void {
     this.visible = true;
-    if (!this.#session) {
-      this.#open();
+    if (!this.session) {
+      this.open();
       return;
     }
     if (this.page.crashed) this.page.reload();
@@ -119,188 +119,186 @@ export class BrowserWindow implements ShellWindow {
   }
 
   hide(): void {
-    // A browser window cannot vanish and keep its page.
+    // A browser window can't be hidden without losing its page.
     this.visible = false;
     this.minimise();
   }
 
   restore(): void {
     this.visible = true;
-    this.#placement.setState(this.maximised ? 'maximized' : 'normal');
+    this.placement.setState(this.maximised ? 'maximized' : 'normal');
   }
 
   minimise(): void {
-    this.#placement.setState('minimized');
+    this.placement.setState('minimized');
   }
 
   focus(): void {
     if (this.minimised) this.restore();
-    this.#session?.send('Page.bringToFront').catch(() => undefined);
+    this.session?.send('Page.bringToFront').catch(() => undefined);
   }
 
   maximise(on: boolean): void {
-    this.#placement.setState(on ? 'maximized' : 'normal');
+    this.placement.setState(on ? 'maximized' : 'normal');
   }
 
   leaveFullScreen(): void {
-    if (this.fullScreen) this.#placement.setState('normal');
+    if (this.fullScreen) this.placement.setState('normal');
   }
 
   setBounds(bounds: Rect): void {
-    this.#placement.setBounds(bounds);
+    this.placement.setBounds(bounds);
   }
 
   setColours({ bg, windowBg }: { bg: string; symbol: string; windowBg: string }): void {
-    this.#background = windowBg;
-    this.#frameColour = bg;
-    this.#paintFrame();
+    this.background = windowBg;
+    this.frameColour = bg;
+    this.paintFrame();
   }
 
-  /** A window with the system's frame has the system's menu. */
+  /** Windows with a system frame have the system's menu. */
   menu(_items: MenuItem[], _x: number, _y: number): void {}
 
   close(): void {
-    if (this.destroyed || this.#closingAsked()) return;
+    if (this.destroyed || this.closingAsked()) return;
     this.destroy();
   }
 
   async destroy(): Promise<void> {
     if (this.destroyed) return;
-    this.#closing = true;
-    const session = this.#session;
-    this.#finish();
+    this.closing = true;
+    const session = this.session;
+    this.finish();
     await session?.send('Page.close').catch(() => undefined);
   }
 
-  /** From now on the page may go without a question: the program ends. */
+  /** Lets the page close without asking, because the program is ending. */
   release(): void {
-    this.#closing = true;
+    this.closing = true;
   }
 
-  /** Looks at the window again after its page has seen a change. */
+  /** Reads the window's state after the page has reported a change. */
   async refresh(focused: boolean): Promise<void> {
-    this.#pageFocused = focused;
-    await this.#placement.look();
-    this.#followFocus();
+    this.pageFocused = focused;
+    await this.placement.look();
+    this.followFocus();
   }
 
-  #followFocus(): void {
-    const focused = this.#pageFocused && !this.minimised;
+  private followFocus(): void {
+    const focused = this.pageFocused && !this.minimised;
     if (focused === this.focused) return;
     this.focused = focused;
-    this.#events.emit(focused ? 'focus' : 'blur');
+    this.events.emit(focused ? 'focus' : 'blur');
   }
 
-  #mayNavigate(url: string): boolean {
-    if (this.options.bridge) return new URL(url).origin === new URL(this.#home).origin;
+  private mayNavigate(url: string): boolean {
+    if (this.options.bridge) return new URL(url).origin === new URL(this.home).origin;
     return this.options.mayNavigate?.(url) ?? true;
   }
 
-  #admit() {
-    const { server, bridgeScript } = this.#world;
+  private admit() {
+    const { server, bridgeScript } = this.world;
     const token = randomBytes(32).toString('base64url');
-    this.#retreat = server.admit(token, {
+    this.retreat = server.admit(token, {
       linked: socket => this.page.linked(socket),
       unlinked: socket => this.page.unlinked(socket),
       called: (socket, call) => this.page.called(socket, call),
     });
-    const { origin } = new URL(this.#home);
+    const { origin } = new URL(this.home);
     const { platform, arch } = process;
     const settings = { socket: server.socketUrl, token, platform, arch, frameless: this.frameless };
     return { origin, script: wrapBridgeScript(bridgeScript, origin, settings) };
   }
 
-  async #open(): Promise<void> {
-    if (this.#opening) return;
-    this.#opening = true;
+  private async open(): Promise<void> {
+    if (this.opening) return;
+    this.opening = true;
     try {
-      const { browser, session, gone, placed } = await this.#world.browsers.open(
-        this.#profile,
-        this.#emptyPage(),
+      const { browser, session, gone, placed } = await this.world.browsers.open(
+        this.profile,
+        this.emptyPage(),
         this.normalBounds,
       );
       if (this.destroyed) {
         await session.send('Page.close');
         return;
       }
-      this.#browser = browser;
-      this.#session = session;
-      gone.then(() => this.#lost(session));
-      // A page that is closed meanwhile says so itself.
-      await Promise.all([this.#placement.enter(session, placed), this.page.attach(session, this.#home)]).catch(
-        error => {
-          console.warn(`[Shell] The window did not get its page: ${error.message}`);
-        },
-      );
+      this.browser = browser;
+      this.session = session;
+      gone.then(() => this.lost(session));
+      // Ignored: if the page has been closed, its own event reports it.
+      await Promise.all([this.placement.enter(session, placed), this.page.attach(session, this.home)]).catch(error => {
+        console.warn(`[Shell] The window did not get its page: ${error.message}`);
+      });
     } catch (error) {
-      if (!this.#closing) this.#world.failed(this, error as Error);
+      if (!this.closing) this.world.failed(this, error as Error);
     } finally {
-      this.#opening = false;
+      this.opening = false;
     }
   }
 
-  /** What the window shows at first. Its address tells it from all others. */
-  #emptyPage(): string {
+  /** The first page of a window. Its unique address identifies the window in the browser. */
+  private emptyPage(): string {
     const { title } = this.options;
-    const query = new URLSearchParams({ background: this.#background, title, window: randomUUID() });
-    return `${this.#world.server.origin}${EMPTY_PATH}?${query}`;
+    const query = new URLSearchParams({ background: this.background, title, window: randomUUID() });
+    return `${this.world.server.origin}${EMPTY_PATH}?${query}`;
   }
 
-  /** The browser paints the frame of an app window in the colour that its page names. */
-  #paintFrame(): void {
-    if (!this.#frameColour) return;
+  /** The browser takes the colour of the frame from the page. */
+  private paintFrame(): void {
+    if (!this.frameColour) return;
     const script = `(colour => {
       const meta = document.querySelector('meta[name="theme-color"]') ?? document.createElement('meta');
       meta.name = 'theme-color';
       meta.content = colour;
       document.head.append(meta);
-    })(${JSON.stringify(this.#frameColour)})`;
+    })(${JSON.stringify(this.frameColour)})`;
     this.page.run(script).catch(() => undefined);
   }
 
-  #becomeReady(): void {
-    this.#paintFrame();
+  private becomeReady(): void {
+    this.paintFrame();
     if (!this.wasReady) {
       this.wasReady = true;
-      this.#events.emit('ready');
+      this.events.emit('ready');
     }
-    // A browser's window is there from the first moment; one that is hidden leaves the screen now.
+    // The browser shows every window at once, so a hidden one is minimised now.
     if (!this.visible) this.minimise();
   }
 
-  /** Answers whether the window stays. */
-  #closingAsked(): boolean {
-    if (this.#closing) return false;
-    const stays = this.#events.ask('close');
-    this.#closing = !stays;
+  /** Returns whether the window stays open. */
+  private closingAsked(): boolean {
+    if (this.closing) return false;
+    const stays = this.events.ask('close');
+    this.closing = !stays;
     return stays;
   }
 
-  /** The page has gone: closed by the user, by us, or with a browser that crashed. */
-  async #lost(session: CDPSession): Promise<void> {
-    if (this.#session !== session) return;
-    this.#session = undefined;
+  /** Called when the page is gone: closed by the user, by us, or by a crash. */
+  private async lost(session: CDPSession): Promise<void> {
+    if (this.session !== session) return;
+    this.session = undefined;
     this.page.detach();
-    this.#placement.leave();
+    this.placement.leave();
     if (this.destroyed) return;
     const patience = new Promise<boolean>(resolve => setTimeout(resolve, LAST_WORD_MS, false));
-    const crashed = !this.#closing && (await Promise.race([this.#browser?.ended, patience]));
+    const crashed = !this.closing && (await Promise.race([this.browser?.ended, patience]));
     if (crashed) {
       this.page.end('crashed');
       return;
     }
-    if (!this.#closingAsked()) this.#finish();
+    if (!this.closingAsked()) this.finish();
     else this.visible = false;
   }
 
-  #finish(): void {
+  private finish(): void {
     if (this.destroyed) return;
     this.destroyed = true;
     this.visible = false;
-    this.#retreat();
-    this.#placement.leave();
-    this.#world.gone(this);
-    this.#events.emit('closed');
+    this.retreat();
+    this.placement.leave();
+    this.world.gone(this);
+    this.events.emit('closed');
   }
 }
 

@@ -11,7 +11,7 @@ import { BrowserWindow, type BrowserWindowOptions } from './window';
 
 type Handler = (window: BrowserWindow, args: unknown[]) => unknown;
 
-/** What a page may hand to the system. Other schemes can run programs. */
+/** Schemes that pages can open in other programs. Others could run code. */
 const OPENED_BY_PAGES = /^(https?|mailto|tel):/i;
 
 export interface WindowsWorld {
@@ -20,7 +20,7 @@ export interface WindowsWorld {
   browsers: Browsers;
   screens: Screens;
   bridgeScript: string;
-  /** Answers the calls that are not the shell's own. */
+  /** Handles calls that are not meant for the shell. */
   answer(page: WindowPage, channel: string, args: unknown[]): unknown;
 }
 
@@ -37,7 +37,7 @@ export class Windows {
     this.onCall(ShellCall.Screens, (_window, [state]) => this.screensChanged(state));
   }
 
-  /** Answers a call that the page's half of the shell makes. */
+  /** Registers the handler for a call from the shell's script in the page. */
   onCall(name: string, handler: Handler): void {
     this.calls.set(name, handler);
   }
@@ -62,13 +62,13 @@ export class Windows {
 
   all = (): BrowserWindow[] => [...this.windows];
 
-  /** A window whose page can draw for the shell: the one in use, else any. */
+  /** Returns a window that can show a dialog, preferably the owner. */
   drawable(owner?: unknown): BrowserWindow | undefined {
     const able = this.all().filter(window => window.options.bridge && window.page.linkedNow);
     return able.find(window => window === owner) ?? able.find(window => window.focused) ?? able[0];
   }
 
-  /** Lets all pages go without a question. */
+  /** Lets all pages close without asking. */
   release(): void {
     for (const window of this.windows) window.release();
   }
@@ -81,7 +81,7 @@ export class Windows {
 
   private failed(window: BrowserWindow, error: Error): void {
     console.error(error.message);
-    // Later on the program has work to do without its window, which the next start or click brings back.
+    // After that, the program can continue without a window. The next launch or click opens it again.
     if (!this.all().some(open => open.wasReady)) this.world.app.fail();
     else if (!window.wasReady) window.destroy();
   }

@@ -1,6 +1,6 @@
 type Child = Node | string | false | undefined;
 
-/** Makes an element: its properties, its attributes after "@", then what it holds. */
+/** Creates an element. Names starting with "@" are attributes, others are properties. */
 export function element<K extends keyof HTMLElementTagNameMap>(
   name: K,
   settings: Record<string, unknown> = {},

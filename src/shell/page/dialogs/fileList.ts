@@ -28,15 +28,15 @@ function size(bytes: number): string {
 const TYPING_MS = 800;
 
 export interface ListEvents {
-  /** The selection or the entry under the keyboard has changed. */
+  /** Called when the selection or the focused entry changes. */
   changed(): void;
-  /** Double click or Enter. */
+  /** Called on a double click and on Enter. */
   activated(entry: FolderEntry): void;
-  /** Backspace. */
+  /** Called on Backspace. */
   left(): void;
 }
 
-/** The entries of a folder, to be chosen by mouse or keyboard. */
+/** Lists a folder's entries for selection by mouse or keyboard. */
 export class FileList {
   readonly root: HTMLElement;
   private several: boolean;
@@ -128,7 +128,7 @@ export class FileList {
     event.preventDefault();
   }
 
-  /** Goes to the entry whose name begins with what was typed in one go. */
+  /** Selects the first entry that starts with the letters typed in quick succession. */
   private type(key: string): void {
     const now = performance.now();
     this.typed = (now - this.typedAt > TYPING_MS ? '' : this.typed) + key.toLocaleLowerCase();

@@ -5,7 +5,7 @@ import { fileDialog } from './fileDialog';
 import { messageBox } from './messageBox';
 import { STYLE } from './style';
 
-/** Draws the dialogs that the shell asks for, one above the other if need be. */
+/** Draws the dialogs of the shell. Several can be open at once. */
 export function drawDialogs(link: Link): void {
   link.on(DIALOG, (request: DialogRequest) => {
     const host = element('div');
@@ -32,7 +32,7 @@ export function drawDialogs(link: Link): void {
             answer,
           );
 
-    // The page may show a dialog of its own below, which must not take these for its own.
+    // The page may have a dialog of its own underneath. It must not react to these keys.
     const takeEscape = (event: KeyboardEvent) => {
       if (event.key !== 'Escape' || event.isComposing || document.activeElement !== host) return;
       event.preventDefault();
@@ -51,7 +51,7 @@ export function drawDialogs(link: Link): void {
   });
 }
 
-/** The page's own colours decide, not the system's. */
+/** Follows the page's theme, which can differ from the system's. */
 function isDark(): boolean {
   const { classList } = document.documentElement;
   if (classList.contains('dark')) return true;

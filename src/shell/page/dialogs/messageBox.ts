@@ -6,7 +6,7 @@ type Message = Extract<DialogRequest, { kind: 'message' }>;
 const SIGNS: Record<string, string> = { error: '!', warning: '!', question: '?', info: 'i' };
 const WAY_OUT = /^(cancel|no|close|取消|否|关闭)$/i;
 
-/** The button that Escape stands for: a way out, or the only one there is. */
+/** Returns the button that Escape presses: the one that cancels, or the only one. */
 export function escapeButton(buttons: string[]): number | undefined {
   const wayOut = buttons.findIndex(label => WAY_OUT.test(label.trim()));
   if (wayOut >= 0) return wayOut;

@@ -1,4 +1,4 @@
-// The page's theme sets the variables; without one the colours beside them hold.
+// The page's theme defines the variables. The fallbacks are for pages without one.
 export const STYLE = `
 :host {
   all: initial;
