@@ -1,9 +1,10 @@
 import type { AccountAccess } from '@main/accounts/types';
 import type { Main } from '@main/app/types';
+import type { MainBridge } from '@main/bridge';
+import { cowork } from '@shared/cowork/bridge';
 import { ApiConfigResolver } from './apiConfigResolver';
 import { CoworkOpenAICompatProxy } from './compatProxy';
 import { CoworkConfigStore } from './coworkConfigStore';
-import { registerApiConfigRequests } from './requests';
 import { ServerModels } from './serverModels';
 
 export interface Providers {
@@ -19,4 +20,19 @@ export function startProviders({ shell, store, protector, bridge, onStop }: Main
   const apiConfig = new ApiConfigResolver(store, accounts, new ServerModels(), compatProxy);
   registerApiConfigRequests(bridge, apiConfig, new CoworkConfigStore(shell.app.paths.userData, protector));
   return { apiConfig, compatProxy };
+}
+
+/** Tells the window whether there is a model to work with. */
+function registerApiConfigRequests(
+  { answer, handle }: MainBridge,
+  apiConfig: ApiConfigResolver,
+  legacyStore: CoworkConfigStore,
+): void {
+  answer(cowork.checkApiConfig, () => {
+    const { config, error } = apiConfig.resolveCurrentApiConfig();
+    // The key stays here: paired browsers may ask as well.
+    return { hasConfig: config !== null, config: config && { ...config, apiKey: '' }, error };
+  });
+
+  handle(cowork.saveApiConfig, 'Failed to save API config', config => legacyStore.saveCoworkApiConfig(config));
 }

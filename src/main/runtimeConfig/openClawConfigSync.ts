@@ -15,7 +15,6 @@ import { modelCompatConfigChangeRequiresRestart, resolveModelCompatibility } fro
 import { describeChange, hasChanged, listChangedKeys, sectionOf } from './configChange';
 import { ensureExecApprovalDefaults } from './execApprovals';
 import { readFileOrEmpty, toConfigText } from './files';
-import { buildMinimalConfig } from './minimalConfig';
 import { OpenClawModelCatalog } from './providers/modelCatalog';
 import { buildCompleteAgentModelDefaults } from './providers/modelDefaults';
 import type { ProviderSelection, SelectionSurroundings } from './providers/selection';
@@ -254,4 +253,15 @@ export class OpenClawConfigSync {
     const rule = 'Kimi K3 package models require apiFormat "openai"';
     throw new Error(`OpenClaw config sync failed: ${rule}: ${unservable.join(', ')}.`);
   }
+}
+
+/**
+ * The configuration before any model is set up. It takes over what the runtime seeded, but no models: their
+ * placeholders may name variables that the gateway no longer gets.
+ */
+function buildMinimalConfig(currentText: string): Record<string, unknown> {
+  const current = parseJson(currentText);
+  const { gateway, plugins } = isRecord(current) ? current : {};
+  const isOtherGateway = isRecord(gateway) && gateway.mode !== 'local';
+  return { gateway: isOtherGateway ? gateway : { mode: 'local' }, ...(plugins !== undefined && { plugins }) };
 }

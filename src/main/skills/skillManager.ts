@@ -4,7 +4,6 @@ import { isRecord } from '@shared/json';
 import { readSkillDefinition } from '@shared/skills/definition';
 import type { SkillRecord } from '@shared/skills/records';
 import { loadSkillsDefaults, readSkillsConfig, type SkillDefaults } from './skillDefaults';
-import { listSkillDirs } from './skillDirs';
 
 const SKILLS_STATE_KEY = 'skills_state';
 const DEFAULT_ORDER = 999;
@@ -107,4 +106,18 @@ function parseSkillDir({ id, directory, enabled }: SkillPlace, isBuiltIn: boolea
     console.warn('[skills] Failed to parse skill:', directory, error);
     return undefined;
   }
+}
+
+const hasDefinition = (directory: string) => fs.existsSync(path.join(directory, 'SKILL.md'));
+
+/** The skills of a root, links followed. A root that is itself a skill holds no others. */
+function listSkillDirs(root: string): string[] {
+  if (hasDefinition(root)) return [root];
+  let names: string[];
+  try {
+    names = fs.readdirSync(root);
+  } catch {
+    return [];
+  }
+  return names.map(name => path.join(root, name)).filter(hasDefinition);
 }

@@ -6,8 +6,7 @@ import type { ProcessLedger } from '../tools/commands/ProcessLedger';
 import { failure } from '../tools/results';
 import type { Tool } from '../tools/types';
 import type { McpServer } from './McpServer';
-import { toolName } from './toolNames';
-import { toolSchema } from './toolSchema';
+import { toolName, toolSchema } from './tools';
 
 /** How long after the start runs wait for servers; one that hangs costs no later run anything. */
 const WAIT_MS = 5_000;

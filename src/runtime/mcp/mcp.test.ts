@@ -14,9 +14,8 @@ import { startToolRun } from '@support/toolRun';
 import { afterAll, afterEach, expect, test } from 'vitest';
 import { ProcessLedger } from '../tools/commands/ProcessLedger';
 import { type McpServers, startMcpServers } from '.';
-import { toolName } from './toolNames';
 import { toolResult } from './toolResult';
-import { toolSchema } from './toolSchema';
+import { toolName, toolSchema } from './tools';
 
 const server = (way: string, env?: Record<string, string>): McpServerConfig => ({
   command: process.execPath,

@@ -1,11 +1,10 @@
 import { errorText } from '@shared/errorText';
-import { type ChatSendParams, SteerRejectReason } from '@shared/runtime';
+import { type ChatSendParams, SIDE_QUESTION_PREFIX, SteerRejectReason } from '@shared/runtime';
 import { log } from '../log';
 import type { Services } from '../services';
 import { agentIdOf } from '../sessions/sessions';
 import { RunEvents } from './events';
 import { Run, StopCause } from './Run';
-import { sideQuestionIn } from './sideQuestionIn';
 
 /** Run ids that are remembered so that a request sent twice stays one run. */
 const REMEMBERED = 1_000;
@@ -144,4 +143,11 @@ export class Runs {
       if (state === 'ended') return void this.byId.delete(id);
     }
   }
+}
+
+/** The question of a message that asks aside. */
+function sideQuestionIn(message: string): string | undefined {
+  const text = message.trim();
+  if (!text.startsWith(`${SIDE_QUESTION_PREFIX} `)) return undefined;
+  return text.slice(SIDE_QUESTION_PREFIX.length).trim();
 }

@@ -1,7 +1,27 @@
 import { event, keyedEvent, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
 import { CodingPlanAccountIpc } from '../codingPlanAccount/constants';
-import { AuthIpcChannel } from './channels';
+
+const AuthIpcChannel = {
+  Callback: 'auth:callback',
+  ClaimCreditsFinalReward: 'auth:claimCreditsFinalReward',
+  Exchange: 'auth:exchange',
+  GetAccessToken: 'auth:getAccessToken',
+  GetActiveClientBanner: 'auth:getActiveClientBanner',
+  GetActiveClientBanners: 'auth:getActiveClientBanners',
+  GetModels: 'auth:getModels',
+  GetPricingCatalog: 'auth:getPricingCatalog',
+  GetProfileSummary: 'auth:getProfileSummary',
+  GetPendingCallback: 'auth:getPendingCallback',
+  GetQuota: 'auth:getQuota',
+  GetUser: 'auth:getUser',
+  LifecycleEvent: 'auth:lifecycleEvent',
+  Login: 'auth:login',
+  Logout: 'auth:logout',
+  QuotaChanged: 'auth:quotaChanged',
+  RefreshToken: 'auth:refreshToken',
+  SessionChanged: 'auth:sessionChanged',
+} as const;
 
 type Answer = IpcResult<Record<string, unknown>>;
 

@@ -1,6 +1,13 @@
 import { event, notice, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
-import { ArtifactPreviewIpc } from './channels';
+
+const ArtifactPreviewIpc = {
+  CreateSession: 'artifact:createPreviewSession',
+  CreateOfficeSession: 'artifact:createOfficePreviewSession',
+  DestroySession: 'artifact:destroyPreviewSession',
+  ClearBrowserCookies: 'artifact:browser:clearCookies',
+  ClearBrowserCache: 'artifact:browser:clearCache',
+} as const;
 
 type Answer = IpcResult<Record<string, unknown>>;
 type PreviewSession = IpcResult<{ sessionId: string; url: string }>;

@@ -1,6 +1,19 @@
 import { event, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
-import { McpIpcChannel } from './channels';
+
+const McpIpcChannel = {
+  List: 'mcp:list',
+  Create: 'mcp:create',
+  Update: 'mcp:update',
+  Delete: 'mcp:delete',
+  DeleteByRegistryId: 'mcp:deleteByRegistryId',
+  SetEnabled: 'mcp:setEnabled',
+  SetEnabledByRegistryId: 'mcp:setEnabledByRegistryId',
+  RetryLaunchResolution: 'mcp:retryLaunchResolution',
+  FetchMarketplace: 'mcp:fetchMarketplace',
+  ConnectQichacha: 'mcp:qichachaConnect',
+  Changed: 'mcp:changed',
+} as const;
 
 type Answer = IpcResult<Record<string, unknown>>;
 type ServerData = Record<string, unknown>;

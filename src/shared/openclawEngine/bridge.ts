@@ -1,8 +1,28 @@
 import { event, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
 import type { BrowserDiagnosticResult } from '../browser';
-import { BrowserIpc, OpenClawEngineIpc, OpenClawSessionPolicyIpc } from './channels';
 import type { OpenClawEngineStatus, OpenClawGatewayRepairResult } from './records';
+
+const BrowserIpc = {
+  GetStatus: 'openclaw:browser:getStatus',
+  ListProfiles: 'openclaw:browser:listProfiles',
+  Test: 'openclaw:browser:test',
+  ResetProfile: 'openclaw:browser:resetProfile',
+} as const;
+
+const OpenClawEngineIpc = {
+  GetStatus: 'openclaw:engine:getStatus',
+  Install: 'openclaw:engine:install',
+  RetryInstall: 'openclaw:engine:retryInstall',
+  RestartGateway: 'openclaw:engine:restartGateway',
+  RepairGatewayState: 'openclaw:engine:repairGatewayState',
+  OnProgress: 'openclaw:engine:onProgress',
+} as const;
+
+const OpenClawSessionPolicyIpc = {
+  Get: 'openclaw:sessionPolicy:get',
+  Set: 'openclaw:sessionPolicy:set',
+} as const;
 
 type EngineAnswer = { success: boolean; status: OpenClawEngineStatus; error?: string };
 

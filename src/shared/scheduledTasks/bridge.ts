@@ -1,6 +1,25 @@
 import { event, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
-import { ScheduledTaskIpcChannel } from './channels';
+
+const ScheduledTaskIpcChannel = {
+  List: 'scheduledTask:list',
+  Get: 'scheduledTask:get',
+  Create: 'scheduledTask:create',
+  Update: 'scheduledTask:update',
+  Delete: 'scheduledTask:delete',
+  Toggle: 'scheduledTask:toggle',
+  RunManually: 'scheduledTask:runManually',
+  Stop: 'scheduledTask:stop',
+  ListRuns: 'scheduledTask:listRuns',
+  CountRuns: 'scheduledTask:countRuns',
+  ListAllRuns: 'scheduledTask:listAllRuns',
+  ResolveSession: 'scheduledTask:resolveSession',
+  ListChannels: 'scheduledTask:listChannels',
+  ListChannelConversations: 'scheduledTask:listChannelConversations',
+  StatusUpdate: 'scheduledTask:statusUpdate',
+  RunUpdate: 'scheduledTask:runUpdate',
+  Refresh: 'scheduledTask:refresh',
+} as const;
 
 type Answer = IpcResult<Record<string, unknown>>;
 type Input = Record<string, unknown>;

@@ -1,6 +1,10 @@
 import { event, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
-import { SkillIpcChannel } from './channels';
+
+const SkillIpcChannel = {
+  FetchMarketplace: 'skills:fetchMarketplace',
+  FetchClawHub: 'skills:fetchClawHub',
+} as const;
 
 type Answer = IpcResult<Record<string, unknown>>;
 type Config = Record<string, unknown>;

@@ -1,5 +1,14 @@
 import { event, request } from '../bridge/define';
-import { SkinIpc } from './channels';
+
+const SkinIpc = {
+  GetActive: 'skin:getActive',
+  List: 'skin:list',
+  Apply: 'skin:apply',
+  BindTheme: 'skin:bindTheme',
+  Deactivate: 'skin:deactivate',
+  Delete: 'skin:delete',
+  Changed: 'skin:changed',
+} as const;
 
 export const skin = {
   getActive: request<[], unknown>(SkinIpc.GetActive),

@@ -1,6 +1,15 @@
 import { event, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
-import { AppUpdateIpc } from './channels';
+
+const AppUpdateIpc = {
+  GetState: 'appUpdate:getState',
+  CheckNow: 'appUpdate:checkNow',
+  RetryDownload: 'appUpdate:retryDownload',
+  CancelDownload: 'appUpdate:cancelDownload',
+  InstallReady: 'appUpdate:installReady',
+  StateChanged: 'appUpdate:stateChanged',
+  GetCompletedUpdate: 'appUpdate:getCompletedUpdate',
+} as const;
 
 type Answer = IpcResult<Record<string, unknown>>;
 type UpdateState = { status: string; [field: string]: unknown };

@@ -5,7 +5,6 @@ import { Events } from '../events';
 import type { Launch } from '../server/handOver';
 import type { Cancel, Shell } from '../types';
 import { applicationData, downloads, temporary } from './paths';
-import { onWake } from './wake';
 
 type AppEvents = {
   secondInstance(argv: string[], cwd: string): void;
@@ -130,4 +129,17 @@ const timer = setInterval(() => {
 function startAfterUs(command: string[]): void {
   const args = ['--input-type=commonjs', '-e', WAIT_AND_START, '--', String(process.pid), ...command];
   spawn(process.execPath, args, { stdio: 'inherit', detached: true }).unref();
+}
+
+const LOOK_MS = 10_000;
+const GAP_MS = 20_000;
+
+/** Detects sleep by comparing timers, which pause, with the clock, which goes on. */
+function onWake(woke: () => void): void {
+  let last = Date.now();
+  setInterval(() => {
+    const now = Date.now();
+    if (now - last > LOOK_MS + GAP_MS) woke();
+    last = now;
+  }, LOOK_MS).unref();
 }

@@ -1,4 +1,6 @@
 import fs from 'node:fs';
+import type { MainBridge } from '@main/bridge';
+import { artifact } from '@shared/artifacts/bridge';
 
 const SETTLE_MS = 300;
 
@@ -48,4 +50,10 @@ export class FileWatches {
     }
     this.changed(filePath);
   }
+}
+
+export function registerFileWatchRequests({ answer, publish }: MainBridge) {
+  const watches = new FileWatches(filePath => publish(artifact.onFileChanged, { filePath }));
+  answer(artifact.watchFile, filePath => watches.watch(filePath));
+  answer(artifact.unwatchFile, filePath => watches.unwatch(filePath));
 }

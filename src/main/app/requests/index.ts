@@ -1,8 +1,8 @@
+import { registerFileWatchRequests } from '../files/fileWatches';
 import type { Main } from '../types';
 import { registerAppRequests } from './appInfo';
 import { registerClipboardRequests } from './clipboard';
 import { registerDialogRequests } from './dialogs';
-import { registerFileWatchRequests } from './fileWatch';
 import { registerShellRequests } from './shellOpen';
 import { registerWebViewRequests } from './webViews';
 import { registerWindowRequests } from './windowFrame';

@@ -5,7 +5,6 @@ import type { Cancel, Shell, ShellWindow } from '@shell/types';
 import type { Lifecycle } from '../lifecycle';
 import { hideMainWindowForClose } from './hide';
 import { scheduleReload } from './reload';
-import { coloursOf } from './theme';
 import {
   AppWindowStoreKey,
   MIN_APP_WINDOW_HEIGHT,
@@ -172,4 +171,20 @@ function focusWindow(window: ShellWindow, reason: string) {
   } catch (error) {
     console.error(`[Main] failed to focus main window after ${reason}:`, error);
   }
+}
+
+const COLOURS = {
+  dark: { bg: '#0F1117', symbol: '#E6E8EE', windowBg: '#0F1117' },
+  light: { bg: '#F8F9FB', symbol: '#1F2430', windowBg: '#F8F9FB' },
+};
+
+/** The colours of the main window's frame and background under the stored theme. */
+function coloursOf(appConfig: unknown, systemIsDark: boolean) {
+  return COLOURS[resolveThemeFromConfig(appConfig, systemIsDark)];
+}
+
+function resolveThemeFromConfig(appConfig: unknown, systemIsDark: boolean): 'dark' | 'light' {
+  const theme = (appConfig as { theme?: unknown } | undefined)?.theme;
+  if (theme === 'dark' || theme === 'light') return theme;
+  return systemIsDark ? 'dark' : 'light';
 }

@@ -1,3 +1,5 @@
+import fs from 'node:fs';
+import path from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import type { MainBridge } from '@main/bridge';
 import { AgentId } from '@shared/agents/constants';
@@ -13,7 +15,6 @@ import { t } from '../texts';
 import type { CoworkHandlerDeps } from './deps';
 import { ensureEngine } from './engineReady';
 import { buildTurnOptions, readAttachments, requirePrompt } from './turnInput';
-import { resolveTaskWorkingDirectory } from './workingDirectory';
 
 /** Starts, continues and stops the work of sessions. What a run says comes to the windows as events. */
 export function registerTurnRequests({ handle }: MainBridge, deps: CoworkHandlerDeps): void {
@@ -150,4 +151,18 @@ function logFirstResponseTiming(sessionId: string, request: CoworkStartRequest, 
   console.log(
     `[CoworkFirstResponseTiming] Session ${sessionId} ${stage}. Prompt length ${request.prompt.length}.${attached}`,
   );
+}
+
+/** The absolute directory that a session works in, made if it is missing. */
+function resolveTaskWorkingDirectory(workspaceRoot: string): string {
+  const directory = path.resolve(workspaceRoot);
+  if (process.platform === 'win32' && /^[a-z]:\\?$/i.test(directory)) {
+    throw new Error(
+      `Cannot use a drive root as the working directory (${directory}). Please select a subfolder instead, for example: ${directory}Projects`,
+    );
+  }
+  const found = fs.statSync(directory, { throwIfNoEntry: false });
+  if (found && !found.isDirectory()) throw new Error(`Selected workspace is not a directory: ${directory}`);
+  if (!found) fs.mkdirSync(directory, { recursive: true });
+  return directory;
 }

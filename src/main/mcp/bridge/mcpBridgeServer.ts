@@ -7,7 +7,6 @@ import { trimmedText } from '@shared/cowork/text';
 import { errorText } from '@shared/errorText';
 import { isRecord } from '@shared/json';
 import type { AskUserAnswer, AskUserRequest, MediaGenerationHandler, MediaGenerationToolRequest } from '../types';
-import { answerJson } from './answerJson';
 import { PendingQuestions } from './pendingQuestions';
 
 const ASK_USER_PATH = '/askuser';
@@ -199,4 +198,16 @@ function describeMediaRequest({ tool, args, context }: MediaGenerationToolReques
     `Media generation request received for tool="${tool}" action="${action}" toolCallId="${context?.toolCallId ?? ''}" ` +
     `sessionKey="${truncateForLog(String(context?.sessionKey ?? ''), 30)}" args=${summary}`
   );
+}
+
+const DRAIN_LIMIT_MS = 2000;
+
+/** Answers, then reads what the caller still sends: a closed connection would cost it the answer. */
+function answerJson(request: IncomingMessage, response: ServerResponse, status: number, body: unknown): void {
+  response.writeHead(status, { 'Content-Type': 'application/json' });
+  response.end(JSON.stringify(body));
+  if (request.complete) return;
+  request.resume();
+  const timer = setTimeout(() => request.destroy(), DRAIN_LIMIT_MS);
+  request.once('close', () => clearTimeout(timer));
 }

@@ -7,7 +7,6 @@ import { ProviderName } from '@shared/providers';
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
 import { decodeRequestBody } from './bodyText';
 import { type CopilotTokens, NO_COPILOT_ACCOUNT, passToCopilot } from './copilot';
-import { isAllowedProxyHost } from './host';
 import { COPILOT_EDITOR_HEADERS, chatCompletionsUrl, type Fetch, relay, whileClientListens } from './passthrough';
 import { sendError } from './sendError';
 
@@ -23,6 +22,7 @@ export interface UpstreamConfig {
 }
 
 const digest = (text: string) => createHash('sha256').update(text).digest();
+
 /**
  * A loopback server through which the program's own model calls and the runtime's Copilot requests reach their
  * provider. It adds the provider's key; callers only know the proxy's own token.
@@ -158,3 +158,12 @@ export class CoworkOpenAICompatProxy {
 }
 
 const pathOf = (request: FastifyRequest) => request.url.split('?', 1)[0]!;
+
+/** A web page may point a name of its own at this machine; its requests still carry that name. */
+const ALLOWED_PROXY_HOSTS: ReadonlySet<string> = new Set(['127.0.0.1', 'localhost', '[::1]']);
+
+function isAllowedProxyHost(host: string | undefined): boolean {
+  if (!host) return true;
+  const end = host.startsWith('[') ? host.indexOf(']') + 1 : host.lastIndexOf(':');
+  return ALLOWED_PROXY_HOSTS.has(end > 0 ? host.slice(0, end) : host);
+}

@@ -6,7 +6,6 @@ import { failure, textResult } from '../results';
 import type { Tool, ToolContext, ToolResult } from '../types';
 import { fileFailure } from './failures';
 import { bytesFromLine } from './findLines';
-import { imageTypeOf } from './imageType';
 import { MAX_CHARS, MAX_LINES, type Page, pageOf } from './page';
 import { resolvePath, shownPath } from './paths';
 import type { SeenFiles } from './seenFiles';
@@ -132,4 +131,17 @@ function pageResult(page: Omit<Page, 'totalLines'> & { totalLines?: number }, en
   if (from > 1 || to !== totalLines) notes.push(`lines ${from} to ${to}${totalLines ? ` of ${totalLines}` : ''}`);
   if (to !== totalLines) notes.push(`go on with offset ${to + 1}`);
   return textResult(notes.length ? `${text}\n[${notes.join('; ')}]` : text);
+}
+
+const SIGNATURES: Array<[type: string, test: (bytes: Buffer) => boolean]> = [
+  ['image/png', bytes => bytes.readUInt32BE(0) === 0x89504e47],
+  ['image/jpeg', bytes => bytes[0] === 0xff && bytes[1] === 0xd8 && bytes[2] === 0xff],
+  ['image/gif', bytes => bytes.toString('latin1', 0, 4) === 'GIF8'],
+  ['image/webp', bytes => bytes.toString('latin1', 0, 4) === 'RIFF' && bytes.toString('latin1', 8, 12) === 'WEBP'],
+];
+
+/** By what the file holds, not by its name: providers refuse an image that is not what it says. */
+function imageTypeOf(start: Buffer): string | undefined {
+  if (start.length < 12) return undefined;
+  return SIGNATURES.find(([, test]) => test(start))?.[0];
 }

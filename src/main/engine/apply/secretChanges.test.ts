@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { collectReferencedEnvVarNames, pickReferencedSecretEnvVars } from './openclawSecretEnv';
+import { collectReferencedEnvVarNames, pickReferencedSecretEnvVars } from './secretChanges';
 
 test.each([
   [`a \${A_1} b \${A_1}\${B}`, ['A_1', 'B']],

@@ -1,4 +1,0 @@
-export const SkillIpcChannel = {
-  FetchMarketplace: 'skills:fetchMarketplace',
-  FetchClawHub: 'skills:fetchClawHub',
-} as const;
