@@ -1,5 +1,6 @@
 import type { CoworkSession } from '@shared/cowork/records';
 import { addAgentFiles } from '@window/services/artifacts';
+import { reachesEnd } from '@window/services/cowork/sessions/messageWindow';
 import { useLanguage } from '@window/services/i18n';
 import { useAppSelector } from '@window/state/store';
 import { classNames } from '@window/widgets';
@@ -11,7 +12,7 @@ import { usePlanConfirmation } from './plan/usePlanConfirmation';
 import { KeepPlace } from './scrolling/KeepPlace';
 import { ToEndButton } from './scrolling/ToEndButton';
 import { useFollowEnd } from './scrolling/useFollowEnd';
-import { useOlderMessages } from './scrolling/useOlderMessages';
+import { useNextPages } from './scrolling/useNextPages';
 import { ConversationTurnsView } from './turns/ConversationTurnsView';
 
 /** What the screens around the conversation may do to it. */
@@ -47,16 +48,18 @@ function Conversation({ session, onContinue, ref }: ConversationProps) {
 
   const scroller = useRef<HTMLDivElement>(null);
   const end = useFollowEnd(scroller, session);
-  const older = useOlderMessages(scroller, session);
+  const nextPages = useNextPages(scroller, session);
   const planDecision = usePlanConfirmation(session, onContinue, end.showEnd);
   useImperativeHandle(ref, () => ({ showEnd: end.showEnd }));
 
   const latestSession = useRef(session);
   latestSession.current = session;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: earlier messages have files too
+  const isAtEnd = reachesEnd(session);
+  const loadedEnd = isAtEnd ? undefined : messagesOffset + messages.length;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other loaded messages have files too
   useEffect(() => {
     if (!isStreaming) addAgentFiles(latestSession.current);
-  }, [isStreaming, messagesOffset]);
+  }, [isStreaming, messagesOffset, loadedEnd]);
 
   return (
     <div className="flex h-full flex-col">
@@ -71,15 +74,15 @@ function Conversation({ session, onContinue, ref }: ConversationProps) {
         onWheel={end.onWheel}
         onScroll={({ currentTarget }) => {
           end.onScroll(currentTarget);
-          older.onScroll(currentTarget);
+          nextPages.onScroll(currentTarget);
         }}
       >
         <div className="mx-auto max-w-[808px] px-6 pb-4">
-          <KeepPlace scroller={scroller} messagesOffset={messagesOffset}>
+          <KeepPlace scroller={scroller} messagesOffset={messagesOffset} messageCount={messages.length}>
             <ConversationTurnsView
               key={language}
               messages={messages}
-              isStreaming={isStreaming}
+              isStreaming={isStreaming && isAtEnd}
               skills={skills}
               artifacts={artifacts}
               resolveLocalFilePath={resolveLocalFilePath}

@@ -12,7 +12,12 @@ import { clearSession, reportActiveSession } from './sessions/current';
 import * as exports from './sessions/exports';
 import * as list from './sessions/list';
 import { finishSessionNavigation, loadSession } from './sessions/load';
-import { loadMessageWindowAroundIndex, loadMoreMessages } from './sessions/messages';
+import {
+  loadLatestMessages,
+  loadMessageWindowAroundIndex,
+  loadMoreMessages,
+  loadNewerMessages,
+} from './sessions/messages';
 import { loadSessionMessageRailIndex } from './sessions/railIndex';
 import { submitSteer } from './steering';
 
@@ -34,6 +39,8 @@ export const coworkService = {
   clearSession,
   reportActiveSession,
   loadMoreMessages,
+  loadNewerMessages,
+  loadLatestMessages,
   loadMessageWindowAroundIndex,
   loadSessionMessageRailIndex,
   ...changes,

@@ -1,8 +1,10 @@
 import { CoworkMessageType, CoworkSessionStatus } from '@shared/cowork/enums';
-import type { CoworkMessage } from '@shared/cowork/records';
+import type { CoworkMessage, CoworkSession } from '@shared/cowork/records';
 import { coworkSlice } from '@window/state/cowork';
 import { store } from '@window/state/store';
+import { showToast } from '../windowEvents';
 import { logDiagnostic } from './diagnostics';
+import { reachesEnd } from './sessions/messageWindow';
 
 export const coworkState = () => store.getState().cowork;
 export const coworkActions = coworkSlice.actions;
@@ -48,12 +50,21 @@ const windowNoticeIds = new Set<string>();
 /** Whether the message exists in this window only. It disappears when its session is loaded again. */
 export const isWindowNotice = ({ id }: CoworkMessage): boolean => windowNoticeIds.has(id);
 
+/** Index after the last loaded message that the main process has too. */
+export const endOfStored = ({ messages, messagesOffset }: CoworkSession): number =>
+  messagesOffset + messages.filter(message => !isWindowNotice(message)).length;
+
 export function addErrorMessage(sessionId: string, content: string): void {
   lastErrorStamp = Math.max(Date.now(), lastErrorStamp + 1); // two notices of one failure need two ids
   addSystemMessage(sessionId, { id: `error-${lastErrorStamp}`, content, metadata: { error: content } });
 }
 
 export function addSystemMessage(sessionId: string, message: Pick<CoworkMessage, 'id' | 'content' | 'metadata'>): void {
+  const { currentSession } = coworkState();
+  if (currentSession?.id === sessionId && !reachesEnd(currentSession)) {
+    showToast(message.content); // the end, where it belongs, is not loaded, and nobody stores it
+    return;
+  }
   windowNoticeIds.add(message.id);
   store.dispatch(
     coworkActions.addMessage({

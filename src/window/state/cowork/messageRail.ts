@@ -36,15 +36,27 @@ export function upsertRailItem(state: CoworkState, sessionId: string, message: C
     contentLen: message.content.length,
   };
   if (position >= 0) Object.assign(items[position]!, fields);
-  else items.push({ ...fields, sequence: null, messageOffset: offsetOf(state, sessionId, message.id) ?? items.length });
+  else items.push({ ...fields, sequence: null, messageOffset: offsetOf(state, sessionId, message.id) });
+}
+
+/** For a message that isn't loaded. */
+export function updateRailText(state: CoworkState, sessionId: string, messageId: string, content: string): void {
+  const items = state.messageRailIndexBySessionId[sessionId];
+  const item = items && plainList(items).findLast(each => each.messageId === messageId);
+  if (item) upsertRailItem(state, sessionId, { id: messageId, type: item.type, timestamp: item.timestamp, content });
 }
 
 function belongsOnRail({ type, content, metadata }: CoworkMessage): boolean {
   return (type === 'user' || type === 'assistant') && !metadata?.isThinking && content.trim() !== '';
 }
 
-function offsetOf({ currentSession }: CoworkState, sessionId: string, messageId: string): number | undefined {
-  if (currentSession?.id !== sessionId) return undefined;
+/** A message that isn't loaded has just come, so it is the last one. */
+function offsetOf(state: CoworkState, sessionId: string, messageId: string): number {
+  const { currentSession } = state;
+  if (currentSession?.id !== sessionId) {
+    const last = state.messageRailIndexBySessionId[sessionId]?.at(-1);
+    return last ? last.messageOffset + 1 : 0;
+  }
   const position = upToDateList(currentSession.messages).findLastIndex(({ id }) => id === messageId);
-  return position < 0 ? undefined : currentSession.messagesOffset + position;
+  return position < 0 ? Math.max(0, currentSession.totalMessages - 1) : currentSession.messagesOffset + position;
 }

@@ -1,7 +1,9 @@
 import { type PayloadAction, prepareAutoBatched } from '@reduxjs/toolkit';
 import type { CoworkMessage, CoworkMessageMetadata, CoworkSession } from '@shared/cowork/records';
+import { reachesEnd } from '@window/services/cowork/sessions/messageWindow';
+import { isForkCompactionSummaryMessage } from '@window/services/cowork/turns/messageKinds';
 import { mergeMediaDetails, updateMediaStatus, withRetainedMediaStatus } from './mediaStatus';
-import { upsertRailItem } from './messageRail';
+import { updateRailText, upsertRailItem } from './messageRail';
 import { plainList } from './plainList';
 import { markSessionUnread } from './readMarks';
 import type { MediaStatusDetails } from './records';
@@ -48,6 +50,19 @@ export const messageActions = {
     session.messagesOffset = payload.newOffset;
   },
 
+  /** Newer messages that follow the loaded ones. */
+  appendMessages(
+    state: CoworkState,
+    { payload }: PayloadAction<{ sessionId: string; messages: CoworkMessage[]; totalMessages: number }>,
+  ) {
+    const session = state.currentSession;
+    if (session?.id !== payload.sessionId) return;
+    const loaded = new Set(plainList(session.messages).map(message => message.id));
+    const newer = payload.messages.filter(message => !loaded.has(message.id));
+    session.messages.push(...newer.map(message => withRetainedMediaStatus(state, session.id, message)));
+    session.totalMessages = payload.totalMessages;
+  },
+
   addMessage(
     state: CoworkState,
     { payload }: PayloadAction<{ sessionId: string; message: CoworkMessage; beforeMessageId?: string }>,
@@ -69,7 +84,10 @@ export const messageActions = {
       if (state.currentSession?.id !== sessionId) return;
       const { messages } = state.currentSession;
       const message = messages[positionOf(messages, messageId)];
-      if (!message) return;
+      if (!message) {
+        updateRailText(state, sessionId, messageId, content);
+        return;
+      }
       message.content = content;
       if (metadata) {
         message.metadata = shareResultText({ content, metadata: mergeMetadata(message.metadata, metadata) }).metadata;
@@ -96,9 +114,19 @@ function insertMessage(
   const { messages } = session;
   if (positionOf(messages, message.id) >= 0) return;
   const before = beforeMessageId ? positionOf(messages, beforeMessageId) : -1;
-  messages.splice(before < 0 ? messages.length : before, 0, withRetainedMediaStatus(state, session.id, message));
+  // Appended to a stretch that ends earlier, the message would hide the gap between them.
+  if (before >= 0 || reachesEnd(session)) {
+    const place = before < 0 ? endOf(messages) : before;
+    messages.splice(place, 0, withRetainedMediaStatus(state, session.id, message));
+  }
   session.totalMessages += 1;
   if (message.type === 'user') session.updatedAt = message.timestamp;
+}
+
+/** The hidden summary of a forked session stays last, as it is stored. */
+function endOf(messages: CoworkMessage[]): number {
+  const last = plainList(messages).at(-1);
+  return last && isForkCompactionSummaryMessage(last) ? messages.length - 1 : messages.length;
 }
 
 /** Searches from the end, where the streamed message is. */

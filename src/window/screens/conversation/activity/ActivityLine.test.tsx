@@ -34,9 +34,9 @@ test.each([
       ),
     );
   store.dispatch(coworkSlice.actions.setStreaming(true));
-  await draw({ status: 'running', messages: [] });
+  await draw({ status: 'running', messages: [], messagesOffset: 0, totalMessages: 0 });
   await act(async () => store.dispatch(coworkSlice.actions.setStreaming(false)));
-  await draw({ status, messages: [last] });
+  await draw({ status, messages: [last], messagesOffset: 0, totalMessages: 1 });
   expect(container.textContent).toBe(expected);
   await act(async () => root.unmount());
 });

@@ -27,7 +27,14 @@ test('a plan waits until the turn that carries it out was sent', async () => {
   installTestBridge({ 'log:fromRenderer': () => undefined });
   localStorage.setItem('crubel-language', 'en');
   const plan = (id: string) => ({ id, type: 'assistant', content: `<proposed_plan>${id}</proposed_plan>` });
-  const session = { id: 's', status: 'idle', messages: [plan('old'), plan('new')] } as unknown as CoworkSession;
+  const messages = [plan('old'), plan('new')];
+  const session = {
+    id: 's',
+    status: 'idle',
+    messages,
+    messagesOffset: 0,
+    totalMessages: 2,
+  } as unknown as CoworkSession;
   store.dispatch(setCurrentSession(session));
   store.dispatch(setDraftCollaborationMode({ draftKey: 's', mode: 'plan' }));
   await act(async () =>

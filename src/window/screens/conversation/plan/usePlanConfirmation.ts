@@ -3,6 +3,7 @@ import { PLAN_MODE_EXECUTION_OVERRIDE_MARKER } from '@shared/cowork/planMode/mar
 import type { CoworkSession } from '@shared/cowork/records';
 import { errorText } from '@shared/errorText';
 import { refusalText } from '@window/services/cowork/sending';
+import { reachesEnd } from '@window/services/cowork/sessions/messageWindow';
 import { t } from '@window/services/i18n';
 import { CoworkUiEvent, raiseWindowEvent, showErrorToast, showToast } from '@window/services/windowEvents';
 import { CoworkCollaborationMode, coworkSlice, PlanConfirmationState } from '@window/state/cowork';
@@ -26,6 +27,7 @@ export function usePlanConfirmation(
   onConfirmed: () => void,
 ): PlanDecision {
   const { id: sessionId, messages } = session;
+  const isAtEnd = reachesEnd(session);
   const isStreaming = useAppSelector(({ cowork }) => cowork.isStreaming);
   const isPlanning = useAppSelector(
     ({ cowork }) => cowork.draftCollaborationModes[sessionId] === CoworkCollaborationMode.Plan,
@@ -33,21 +35,21 @@ export function usePlanConfirmation(
   const confirmation = useAppSelector(({ cowork }) => cowork.planConfirmations[sessionId]);
 
   useEffect(() => {
-    if (isStreaming || !isPlanning) return;
+    if (isStreaming || !isPlanning || !isAtEnd) return;
     const plan = findLatestProposedPlan(messages);
     const isHandled =
       confirmation?.state === PlanConfirmationState.Handled &&
       confirmation.messageId === plan?.messageId &&
       confirmation.planTextHash === plan.planTextHash;
     if (plan && !isHandled) store.dispatch(setPlanConfirmationAwaiting({ sessionId, ...plan }));
-  }, [isStreaming, isPlanning, messages, confirmation, sessionId]);
+  }, [isStreaming, isPlanning, isAtEnd, messages, confirmation, sessionId]);
 
   const confirm = useRef<(messageId: string) => void>(undefined);
   confirm.current = async messageId => {
     if (await confirmPlan(messageId, onContinue)) onConfirmed();
   };
 
-  const isAwaiting = !isStreaming && isPlanning && confirmation?.state === PlanConfirmationState.Awaiting;
+  const isAwaiting = !isStreaming && isPlanning && isAtEnd && confirmation?.state === PlanConfirmationState.Awaiting;
   return useMemo(
     () => ({
       planConfirmationMessageId: isAwaiting ? confirmation.messageId : undefined,
@@ -61,7 +63,8 @@ export function usePlanConfirmation(
 /** Whether the agent is at it now. */
 async function confirmPlan(messageId: string, onContinue: SubmitPrompt): Promise<boolean> {
   const { currentSession: session, isStreaming } = store.getState().cowork;
-  if (!session || findLatestProposedPlan(session.messages)?.messageId !== messageId) return false;
+  if (!session || !reachesEnd(session) || findLatestProposedPlan(session.messages)?.messageId !== messageId)
+    return false;
   if (isStreaming || session.status === CoworkSessionStatus.Running) {
     showToast(t('coworkSessionStillRunning'));
     return false;

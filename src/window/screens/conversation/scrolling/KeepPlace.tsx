@@ -4,6 +4,7 @@ interface KeepPlaceProps {
   scroller: RefObject<HTMLElement | null>;
   /** How many messages of the session come before those that are drawn. */
   messagesOffset: number;
+  messageCount: number;
   children: ReactNode;
 }
 
@@ -12,11 +13,12 @@ interface Place {
   place: DOMRect;
 }
 
-/** Keeps the reader's position while earlier messages are inserted above it. */
+/** Keeps the reader's position while messages come or go above it. */
 export class KeepPlace extends Component<KeepPlaceProps> {
-  override getSnapshotBeforeUpdate({ messagesOffset }: KeepPlaceProps): Place[] | null {
+  override getSnapshotBeforeUpdate({ messagesOffset, messageCount }: KeepPlaceProps): Place[] | null {
     const scroller = this.props.scroller.current;
-    if (!scroller || messagesOffset <= this.props.messagesOffset) return null;
+    const isSame = messagesOffset === this.props.messagesOffset && messageCount === this.props.messageCount;
+    if (!scroller || isSame) return null;
     const { top } = scroller.getBoundingClientRect();
     return [...scroller.querySelectorAll<HTMLElement>('[data-message-id]')]
       .map(message => ({ messageId: message.dataset.messageId!, place: message.getBoundingClientRect() }))

@@ -1,5 +1,7 @@
 import type { CoworkSession } from '@shared/cowork/records';
-import { type RefObject, useEffect, useRef, useState, type WheelEvent } from 'react';
+import { coworkService } from '@window/services/cowork';
+import { newestMessage, reachesEnd } from '@window/services/cowork/sessions/messageWindow';
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState, type WheelEvent } from 'react';
 import { reportNavigation } from '../analytics';
 import { logDiagnostic } from '../diagnostics';
 import {
@@ -15,7 +17,10 @@ const SCROLL_TO_BOTTOM_SETTLE_DELAYS_MS = [150, 350, 700];
 const prefersReducedMotion = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
 
 /** Keeps the newest text in view until the reader scrolls away, and brings the reader back. */
-export function useFollowEnd(scroller: RefObject<HTMLElement | null>, { id: sessionId, messages }: CoworkSession) {
+export function useFollowEnd(scroller: RefObject<HTMLElement | null>, session: CoworkSession) {
+  const { id: sessionId, messagesOffset, totalMessages } = session;
+  const isAtEnd = useRef(true);
+  isAtEnd.current = reachesEnd(session);
   const [isFollowing, setFollowing] = useState(true);
   const [hasNews, setHasNews] = useState(false);
   // Read by events that come faster than the screen is drawn.
@@ -50,12 +55,24 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, { id: sess
     updateShouldAutoScroll(true);
   };
 
-  const showEnd = () => {
-    endReturn();
-    attach();
+  const jumpToEnd = () => {
     const element = scroller.current;
     if (element) element.scrollTop = element.scrollHeight;
   };
+
+  /** Loads the newest messages first if another part of the conversation is on screen. */
+  const showEnd = async () => {
+    endReturn();
+    if (!isAtEnd.current && !(await coworkService.loadLatestMessages(sessionId))) return;
+    attach();
+    jumpToEnd();
+  };
+
+  // The newest messages have taken the place of others. The observer below misses that if the height is the same.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only then
+  useLayoutEffect(() => {
+    if (state.current.isFollowing) jumpToEnd();
+  }, [messagesOffset]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the view watches its elements as long as it lives
   useEffect(() => {
@@ -66,7 +83,7 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, { id: sess
       if (state.current.isFollowing) {
         element.scrollTop = element.scrollHeight;
         state.current.top = element.scrollTop; // so that onScroll does not take this for the reader
-      } else if (distanceToBottomOf(element) <= REATTACH_DISTANCE) {
+      } else if (isAtEnd.current && distanceToBottomOf(element) <= REATTACH_DISTANCE) {
         attach();
       }
     };
@@ -100,11 +117,15 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, { id: sess
   }, []);
 
   // Compares messages instead of heights, which also change when blocks are unfolded or drawn.
-  const newest = messages.at(-1);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each word is news
+  const newest = newestMessage(session);
+  const seen = useRef({ newest, totalMessages });
   useEffect(() => {
-    if (!state.current.isFollowing && !state.current.isReturning) setHasNews(true);
-  }, [newest?.id, newest?.content]);
+    const before = seen.current;
+    seen.current = { newest, totalMessages };
+    const hasGrown = newest && newest.id === before.newest?.id && newest.content !== before.newest.content;
+    const isNews = hasGrown || totalMessages > before.totalMessages;
+    if (isNews && !state.current.isFollowing && !state.current.isReturning) setHasNews(true);
+  }, [newest, totalMessages]);
 
   return {
     isFollowing,
@@ -135,7 +156,7 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, { id: sess
         if (!isDetached) detach();
         return;
       }
-      const next = shouldAutoScrollForPosition(distance, isDetached);
+      const next = isAtEnd.current && shouldAutoScrollForPosition(distance, isDetached);
       if (isDetached && next) {
         state.current.isDetached = false;
         const rounded = Math.max(0, Math.round(distance));
@@ -148,6 +169,8 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, { id: sess
     },
 
     showEnd,
+    /** Lets the reader stay where the view is taken next. */
+    detach,
 
     scrollToBottom() {
       const element = scroller.current!;
@@ -155,6 +178,10 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, { id: sess
       const distance = Math.round(distanceToBottomOf(element));
       logDiagnostic('debug', `Scroll to bottom requested for session ${sessionId}; distance was ${distance}px.`);
       reportNavigation('scroll_to_bottom_click', distance);
+      if (!isAtEnd.current) {
+        void showEnd();
+        return;
+      }
       endReturn();
       state.current.isDetached = false;
       state.current.isReturning = true;

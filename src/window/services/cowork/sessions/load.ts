@@ -4,11 +4,12 @@ import type { CoworkMessage, CoworkSession } from '@shared/cowork/records';
 import { store } from '@window/state/store';
 import { coworkBridge } from '../bridge';
 import { logDiagnostic } from '../diagnostics';
-import { coworkActions, coworkState, isWindowNotice, setCurrentSessionStreaming } from '../sessionState';
-import { getPreservedMessageWindow, type MessageWindow } from './messageWindow';
+import { coworkActions, coworkState, endOfStored, setCurrentSessionStreaming } from '../sessionState';
+import { getPreservedMessageWindow, type MessageWindow, reachesEnd } from './messageWindow';
+import { loadSessionMessageRailIndex } from './railIndex';
 
 interface LoadOptions {
-  /** Keeps the older messages that the user has already loaded in an open session. */
+  /** Keeps the messages that the user has already loaded in an open session. */
   preserveLoadedRange?: boolean;
 }
 
@@ -84,6 +85,7 @@ async function load(sessionId: string, { preserveLoadedRange }: LoadOptions): Pr
 
   store.dispatch(coworkActions.setCurrentSession(shown));
   setCurrentSessionStreaming(sessionId, shown.status === CoworkSessionStatus.Running, 'load_session_completed');
+  void loadSessionMessageRailIndex(sessionId);
   coworkBridge()
     .markSessionViewed?.(sessionId)
     .catch(error => console.warn('[CoworkService] failed to mark the session as viewed:', error));
@@ -93,20 +95,26 @@ async function load(sessionId: string, { preserveLoadedRange }: LoadOptions): Pr
 }
 
 /**
- * Completes the received session with the older messages that were on screen. If they cannot be loaded, the session on
- * screen stays.
+ * Gives the received session the messages that were on screen, as they are now. If they cannot be loaded, the session
+ * on screen stays.
  */
 async function keepLoadedRange(
   previous: CoworkSession,
   received: CoworkSession,
 ): Promise<{ session: CoworkSession; isNew: boolean }> {
   const { id: sessionId } = received;
-  const range = getPreservedMessageWindow(previous.messagesOffset, received.messagesOffset, received.totalMessages);
+  const hadEnd = reachesEnd(previous);
+  const range = getPreservedMessageWindow(
+    previous.messagesOffset,
+    received.messagesOffset,
+    received.totalMessages,
+    hadEnd ? undefined : endOfStored(previous),
+  );
   if (!range || !coworkBridge().getSessionMessages) return { session: received, isNew: true };
 
   let page: { messages: CoworkMessage[]; offset?: number; total?: number };
   try {
-    const answer = await readMessages(sessionId, range);
+    const answer = await readMessages(sessionId, range, hadEnd);
     if (!answer?.success || answer.messages.length === 0) {
       const reason = (answer && !answer.success && answer.error) || 'empty result';
       logDiagnostic(
@@ -129,8 +137,8 @@ async function keepLoadedRange(
   const open = coworkState().currentSession;
   const isSame = open?.id === sessionId;
   // If the loaded range did not grow meanwhile but ends after the received one, its last messages were deleted.
-  const end = Math.max(offset + messages.length, endOf(previous));
-  if (isSame && (open.messagesOffset < offset || endOf(open) > end)) {
+  const end = Math.max(offset + messages.length, endOfStored(previous));
+  if (isSame && (open.messagesOffset < offset || endOfStored(open) > end)) {
     logDiagnostic(
       'debug',
       `kept a newer in-memory history window for session ${sessionId}; loaded offset=${open.messagesOffset}, count=${open.messages.length}; refresh offset=${offset}, count=${messages.length}.`,
@@ -146,16 +154,19 @@ async function keepLoadedRange(
   return { session: { ...received, ...news, messages, messagesOffset: offset, totalMessages: total }, isNew: true };
 }
 
-/** Requests the page again if messages arrived meanwhile: their events come only once, so the page would lose them. */
-async function readMessages(sessionId: string, { offset, limit }: MessageWindow): Promise<MessagePage | undefined> {
+/**
+ * A page up to the end is requested again if messages arrived meanwhile: their events come only once, so the page would
+ * lose them.
+ */
+async function readMessages(
+  sessionId: string,
+  { offset, limit }: MessageWindow,
+  isToEnd: boolean,
+): Promise<MessagePage | undefined> {
   const page = await coworkBridge().getSessionMessages?.({ sessionId, offset, limit });
-  const isCut = page?.success && page.messages.length === limit && page.total > offset + limit;
-  return isCut ? readMessages(sessionId, { offset, limit: page.total - offset }) : page;
+  const isCut = isToEnd && page?.success && page.messages.length === limit && page.total > offset + limit;
+  return isCut ? readMessages(sessionId, { offset, limit: page.total - offset }, isToEnd) : page;
 }
-
-/** Index after the last message that the main process also has; notices of this window are not counted. */
-const endOf = ({ messages, messagesOffset }: CoworkSession) =>
-  messagesOffset + messages.filter(message => !isWindowNotice(message)).length;
 
 function changesBetween(before: CoworkSession, after: CoworkSession): Partial<CoworkSession> {
   const changes = Object.entries(after).filter(([name, value]) => value !== before[name as keyof CoworkSession]);
