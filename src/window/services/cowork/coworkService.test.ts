@@ -235,6 +235,60 @@ test('a refreshed session loses what was deleted, and keeps what it heard meanwh
   expect([status, state().isStreaming]).toEqual(['completed', false]);
 });
 
+test('from any place one reads on to the end without a gap, whatever comes meanwhile', async () => {
+  let stored = messages(0, 200);
+  const { coworkService, state, bridge } = await start({
+    'cowork:session:list': () => ({ success: true, sessions: [summary('s1')], hasMore: false }),
+    'cowork:session:get': id => {
+      const messagesOffset = stored.length - 30;
+      const fields = { messages: stored.slice(messagesOffset), messagesOffset, totalMessages: stored.length };
+      return { success: true, session: session(id, fields) };
+    },
+    'cowork:session:getMessages': ({ offset, limit }) => ({
+      ...{ success: true, offset, total: stored.length },
+      messages: stored.slice(offset, offset + limit),
+    }),
+  });
+  const add = () => {
+    const next = message(`m${stored.length}`);
+    stored = [...stored, next];
+    bridge.emit('cowork:stream:message', { sessionId: 's1', message: next });
+  };
+  const loaded = () => {
+    const { messages: shown, messagesOffset, totalMessages } = state().currentSession!;
+    expect(shown.map(({ id }) => id)).toEqual(
+      stored
+        .slice(messagesOffset)
+        .map(({ id }) => id)
+        .slice(0, shown.length),
+    );
+    return [messagesOffset, messagesOffset + shown.length, totalMessages];
+  };
+  await coworkService.loadSession('s1');
+  await coworkService.loadMessageWindowAroundIndex('s1', 40);
+  add();
+  expect(loaded()).toEqual([15, 65, 201]);
+
+  stored = stored.with(20, message('m20', { content: 'changed' }));
+  bridge.emit('cowork:sessions:changed', { sessionIds: ['s1'] });
+  await settle();
+  expect(loaded()).toEqual([15, 65, 201]);
+  expect(state().currentSession!.messages[5]!.content).toBe('changed');
+
+  const pending = coworkService.loadNewerMessages('s1');
+  add();
+  await pending;
+  expect(loaded()).toEqual([15, 115, 202]);
+  while (await coworkService.loadNewerMessages('s1'));
+  add();
+  expect(loaded()).toEqual([15, 203, 203]);
+
+  await coworkService.loadMessageWindowAroundIndex('s1', 0);
+  stored = stored.slice(0, 190); // and nobody said so
+  expect(await coworkService.loadLatestMessages('s1')).toBe(true);
+  expect(loaded()).toEqual([153, 190, 190]);
+});
+
 test('a page that no longer fits what is loaded leaves no gap', async () => {
   const pages = { list: deferred<object>(), messages: deferred<object>() };
   const loaded = () => ({ messages: messages(60, 90), messagesOffset: 60, totalMessages: 90 });

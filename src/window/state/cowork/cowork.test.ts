@@ -109,6 +109,28 @@ test('the rail follows the messages', () => {
   expect(blanked.messageRailIndexBySessionId.a?.map(({ messageId }) => messageId)).toEqual(['m3']);
 });
 
+test('a message that comes while an earlier part is shown is counted at its place, the end', () => {
+  const items = [{ messageId: 'm1', type: 'user' as const, sequence: 1, messageOffset: 40, timestamp: 1 }];
+  const part = session('a', [message('m1', 'user')], { messagesOffset: 40, totalMessages: 90 });
+  const state = run([
+    actions.setCurrentSession(part),
+    actions.setMessageRailIndex({ sessionId: 'a', items: [{ ...items[0]!, preview: 'm1', contentLen: 2 }] }),
+    actions.addMessage({ sessionId: 'a', message: message('new') }),
+    actions.updateMessageContent({ sessionId: 'a', messageId: 'new', content: 'more' }),
+  ]);
+  expect(state.currentSession).toMatchObject({ messages: [{ id: 'm1' }], totalMessages: 91 });
+  expect(state.messageRailIndexBySessionId.a?.at(-1)).toMatchObject({ messageOffset: 90, preview: 'more' });
+});
+
+test('the hidden summary of a forked session stays last', () => {
+  const summary = message('summary', 'system', { metadata: { kind: 'fork_compaction_summary' } });
+  const state = run(
+    [actions.addMessage({ sessionId: 'a', message: message('new', 'user') })],
+    opened('a', [message('old'), summary]),
+  );
+  expect(state.currentSession?.messages.map(({ id }) => id)).toEqual(['old', 'new', 'summary']);
+});
+
 test('media progress reaches its message whenever that comes, and the poll count never goes down', () => {
   const generate = message('t1', 'tool_use', { metadata: { toolUseId: 'call-1' } });
   const asks = { toolName: 'crubelai_image_generate', toolInput: { action: 'status', taskId: ' task ' } };

@@ -7,8 +7,10 @@ test.each([
   [-5, 90, 120, { offset: 0, limit: 120 }],
   [90, 90, 120, null],
   [130, 150, 120, null],
-])('a view from %d, refreshed from %d of %d messages', (previous, received, total, range) => {
-  expect(getPreservedMessageWindow(previous, received, total)).toEqual(range);
+  [20, 90, 120, { offset: 20, limit: 50 }, 70],
+  [95, 90, 120, null, 110],
+])('a view from %d, refreshed from %d of %d messages', (previous, received, total, range, end?: number) => {
+  expect(getPreservedMessageWindow(previous, received, total, end)).toEqual(range);
 });
 
 test.each([
