@@ -23,6 +23,7 @@ export const previewTexts = {
   artifactDocumentDamaged: ['文件已损坏，或者不是其名称所示的类型', 'The file is damaged, or not what its name says.'],
   artifactDocumentTooLarge: ['解压后太大，无法在此显示', 'Unpacked, it is too large to be shown here.'],
   artifactDocumentTooSlow: ['读取时间过长，已停止', 'Reading it took too long and was stopped.'],
+  artifactDocumentPreviewTitle: ['文档预览', 'Document preview'],
   artifactPdfPageCount: ['页', 'pages'],
   artifactRowCount: ['行', 'rows'],
   artifactSheetCut: ['仅显示开头部分', 'only the first ones are shown'],

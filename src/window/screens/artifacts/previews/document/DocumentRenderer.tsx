@@ -7,6 +7,7 @@ const SheetRenderer = lazy(() => import('./sheet/SheetRenderer'));
 
 const VIEWS: Record<string, ComponentType<PreviewProps>> = {
   '.docx': lazy(() => import('./docx/DocxSubRenderer')),
+  '.pdf': lazy(() => import('./pdf/PdfSubRenderer')),
   '.xlsx': SheetRenderer,
   '.xls': SheetRenderer,
   '.csv': SheetRenderer,
