@@ -8,6 +8,7 @@ const SheetRenderer = lazy(() => import('./sheet/SheetRenderer'));
 const VIEWS: Record<string, ComponentType<PreviewProps>> = {
   '.docx': lazy(() => import('./docx/DocxSubRenderer')),
   '.pdf': lazy(() => import('./pdf/PdfSubRenderer')),
+  '.pptx': lazy(() => import('./pptx/PptxSubRenderer')),
   '.xlsx': SheetRenderer,
   '.xls': SheetRenderer,
   '.csv': SheetRenderer,

@@ -1,5 +1,5 @@
+import { toUnicodeBullet, toUnicodeSign } from '../symbolFonts';
 import type { ParsedDocument, ParsedElement, SectionProps } from './parsedDocument';
-import { replaceBullets, toUnicodeSymbol } from './symbols';
 
 /** Marks on the drawn document, for what can only be filled in once the pages stand. */
 export const PageMark = {
@@ -34,7 +34,12 @@ export function prepareDocument(document: ParsedDocument): PreparedDocument {
       if (element.isHeader !== undefined && element.isHeader !== false) addMark(element, PageMark.HeadRow);
     });
   }
-  replaceBullets(document.numberingPart?.domNumberings ?? []);
+  for (const level of document.numberingPart?.domNumberings ?? []) {
+    const bullet = toUnicodeBullet(level.rStyle['font-family'] ?? '', level.levelText ?? '');
+    if (bullet === level.levelText) continue;
+    level.levelText = bullet;
+    delete level.rStyle['font-family'];
+  }
 
   const pages = partPages(body, document);
   body.children = pages.flatMap(({ elements, continuations }) => [...elements, ...continuations]);
@@ -63,7 +68,7 @@ function removeRecordedBreaks(element: ParsedElement): number {
 
 function replaceSymbols({ children = [] }: ParsedElement): void {
   for (const [index, child] of children.entries()) {
-    const sign = child.type === 'symbol' && toUnicodeSymbol(child);
+    const sign = child.type === 'symbol' && toUnicodeSign(child.font ?? '', child.char ?? 0);
     if (sign) children[index] = { type: 'text', text: sign };
   }
 }

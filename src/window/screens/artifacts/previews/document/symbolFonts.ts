@@ -1,5 +1,3 @@
-import type { NumberingLevel, ParsedElement } from './parsedDocument';
-
 /** The signs of fonts that few machines have, by the lower half of their codes. */
 const SYMBOL_FONTS: Record<string, Record<number, string>> = {
   symbol: {
@@ -16,25 +14,21 @@ const SYMBOL_FONTS: Record<string, Record<number, string>> = {
 };
 SYMBOL_FONTS['wingdings 2'] = { 80: '✓', 79: '✗', 82: '☑', 81: '☒', 163: '□', 151: '●', 152: '●' };
 
-/** Bullets that are at least none of an empty box. */
-const UNKNOWN_BULLET = '•';
-
-const signsOf = (font = '') => SYMBOL_FONTS[font.replace(/["']/g, '').split(',')[0]!.trim().toLowerCase()];
-
-/** Programs write such codes into a part of Unicode that has no signs, or as they are. */
-const codeOf = (char: number) => (char >= 0xf000 && char <= 0xf0ff ? char - 0xf000 : char);
-
-export function replaceBullets(levels: readonly NumberingLevel[]): void {
-  for (const level of levels) {
-    const signs = signsOf(level.rStyle['font-family']);
-    const text = level.levelText ?? '';
-    if (!signs && !/[\uf000-\uf0ff]/.test(text)) continue;
-    level.levelText = [...text].map(char => signs?.[codeOf(char.charCodeAt(0))] ?? UNKNOWN_BULLET).join('');
-    delete level.rStyle['font-family'];
-  }
+/** The sign that a font shows for a character; nothing for fonts that show what everybody else does. */
+export function toUnicodeSign(font: string, char: number): string | undefined {
+  const name = font.replace(/["']/g, '').split(',')[0]!.trim().toLowerCase();
+  // Programs write these codes as they are, or into a part of Unicode that has no signs.
+  const isPrivate = char >= 0xf000 && char <= 0xf0ff;
+  return SYMBOL_FONTS[name]?.[isPrivate ? char - 0xf000 : char];
 }
 
-/** A single sign within the text. */
-export function toUnicodeSymbol({ font, char = 0 }: ParsedElement): string | undefined {
-  return signsOf(font)?.[codeOf(char)];
+/** A bullet is at least no empty box. */
+export function toUnicodeBullet(font: string, text: string): string {
+  const isSymbolFont = /^["']?(?:symbol|wingdings|webdings)/i.test(font);
+  return [...text]
+    .map(sign => {
+      const char = sign.charCodeAt(0);
+      return toUnicodeSign(font, char) ?? (isSymbolFont || (char >= 0xf000 && char <= 0xf0ff) ? '•' : sign);
+    })
+    .join('');
 }
