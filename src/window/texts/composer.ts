@@ -26,8 +26,10 @@ export const composerTexts = {
   composerPlanModeOff: ['退出计划模式', 'Leave plan mode'],
 
   coworkSteer: ['立即发送', 'Send now'],
+  coworkStopAndSend: ['停止并发送', 'Stop and send'],
   composerSteerTaken: ['已补充到当前任务', 'Added to this run'],
   coworkSteerQueued: ['等待中', 'Waiting'],
+  coworkSteerNotSent: ['未发送', 'Not sent'],
   coworkSteerInterruptTooltip: ['停止正在进行的工作，改做这件事', 'Stops what is running and does this instead'],
 
   coworkModelSwitchFailed: ['未能切换模型', 'The model could not be changed'],

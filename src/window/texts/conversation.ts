@@ -31,6 +31,7 @@ export const conversationTexts = {
   coworkForkMessage: ['从这里创建分支', 'Fork from here'],
   coworkScrollToBottom: ['回到底部', 'Go to the end'],
   coworkNewContent: ['有新内容', 'New text below'],
+  coworkStopped: ['已停止', 'Stopped'],
   coworkTurnFinished: ['回答已完成', 'The answer is complete'],
   coworkTurnUnreadable: ['这部分内容无法正常显示', 'This part could not be drawn as usual'],
   coworkOpenFile: ['打开文件', 'Open file'],

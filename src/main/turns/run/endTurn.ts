@@ -3,7 +3,7 @@ import { ContinuityCapsuleSource, CoworkMessageType, CoworkSessionStatus } from 
 import type { CoworkErrorDetail } from '@shared/cowork/records';
 import { isSubagentSessionKey } from '@shared/cowork/sessionKeys';
 import { failOpenCompaction } from '../messages/compactionRow';
-import { addRow, finalizeStreamingMessages } from '../messages/rows';
+import { addRow, finalizeStreamingMessages, finishRow, latestMessages } from '../messages/rows';
 import { rememberSessionKey, toSessionKey } from '../sessions/sessionKeys';
 import { emit, guarded, isCurrentTurn, memoryOf, type Turns } from '../turns';
 import { abortRun } from './abortRun';
@@ -118,12 +118,21 @@ export function stopSession(turns: Turns, sessionId: string): void {
   memory.stoppedAt = performance.now();
   endTurn(turns, sessionId, {
     status: CoworkSessionStatus.Idle,
-    before: () => turns.approvals.clearBySession(sessionId),
+    before() {
+      turns.approvals.clearBySession(sessionId);
+      if (turn) markStopped(turns, sessionId);
+    },
     tell() {
       emit(turns.events, 'sessionStatus', sessionId, CoworkSessionStatus.Idle);
       emit(turns.events, 'sessionStopped', sessionId);
     },
   });
+}
+
+function markStopped(turns: Turns, sessionId: string): void {
+  const last = latestMessages(turns, sessionId).at(-1);
+  if (!last || last.type === CoworkMessageType.User) return;
+  finishRow(turns, sessionId, last.id, last.content, { ...last.metadata, isStopped: true });
 }
 
 export function stopAllSessions(turns: Turns): void {

@@ -27,6 +27,8 @@ export interface CoworkMessageMetadata {
   isFinal?: boolean;
   isThinking?: boolean;
   isTimeout?: boolean;
+  /** Marks the last message of a turn that the user stopped. */
+  isStopped?: boolean;
   isError?: boolean;
   error?: string;
   errorDetail?: CoworkErrorDetail;

@@ -62,7 +62,7 @@ function Conversation({ session, onContinue, ref }: ConversationProps) {
   }, [isStreaming, messagesOffset, loadedEnd]);
 
   return (
-    <div className="flex h-full flex-col">
+    <div className="@container flex h-full flex-col">
       <div
         ref={scroller}
         data-conversation-scroller
@@ -77,7 +77,8 @@ function Conversation({ session, onContinue, ref }: ConversationProps) {
           nextPages.onScroll(currentTarget);
         }}
       >
-        <div className="mx-auto max-w-[808px] px-6 pb-4">
+        {/* As wide as the place of the composer, whether or not there is a scroll bar. */}
+        <div className="ml-[max(0px,calc(50cqw-404px))] w-[min(808px,100cqw)] px-6 pb-4">
           <KeepPlace scroller={scroller} messagesOffset={messagesOffset} messageCount={messages.length}>
             <ConversationTurnsView
               key={language}

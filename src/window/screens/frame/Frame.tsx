@@ -45,6 +45,7 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
 
   const showView = (key: string) => {
     store.dispatch(frameSlice.actions.setMainView(key));
+    sidebar.makeRoom();
     if (settings.request) settings.close();
   };
   const showCowork = () => showView(COWORK_VIEW);

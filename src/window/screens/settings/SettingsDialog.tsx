@@ -110,25 +110,28 @@ export function SettingsDialog({ initialTab, initialTabRequestId, notice, onClos
         aria-modal="true"
         aria-labelledby={titleId}
         tabIndex={-1}
-        className="flex min-w-0 flex-1 overflow-hidden rounded-xl bg-surface-raised shadow-floating outline-none animate-grow"
+        className="relative flex min-w-0 flex-1 overflow-hidden rounded-xl bg-surface-raised shadow-floating outline-none animate-grow"
       >
         <Tabs.Root
           orientation="vertical"
           value={page.key}
           onValueChange={key => setPage(findPage(pages, key))}
-          className="flex min-w-0 flex-1"
+          className="flex min-w-0 flex-1 max-sm:flex-col"
         >
-          <div className="flex min-w-44 shrink-0 flex-col gap-3 border-r bg-surface px-3 py-4">
-            <h2 id={titleId} className="px-2 text-title font-semibold">
+          <div className="flex min-w-44 shrink-0 flex-col gap-3 border-r bg-surface px-3 py-4 max-sm:border-r-0 max-sm:border-b max-sm:py-2 max-sm:pr-12">
+            <h2 id={titleId} className="px-2 text-title font-semibold max-sm:sr-only">
               {t('settings')}
             </h2>
-            <Tabs.List aria-label={t('settings')} className="flex flex-col gap-0.5">
+            <Tabs.List
+              aria-label={t('settings')}
+              className="flex flex-col gap-0.5 max-sm:flex-row max-sm:overflow-x-auto"
+            >
               {pages.map(({ key, label, icon }) => (
                 <Tabs.Trigger
                   key={key}
                   value={key}
                   data-autofocus={key === page.key}
-                  className="flex h-9 items-center gap-2.5 rounded-lg px-2 text-left text-text-secondary transition-colors hover:bg-surface-hover data-[state=active]:bg-surface-hover data-[state=active]:font-medium data-[state=active]:text-foreground"
+                  className="flex h-9 shrink-0 items-center gap-2.5 rounded-lg px-2 text-left text-text-secondary transition-colors hover:bg-surface-hover data-[state=active]:bg-surface-hover data-[state=active]:font-medium data-[state=active]:text-foreground"
                 >
                   {icon}
                   {t(label)}
@@ -136,9 +139,9 @@ export function SettingsDialog({ initialTab, initialTabRequestId, notice, onClos
               ))}
             </Tabs.List>
           </div>
-          <div className="flex min-w-0 flex-1 flex-col">
-            <header className="flex h-13 shrink-0 items-center justify-between border-b pr-3 pl-5">
-              <h3 className="text-title font-semibold">{t(page.label)}</h3>
+          <div className="flex min-h-0 min-w-0 flex-1 flex-col">
+            <header className="flex h-13 shrink-0 items-center justify-between border-b pr-3 pl-5 max-sm:absolute max-sm:top-0 max-sm:right-0 max-sm:border-b-0">
+              <h3 className="text-title font-semibold max-sm:hidden">{t(page.label)}</h3>
               <IconButton label={t('close')} size="small" onClick={close}>
                 <X size={16} />
               </IconButton>

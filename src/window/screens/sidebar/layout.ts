@@ -1,11 +1,13 @@
 import { isRecord } from '@shared/json';
 import { pageStorage } from '@window/services/pageStorage';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 
 const STORAGE_KEY = 'crubel-sidebar';
 export const MIN_SIDEBAR_WIDTH = 200;
 export const MAX_SIDEBAR_WIDTH = 420;
 const USUAL_WIDTH = 244;
+/** In such a window, sidebar and conversation have no room side by side. */
+const NARROW_WINDOW = '(max-width: 700px)';
 
 interface SidebarLayout {
   width: number;
@@ -23,7 +25,7 @@ export function readSidebarLayout(): SidebarLayout {
   }
 }
 
-/** Width and folding, as they were left at the last use. */
+/** The layout of the last use. A narrow window collapses the sidebar by itself, and opens it only for the moment. */
 export function useSidebarLayout() {
   const [layout, setLayout] = useState(readSidebarLayout);
   const change = (changes: Partial<SidebarLayout>) =>
@@ -32,10 +34,28 @@ export function useSidebarLayout() {
       pageStorage.write(STORAGE_KEY, JSON.stringify(next));
       return next;
     });
+
+  const [isNarrow, setIsNarrow] = useState(() => matchMedia(NARROW_WINDOW).matches);
+  const [isOpenInNarrow, setIsOpenInNarrow] = useState(false);
+  useEffect(() => {
+    const query = matchMedia(NARROW_WINDOW);
+    const follow = () => {
+      setIsNarrow(query.matches);
+      setIsOpenInNarrow(false);
+    };
+    query.addEventListener('change', follow);
+    return () => query.removeEventListener('change', follow);
+  }, []);
+  const isCollapsed = isNarrow ? !isOpenInNarrow : layout.isCollapsed;
+  const collapse = (isCollapsed: boolean) => (isNarrow ? setIsOpenInNarrow(!isCollapsed) : change({ isCollapsed }));
+
   return {
-    ...layout,
+    width: layout.width,
+    isCollapsed,
     setWidth: (width: number) => change({ width }),
-    toggle: () => change({ isCollapsed: !layout.isCollapsed }),
-    expand: () => change({ isCollapsed: false }),
+    toggle: () => collapse(!isCollapsed),
+    expand: () => collapse(false),
+    /** Call this when something else is to be seen. */
+    makeRoom: () => setIsOpenInNarrow(false),
   };
 }

@@ -54,7 +54,7 @@ export function CodingOptimizationControl({ enabled, disabled, compact, onChange
         )}
       >
         <Code size={15} />
-        {t('coworkCodingOptimization')}
+        <span className="@max-lg:hidden">{t('coworkCodingOptimization')}</span>
       </button>
     </Tooltip>
   );

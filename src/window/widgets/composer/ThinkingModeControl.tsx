@@ -123,7 +123,7 @@ export function ThinkingModeControl(props: ThinkingModeControlProps) {
           )}
         >
           <Brain size={15} />
-          {level === 'off' ? t('coworkThinkingOff') : label}
+          <span className="@max-sm:hidden">{level === 'off' ? t('coworkThinkingOff') : label}</span>
           <ChevronDown size={12} />
         </button>
       }

@@ -73,7 +73,7 @@ function FolderButton({ folder, children, ...rest }: { folder: string } & Compon
       {...rest}
     >
       <Folder size={15} className="shrink-0" />
-      <span className="max-w-32 truncate">{getCompactFolderName(folder) || t('noFolderSelected')}</span>
+      <span className="max-w-32 truncate @max-sm:hidden">{getCompactFolderName(folder) || t('noFolderSelected')}</span>
       {children}
     </button>
   );

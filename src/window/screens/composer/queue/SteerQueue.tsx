@@ -57,6 +57,7 @@ export function SteerQueue({ sessionId, disabled, isRemoteManaged, onEdit }: Ste
       key={item.id}
       item={item}
       isRejected={source === 'rejected'}
+      isRunning={isRunning}
       canSend={!isRemoteManaged}
       onSend={() => sendNow(item)}
       onEdit={() => edit(source, item)}
@@ -74,15 +75,16 @@ export function SteerQueue({ sessionId, disabled, isRemoteManaged, onEdit }: Ste
 interface QueueRowProps {
   item: CoworkPendingSteer;
   isRejected: boolean;
+  isRunning: boolean;
   canSend: boolean;
   onSend(): void;
   onEdit(): void;
   onDelete(): void;
 }
 
-function QueueRow({ item, isRejected, canSend, onSend, onEdit, onDelete }: QueueRowProps) {
+function QueueRow({ item, isRejected, isRunning, canSend, onSend, onEdit, onDelete }: QueueRowProps) {
   const text = item.text || (item.attachments ?? []).map(({ name }) => name).join(', ');
-  const state = t(isRejected ? 'coworkSteerRejected' : 'coworkSteerQueued');
+  const state = t(isRejected ? 'coworkSteerRejected' : isRunning ? 'coworkSteerQueued' : 'coworkSteerNotSent');
   const description = t('labelled', { label: state, value: (isRejected && item.error) || text });
   return (
     <div
@@ -99,11 +101,11 @@ function QueueRow({ item, isRejected, canSend, onSend, onEdit, onDelete }: Queue
           look="quiet"
           size="small"
           icon={<CornerDownRight size={14} />}
-          title={t('coworkSteerInterruptTooltip')}
+          title={isRunning ? t('coworkSteerInterruptTooltip') : undefined}
           disabled={!canSend}
           onClick={onSend}
         >
-          {t('coworkSteer')}
+          {t(isRunning ? 'coworkStopAndSend' : 'coworkSteer')}
         </Button>
       )}
       <IconButton size="small" label={t('edit')} onClick={onEdit}>

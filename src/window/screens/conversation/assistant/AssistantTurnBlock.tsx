@@ -1,8 +1,11 @@
 import type { CoworkMessage } from '@shared/cowork/records';
+import { trimmedText } from '@shared/cowork/text';
 import type { Artifact } from '@window/services/artifacts';
 import type { AssistantItem, ConversationTurn } from '@window/services/cowork/turns';
+import { t } from '@window/services/i18n';
 import { type LocalPathResolver, useRuns } from '@window/widgets/text';
 import { memo } from 'react';
+import { isTodoWriteToolName } from '../tools/names';
 import { ToolCallGroup } from '../tools/ToolCallGroup';
 import { AssistantMessageItem } from './AssistantMessageItem';
 import { FileCards } from './files/FileCards';
@@ -44,6 +47,7 @@ export const AssistantTurnBlock = memo(function AssistantTurnBlock({
 }: AssistantTurnBlockProps) {
   const { items, firstRun } = useInPlace(turn.assistantItems.filter(isVisibleItem), RUN_LENGTH);
   const runs = useRuns(items, RUN_LENGTH);
+  const newestTodoList = items.findLast(isTodoList);
   const afterLastCall = items.findLastIndex(isCall) + 1;
   return (
     <>
@@ -57,6 +61,7 @@ export const AssistantTurnBlock = memo(function AssistantTurnBlock({
             followsCall={isCall(items[start - 1])}
             isFollowedByCall={isCall(items[start + RUN_LENGTH])}
             lastAnswersFrom={Math.min(RUN_LENGTH, Math.max(0, afterLastCall - start))}
+            newestTodoListId={newestTodoList && getItemId(newestTodoList)}
             isTurnOpen={!showCopyButtons}
             artifacts={artifacts}
             {...answerProps}
@@ -64,6 +69,7 @@ export const AssistantTurnBlock = memo(function AssistantTurnBlock({
         );
       })}
       {showTypingIndicator && <TypingIndicator />}
+      {isStopped(turn.assistantItems.at(-1)) && <p className="py-1 text-small text-text-muted">{t('coworkStopped')}</p>}
       {artifacts.length > 0 && (
         <>
           <VideoArtifactPathList artifacts={artifacts} />
@@ -74,6 +80,14 @@ export const AssistantTurnBlock = memo(function AssistantTurnBlock({
   );
 });
 
+const isTodoList = (item: AssistantItem | undefined) =>
+  item?.type === 'tool_group' && isTodoWriteToolName(trimmedText(item.group.toolUse.metadata?.toolName));
+
+const isStopped = (last: AssistantItem | undefined) =>
+  !!last &&
+  (last.type === 'tool_group' ? (last.group.toolResult ?? last.group.toolUse) : last.message).metadata?.isStopped ===
+    true;
+
 /** Items are rendered in runs of this length, so a new word in a long turn re-renders only the last run. */
 const RUN_LENGTH = 32;
 
@@ -83,6 +97,7 @@ interface ItemRunProps extends PlanDecision {
   isFollowedByCall: boolean;
   /** Index of the first answer that is followed only by answers. */
   lastAnswersFrom: number;
+  newestTodoListId?: string;
   isTurnOpen: boolean;
   artifacts: readonly Artifact[];
   resolveLocalFilePath?: LocalPathResolver;
@@ -94,6 +109,7 @@ const ItemRun = memo(function ItemRun({
   followsCall,
   isFollowedByCall,
   lastAnswersFrom,
+  newestTodoListId,
   ...itemProps
 }: ItemRunProps) {
   return (
@@ -107,6 +123,7 @@ const ItemRun = memo(function ItemRun({
               isFirstInSequence={!(index > 0 ? isCall(items[index - 1]) : followsCall)}
               isLastInSequence={!(index < items.length - 1 ? isCall(items[index + 1]) : isFollowedByCall)}
               isLastAnswer={index >= lastAnswersFrom}
+              isNewestTodoList={getItemId(item) === newestTodoListId}
               {...itemProps}
             />
           ),
@@ -121,6 +138,7 @@ interface ItemProps extends PlanDecision {
   isLastInSequence: boolean;
   isTurnOpen: boolean;
   isLastAnswer: boolean;
+  isNewestTodoList: boolean;
   artifacts: readonly Artifact[];
   resolveLocalFilePath?: LocalPathResolver;
   onForkMessage?(message: CoworkMessage): void;
@@ -140,6 +158,7 @@ function ItemContent({
   isLastInSequence,
   isTurnOpen,
   isLastAnswer,
+  isNewestTodoList,
   artifacts,
   onForkMessage,
   ...answerProps
@@ -153,6 +172,7 @@ function ItemContent({
         isFirstInSequence={isFirstInSequence}
         isLastInSequence={isLastInSequence}
         isRunning={isRunning}
+        isNewestTodoList={isNewestTodoList}
       />
     );
   }

@@ -33,7 +33,7 @@ export function ThinkingBlock({ message: { content, metadata } }: { message: Cow
         type="button"
         aria-expanded={isExpanded}
         onClick={toggle}
-        className="flex h-7 items-center gap-2 rounded-md px-1.5 text-small text-text-muted hover:bg-surface-hover hover:text-text-secondary"
+        className="-ml-1.5 flex h-7 items-center gap-2 rounded-md px-1.5 text-small text-text-muted hover:bg-surface-hover hover:text-text-secondary"
       >
         <Sparkles aria-hidden="true" className="size-3.5" />
         {t('reasoning')}

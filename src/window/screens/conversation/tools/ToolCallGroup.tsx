@@ -28,6 +28,8 @@ interface ToolCallGroupProps {
   isFirstInSequence: boolean;
   isLastInSequence: boolean;
   isRunning: boolean;
+  /** Only the newest to-do list of a turn is open at first. */
+  isNewestTodoList: boolean;
 }
 
 /** What is known of a call besides its messages. */
@@ -58,11 +60,12 @@ export const ToolCallGroup = memo(function ToolCallGroup({
   isFirstInSequence,
   isLastInSequence,
   isRunning,
+  isNewestTodoList,
 }: ToolCallGroupProps) {
   const call = useMemo(() => readCall(group), [group]);
   const { toolName, input, todos, result, isError } = call;
   const [choice, setChoice] = useState<boolean>();
-  const isExpanded = choice ?? (!!todos && !isError);
+  const isExpanded = choice ?? (isNewestTodoList && !!todos && !isError);
   const summary = getToolInputSummary(toolName, input);
 
   const toggle = () => {
@@ -71,10 +74,10 @@ export const ToolCallGroup = memo(function ToolCallGroup({
   };
 
   return (
-    <div className="relative py-0.5 pl-6 [contain-intrinsic-size:auto_28px] [content-visibility:auto]">
+    <div className="relative py-0.5 pl-4 [contain-intrinsic-size:auto_28px] [content-visibility:auto]">
       <Mark state={isRunning ? 'running' : isError ? 'failed' : 'done'} />
-      {!isFirstInSequence && <span className="absolute top-0 left-[10px] h-2 w-px bg-border" />}
-      {!isLastInSequence && <span className="absolute top-6 bottom-0 left-[10px] w-px bg-border" />}
+      {!isFirstInSequence && <span className="absolute top-0 left-[6px] h-2 w-px bg-border" />}
+      {!isLastInSequence && <span className="absolute top-6 bottom-0 left-[6px] w-px bg-border" />}
       <button
         type="button"
         aria-expanded={isExpanded}
@@ -101,7 +104,7 @@ export const ToolCallGroup = memo(function ToolCallGroup({
 
 function Mark({ state }: { state: 'running' | 'done' | 'failed' }) {
   return (
-    <span className="absolute top-[11px] left-[5px] flex size-[11px] items-center justify-center">
+    <span className="absolute top-[11px] left-[1px] flex size-[11px] items-center justify-center">
       {state === 'running' ? (
         <span className="size-[11px] animate-spin rounded-full border-[1.5px] border-primary border-t-transparent" />
       ) : (

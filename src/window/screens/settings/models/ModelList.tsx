@@ -3,7 +3,7 @@ import { t } from '@window/services/i18n';
 import { Button, EditIcon, IconButton } from '@window/widgets';
 import { Plus, Trash2 } from 'lucide-react';
 import type { RefObject } from 'react';
-import { formatContextWindow } from './rules/contextWindow';
+import { roundContextWindow } from './rules/contextWindow';
 
 interface ModelListProps {
   models: ProviderModel[];
@@ -54,7 +54,7 @@ export function ModelList({ models, addModelRef, onAddModel, onEditModel, onDele
 function describe({ id, name, contextWindow, supportsImage, supportsThinking }: ProviderModel): string {
   return [
     id !== name && id,
-    contextWindow && t('modelContext', { size: formatContextWindow(contextWindow) }),
+    contextWindow && t('modelContext', { size: roundContextWindow(contextWindow) }),
     supportsImage && t('modelSupportsImageInputBadge'),
     supportsThinking && t('modelSupportsThinkingBadge'),
   ]

@@ -24,6 +24,7 @@ export function ModelSettingsSection() {
   const [requested, setAttention] = useState<Attention>();
   const [form, setForm] = useState<ModelForm>();
   const [keyToDelete, setKeyToDelete] = useState<string>();
+  const detail = useRef<HTMLDivElement>(null);
   const addModelRef = useRef<HTMLButtonElement>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
@@ -55,20 +56,30 @@ export function ModelSettingsSection() {
   };
 
   return (
-    <div className="flex h-full min-h-0">
-      <ProviderList settings={settings} attention={attention} onToggle={toggle} onDelete={setKeyToDelete} onAdd={add} />
-      <ProviderDetail
-        key={activeKey}
+    <div className="flex h-full min-h-0 max-sm:block max-sm:overflow-y-auto">
+      <ProviderList
         settings={settings}
-        attention={attention?.key === activeKey ? attention : undefined}
-        addModelRef={addModelRef}
-        onAddModel={() => setForm(emptyModelForm)}
-        onEditModel={model => setForm(openModelForm(model))}
-        onDeleteModel={id => {
-          settings.deleteModel(id);
-          addModelRef.current?.focus();
-        }}
+        // In a small window the detail is below the list.
+        onOpen={() => detail.current?.scrollIntoView({ block: 'start' })}
+        attention={attention}
+        onToggle={toggle}
+        onDelete={setKeyToDelete}
+        onAdd={add}
       />
+      <div ref={detail} className="flex min-w-0 flex-1">
+        <ProviderDetail
+          key={activeKey}
+          settings={settings}
+          attention={attention?.key === activeKey ? attention : undefined}
+          addModelRef={addModelRef}
+          onAddModel={() => setForm(emptyModelForm)}
+          onEditModel={model => setForm(openModelForm(model))}
+          onDeleteModel={id => {
+            settings.deleteModel(id);
+            addModelRef.current?.focus();
+          }}
+        />
+      </div>
 
       {testResult && <TestResultDialog result={testResult} onClose={settings.closeTestResult} />}
       {form && <ModelEditorDialog initialForm={form} onSave={settings.saveModel} onClose={() => setForm(undefined)} />}

@@ -35,7 +35,7 @@ export function ProviderDetail({ settings, attention, ...models }: ProviderDetai
   const missing = isCustom ? listMissing(provider) : [];
 
   return (
-    <section aria-label={getProviderDisplayName(key, provider)} className="min-w-0 flex-1 overflow-y-auto p-5">
+    <section aria-label={getProviderDisplayName(key, provider)} className="min-w-0 flex-1 p-5 sm:overflow-y-auto">
       <h3 className="mb-4 flex items-center gap-2.5 text-title font-semibold">
         <span aria-hidden="true">{getProviderIcon(key)}</span>
         <span className="truncate">{getProviderDisplayName(key, provider)}</span>

@@ -12,12 +12,14 @@ interface ProviderListProps {
   settings: ProviderSettings;
   attention?: Attention;
   onToggle(key: string): void;
+  /** Called when a provider was clicked to see its detail. */
+  onOpen(): void;
   onDelete(key: string): void;
   onAdd(): void;
 }
 
 /** The list is one Tab stop. The arrow keys move through it and open each provider. */
-export function ProviderList({ settings, attention, onToggle, onDelete, onAdd }: ProviderListProps) {
+export function ProviderList({ settings, attention, onToggle, onOpen, onDelete, onAdd }: ProviderListProps) {
   const { providers, shown, activeKey, select } = settings;
   const [filter, setFilter] = useState('');
   const wanted = filter.trim().toLowerCase();
@@ -43,7 +45,10 @@ export function ProviderList({ settings, attention, onToggle, onDelete, onAdd }:
   };
 
   return (
-    <section aria-label={t('providers')} className="flex w-56 shrink-0 flex-col border-r">
+    <section
+      aria-label={t('providers')}
+      className="flex w-56 shrink-0 flex-col border-r max-sm:w-full max-sm:border-r-0 max-sm:border-b"
+    >
       <div className="flex flex-col gap-1 p-3 pb-2">
         <TextInput
           type="search"
@@ -59,7 +64,7 @@ export function ProviderList({ settings, attention, onToggle, onDelete, onAdd }:
         />
         <p className="px-1 text-small text-text-muted">{t('providersEnabled', { count: enabledCount })}</p>
       </div>
-      <ul ref={list} onKeyDown={walk} className="min-h-0 flex-1 overflow-y-auto px-2 pb-2">
+      <ul ref={list} onKeyDown={walk} className="min-h-0 flex-1 overflow-y-auto px-2 pb-2 max-sm:max-h-32">
         {entries.map(({ key, provider, label }) => (
           <li
             key={key}
@@ -74,7 +79,10 @@ export function ProviderList({ settings, attention, onToggle, onDelete, onAdd }:
               aria-current={key === activeKey}
               tabIndex={key === tabStop ? 0 : -1}
               title={isCustomProvider(key) ? label : undefined}
-              onClick={() => select(key)}
+              onClick={() => {
+                select(key);
+                onOpen();
+              }}
               className="flex h-10 min-w-0 flex-1 items-center gap-2.5 rounded-lg pl-2 text-left"
             >
               <span aria-hidden="true">{getProviderIcon(key)}</span>
@@ -91,7 +99,9 @@ export function ProviderList({ settings, attention, onToggle, onDelete, onAdd }:
                 size="small"
                 tabIndex={key === tabStop ? 0 : -1}
                 onClick={() => onDelete(key)}
-                className="absolute right-12 bg-surface-hover opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
+                className={classNames(
+                  key !== activeKey && 'opacity-0 group-hover:opacity-100 focus-visible:opacity-100',
+                )}
               >
                 <Trash2 size={15} />
               </IconButton>

@@ -34,7 +34,7 @@ export function AgentTreeNode({ agent, actions, children }: AgentTreeNodeProps) 
           aria-expanded={agent.isExpanded}
           title={name}
           onClick={() => actions.toggle(agent)}
-          className="flex h-full min-w-0 flex-1 items-center gap-2 rounded-md px-2 text-left font-medium"
+          className="flex h-full min-w-0 flex-1 items-center gap-2 rounded-md px-2 -outline-offset-2 text-left font-medium"
         >
           <AgentAvatar agent={agent} />
           <span className="truncate">{name}</span>

@@ -17,6 +17,7 @@ import type { AgentSidebarTaskNode } from './state/taskNode';
 import { useAgentSidebarState } from './state/useAgentSidebarState';
 import { TaskGroup } from './TaskGroup';
 import { deleteTask, renameTask, toggleTaskPinned } from './taskActions';
+import { usePreviewSize } from './usePreviewSize';
 import { useTreeShortcuts } from './useTreeShortcuts';
 
 /** Updates the ages of the tasks every minute. */
@@ -28,7 +29,8 @@ interface MyAgentSidebarTreeProps {
 
 /** The user's agents, each with its latest tasks. */
 export function MyAgentSidebarTree({ onShowCowork }: MyAgentSidebarTreeProps) {
-  const state = useAgentSidebarState();
+  const tree = useRef<HTMLDivElement>(null);
+  const state = useAgentSidebarState(usePreviewSize(tree));
   const { agentNodes, expandAgent, collapseAgent } = state;
   const batch = useBatchSelection(state.removeTaskPreviews);
   const [taskToDelete, setTaskToDelete] = useState<AgentSidebarTaskNode>();
@@ -69,6 +71,7 @@ export function MyAgentSidebarTree({ onShowCowork }: MyAgentSidebarTreeProps) {
     <>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys go from row to row */}
       <div
+        ref={tree}
         className={classNames('min-h-0 flex-1 overflow-y-auto', !isSettled.current && 'invisible')}
         onKeyDown={moveBetweenRows}
       >

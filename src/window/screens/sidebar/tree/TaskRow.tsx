@@ -48,7 +48,7 @@ export function TaskRow({ task, actions, selection }: TaskRowProps) {
           data-tree-row
           aria-pressed={selection.isTicked}
           onClick={selection.toggle}
-          className="flex h-full min-w-0 flex-1 items-center gap-2 rounded-md px-2 text-left"
+          className="flex h-full min-w-0 flex-1 items-center gap-2 rounded-md px-2 -outline-offset-2 text-left"
         >
           <TickBox isTicked={selection.isTicked} />
           <span className="truncate">{title}</span>
@@ -74,7 +74,7 @@ export function TaskRow({ task, actions, selection }: TaskRowProps) {
         onClick={() => actions.select(task)}
         onDoubleClick={() => setIsRenaming(true)}
         className={classNames(
-          'flex h-full min-w-0 flex-1 items-center gap-2 rounded-md px-2 text-left',
+          'flex h-full min-w-0 flex-1 items-center gap-2 rounded-md px-2 -outline-offset-2 text-left',
           isSelected ? 'text-foreground' : 'text-text-secondary',
         )}
       >

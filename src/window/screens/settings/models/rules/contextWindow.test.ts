@@ -3,6 +3,7 @@ import {
   CW_MARKER_STOPS,
   contextWindowToSlider,
   formatContextWindow,
+  roundContextWindow,
   sliderToContextWindow,
   snapSliderValue,
 } from './contextWindow';
@@ -33,4 +34,8 @@ test.each([
   [1_048_576, '1,048,576'],
 ])('%i is shown as %s', (tokens, text) => {
   expect(formatContextWindow(tokens)).toBe(text);
+});
+
+test('lists show large sizes roundly', () => {
+  expect([128_000, 1_000_000, 1_050_000, 1_500_000].map(roundContextWindow)).toEqual(['128K', '1M', '1M', '1.5M']);
 });

@@ -39,6 +39,10 @@ export function sliderThumbCenterPosition(position: number): string {
   return `calc(${position * 100}% + ${(0.5 - position) * CW_SLIDER_THUMB_SIZE}px)`;
 }
 
+/** Shortens sizes from a million on, which lists show: 1,050,000 is "1M". */
+export const roundContextWindow = (tokens: number): string =>
+  tokens < 1_000_000 ? formatContextWindow(tokens) : `${Math.floor(tokens / 100_000) / 10}M`;
+
 export function formatContextWindow(tokens: number): string {
   if (tokens >= 1_000_000 && tokens % 1_000_000 === 0) return `${tokens / 1_000_000}M`;
   if (tokens >= 1_000 && tokens % 1_000 === 0) return `${tokens / 1_000}K`;

@@ -4,7 +4,7 @@ import type { TaskPreviews } from './previews';
 import { type AgentSidebarTaskNode, type TaskMarks, toAgentSidebarTaskNode } from './taskNode';
 
 export const AgentSidebarPageSize = {
-  /** What an agent shows at first. */
+  /** What an agent shows at first, unless it is the only one. */
   Preview: 6,
   /** What each "show more" adds. */
   ExpandBatch: 10,
@@ -12,6 +12,8 @@ export const AgentSidebarPageSize = {
 
 /** What the tree knows of each agent, by agent id. */
 export interface AgentLists {
+  /** How many tasks an agent shows at first. */
+  previewSize: number;
   taskPreviewsByAgentId: TaskPreviews;
   /** Whether the last page said that there are more. */
   hasMoreTasksByAgentId: Readonly<Record<string, boolean>>;
@@ -24,6 +26,7 @@ export interface AgentLists {
 }
 
 export const NO_LISTS: AgentLists = {
+  previewSize: AgentSidebarPageSize.Preview,
   taskPreviewsByAgentId: {},
   hasMoreTasksByAgentId: {},
   loadingAgentIds: [],
@@ -48,8 +51,8 @@ export const withoutId = (ids: readonly string[], id: string) =>
   ids.includes(id) ? ids.filter(each => each !== id) : ids;
 
 export function visibleTaskLimit(lists: AgentLists, agentId: string): number {
-  const { Preview, ExpandBatch } = AgentSidebarPageSize;
-  const usual = lists.expandedTaskListAgentIds.includes(agentId) ? Preview + ExpandBatch : Preview;
+  const isExtended = lists.expandedTaskListAgentIds.includes(agentId);
+  const usual = lists.previewSize + (isExtended ? AgentSidebarPageSize.ExpandBatch : 0);
   return lists.visibleTaskLimitByAgentId[agentId] ?? usual;
 }
 
@@ -79,6 +82,7 @@ export function keepAgents(lists: AgentLists, isKept: (agentId: string) => boole
       ? record
       : Object.fromEntries(Object.entries(record).filter(([agentId]) => isKept(agentId)));
   const kept: AgentLists = {
+    previewSize: lists.previewSize,
     taskPreviewsByAgentId: keepEntries(lists.taskPreviewsByAgentId),
     hasMoreTasksByAgentId: keepEntries(lists.hasMoreTasksByAgentId),
     loadingAgentIds: keepIds(lists.loadingAgentIds),

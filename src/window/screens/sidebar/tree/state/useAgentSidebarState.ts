@@ -27,14 +27,14 @@ interface Page {
 type PreviewChange = Partial<Pick<CoworkSessionSummary, 'title' | 'pinned' | 'pinOrder' | 'updatedAt'>>;
 
 /** Each agent with its latest tasks, fetched page by page as the tree unfolds. */
-export function useAgentSidebarState() {
+export function useAgentSidebarState(previewSize: number = AgentSidebarPageSize.Preview) {
   const agents = useAppSelector(({ agent }) => agent.agents);
   const sessions = useAppSelector(({ cowork }) => cowork.sessions);
   const marks = useTaskMarks();
 
   const [lists, setLists] = useState((): AgentLists => {
     const { currentAgentId } = store.getState().agent;
-    return { ...NO_LISTS, expandedAgentIds: [currentAgentId] };
+    return { ...NO_LISTS, previewSize, expandedAgentIds: [currentAgentId] };
   });
   // The latest state even before it is rendered, so that two quick clicks build on each other.
   const latest = useRef(lists);
@@ -48,7 +48,7 @@ export function useAgentSidebarState() {
 
   const loadAgentTaskPreviews = async (
     agentId: string,
-    { offset = 0, limit = AgentSidebarPageSize.Preview, replace = offset === 0, isQuiet }: Page = {},
+    { offset = 0, limit = latest.current.previewSize, replace = offset === 0, isQuiet }: Page = {},
   ): Promise<void> => {
     const key = `${agentId}:${offset}:${limit}`;
     if (runningRequests.current.has(key)) return;
@@ -102,10 +102,21 @@ export function useAgentSidebarState() {
     // These are deleted or not on the first page. The main process knows which.
     for (const agentId of new Set(gone.map(agentIdOf))) {
       const { length } = latest.current.taskPreviewsByAgentId[agentId] ?? [];
-      const limit = Math.max(length, AgentSidebarPageSize.Preview);
+      const limit = Math.max(length, latest.current.previewSize);
       if (length > 0) void loadAgentTaskPreviews(agentId, { limit, isQuiet: true });
     }
   }, [sessions]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: follows the size alone
+  useEffect(() => {
+    change(() => ({ previewSize }));
+    const { taskPreviewsByAgentId, hasMoreTasksByAgentId } = latest.current;
+    for (const agentId of loadedAgents.current) {
+      const { length } = taskPreviewsByAgentId[agentId] ?? [];
+      if (length < previewSize && hasMoreTasksByAgentId[agentId])
+        void loadAgentTaskPreviews(agentId, { isQuiet: true });
+    }
+  }, [previewSize]);
 
   const expandAgent = (agentId: string) => {
     change(({ expandedAgentIds }) => ({ expandedAgentIds: withId(expandedAgentIds, agentId) }));
