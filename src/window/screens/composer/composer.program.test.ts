@@ -299,7 +299,7 @@ test('model, thinking level, folder and plan mode chosen at home hold for the ta
   await choose('menuitemradio', 'High');
   await page.locator('[aria-label^="Working folder: "]').click();
   await page.locator(`[title="${folder}"]`).click();
-  await until(() => page.$('[aria-label^="Working folder: "]:focus'), 'the focus back where the list hung');
+  await until(() => page.$('textarea:focus'), 'the cursor in the field');
   await press('Add');
   await choose('menuitemcheckbox', 'Plan mode');
 
