@@ -16,21 +16,21 @@ export interface CommandToApprove {
   agentId: string;
   command: string;
   cwd: string;
-  /** The session's own policy, over the agent's. */
+  /** The session's policy. It takes precedence over the agent's. */
   execSecurity?: string;
 }
 
-/** "denied" is somebody's answer, or nobody's; "forbidden" was never asked. */
+/** "denied" if the user refused or didn't answer, "forbidden" if the policy doesn't even allow asking. */
 export type Verdict = 'run' | 'denied' | 'forbidden';
 
 export interface Approvals {
-  /** Settles at once unless somebody has to be asked; `stopped` ends the wait as a denial. */
+  /** Only waits if the user has to be asked. `stopped` ends the wait as a denial. */
   judge(command: CommandToApprove, stopped: AbortSignal): Promise<Verdict>;
-  /** False when no such request is open. */
+  /** Returns false if the request is no longer open. */
   resolve(id: string, decision: OpenClawApprovalDecision): boolean;
 }
 
-/** A session trusted as a whole runs everything; otherwise the agent's policy decides. */
+/** A fully trusted session runs every command. For others the agent's policy decides. */
 export function ruleFor({ security = 'full', ask = 'off' }: ExecApprovalPolicy, execSecurity?: string) {
   if (execSecurity === 'full') return 'run';
   if (security !== 'full') return 'forbid';
@@ -39,10 +39,10 @@ export function ruleFor({ security = 'full', ask = 'off' }: ExecApprovalPolicy, 
 
 export function createApprovals({ home, raise }: { home: string; raise: RaiseEvent }): Approvals {
   const open = new Map<string, (decision: OpenClawApprovalDecision) => void>();
-  /** Exact texts only: a remembered `bash -c` would let everything through. */
+  /** Compares whole commands: remembering just `bash -c` would allow everything. */
   const always = new Set<string>();
 
-  /** Read for every command: the workbench may change the file at any time. */
+  /** Read before every command, because the workbench can change the file at any time. */
   async function policyOf(agentId: string): Promise<ExecApprovalPolicy> {
     const text = await readFile(join(home, EXEC_APPROVALS_FILE), 'utf8').catch(error => {
       if (error.code === 'ENOENT') return '{}';

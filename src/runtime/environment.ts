@@ -5,15 +5,14 @@ export interface GatewayEnvironment {
   stateDir: string;
   configPath: string;
   token: string;
-  /** What the placeholders of the configuration stand for. */
+  /** Values for the placeholders in the configuration. */
   variables: ReadonlyMap<string, string>;
 }
 
 const isSecretName = (name: string) => name.startsWith('CRUBEL_') || name === 'OPENCLAW_GATEWAY_TOKEN';
 
 /**
- * Reads what the gateway was started with and takes it out of the process's environment, so nothing that the agent
- * starts can see it.
+ * Reads the gateway's variables and removes them from the environment, so that commands of the agent can't see them.
  */
 export function takeEnvironment(env: NodeJS.ProcessEnv = process.env): GatewayEnvironment {
   const need = (name: string) => {

@@ -14,16 +14,16 @@ import type { Services } from './services';
 import { Sessions } from './sessions/sessions';
 import { watchDisk } from './watchDisk';
 
-/** How long runs may take to end: the supervisor kills after 1.2 s, and there is more to do. */
+/** The supervisor kills the gateway after 1.2 s, and there is more to do after the runs have ended. */
 const LONGEST_FAREWELL_MS = 700;
 const PARENT_CHECK_MS = 1_000;
-/** Told by the parent itself: once it has ended, even before this line, another one takes its place. */
+/** The parent passes its own id. `ppid` would be wrong if the parent has already ended. */
 const parent = Number(process.env.OPENCLAW_PARENT_PID) || process.ppid;
 
 export async function startGateway(port: number): Promise<void> {
-  // Left alone, Node writes them in a form of its own.
+  // Log Node's warnings in our own format.
   process.removeAllListeners('warning').on('warning', ({ message }) => log('node', message));
-  // Nobody reads any longer once the parent is gone, and there is work to end in order then.
+  // Once the parent is gone, writing fails. That must not interrupt the shut-down.
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
   const { home, stateDir, configPath, token, variables } = takeEnvironment();
   const config = new LiveConfig(configPath, variables, taken => writeModelCatalog(stateDir, taken));
@@ -56,7 +56,7 @@ export async function startGateway(port: number): Promise<void> {
     unwatchConfig();
     sessions.dispose();
     closeServer();
-    // The sockets' last frames are still on their way.
+    // Gives the sockets time to send their last frames.
     await sleep(50);
     process.exit(0);
   };
@@ -65,11 +65,11 @@ export async function startGateway(port: number): Promise<void> {
   watchParent(() => stop('the parent process is gone'));
   watchDisk(stateDir, () => {
     log('gateway', 'ending: the file system has not answered for a minute, and no file can be read or written');
-    // An orderly end would wait for the threads that hang.
+    // A normal exit would wait for the threads that hang.
     process.kill(process.pid, 'SIGKILL');
   });
   await toolbox();
-  // Nobody has asked yet, but somebody will: the first prompt need not wait for it.
+  // Load this early, so that the first prompt doesn't have to wait for it.
   void import('./run/executeRun');
 }
 
@@ -87,7 +87,7 @@ function watchParent(gone: () => void): void {
   }, PARENT_CHECK_MS);
 }
 
-/** Windows keeps the number of a parent that has ended. */
+/** On Windows the parent's id stays the same after it has ended. */
 function isAlive(pid: number): boolean {
   try {
     return process.kill(pid, 0);

@@ -1,6 +1,6 @@
 const secrets = new Set<string>();
 
-/** Shorter values would cut ordinary words out of texts. */
+/** Replacing shorter values would damage ordinary words. */
 const MIN_SECRET_CHARS = 8;
 const PLACEHOLDER_VALUES = new Set(['unconfigured', 'legacy-unused']);
 
@@ -16,7 +16,7 @@ export function withoutSecrets(text: string): string {
   return clean;
 }
 
-/** One line per happening; never the text of a message, the input or the output of a tool. */
+/** Writes one line. Never pass the text of a message, or the input or output of a tool. */
 export function log(area: string, text: string): void {
   process.stdout.write(`${new Date().toISOString()} [${area}] ${withoutSecrets(text).replaceAll('\n', ' ')}\n`);
 }

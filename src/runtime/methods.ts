@@ -39,16 +39,16 @@ const DECISIONS: readonly OpenClawApprovalDecision[] = ['allow-once', 'allow-alw
 const DEFAULT_HISTORY = 50;
 const COMPACTION_LIMIT_MS = 120_000;
 
-/** Everything that callers can ask of the gateway. */
+/** All methods of the gateway. */
 export function gatewayMethods(services: Services, runs: Runs, dreaming: Dreaming): Methods {
   const { config, sessions, approvals, stateDir } = services;
 
-  /** The session that a request names. One that was idle for too long starts afresh with it. */
+  /** Returns the session of a request. A session that was idle for too long is reset first. */
   const sessionIn = (params: Params, name: 'key' | 'sessionKey') => {
     const key = requiredText(params, name);
     const idleMinutes = config.current.session?.reset?.idleMinutes;
     const idleSince = sessions.find(key)?.updatedAt ?? Number.POSITIVE_INFINITY;
-    // What a helper has done is read long after, and never gone on with by itself.
+    // Sessions of helpers are never reset: they may be read much later, but nobody continues them.
     if (sessions.find(key)?.helper) return key;
     if (idleMinutes && !runs.isBusy(key) && Date.now() - idleSince > idleMinutes * 60_000) sessions.restart(key);
     return key;
@@ -56,7 +56,7 @@ export function gatewayMethods(services: Services, runs: Runs, dreaming: Dreamin
   const deleteSession = async (key: string, deleteTranscript: boolean) => {
     await runs.stop(key);
     (await services.toolbox()).endSession(key);
-    // After a summary that is still being written: it would bring the session back.
+    // Wait for a summary that is still being written, because it would restore the session.
     await runs.hold(key, async () => sessions.remove(key, deleteTranscript));
   };
   const rowOf = (key: string) => toRow(key, sessions.find(key)!, runs.isBusy(key), config.current);
@@ -141,7 +141,7 @@ export function gatewayMethods(services: Services, runs: Runs, dreaming: Dreamin
       const key = requiredText(params, 'key');
       const deleteTranscript = optionalFlag(params, 'deleteTranscript');
       const agentId = agentIdOf(key);
-      // A helper of another agent has a conversation of its own, which the user deletes there.
+      // Helpers of other agents have their own conversations, which the user deletes separately.
       const helpers = [...sessions.all()].filter(
         ([other, { helper }]) => helper?.of === key && agentIdOf(other) === agentId,
       );

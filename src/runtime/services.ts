@@ -4,13 +4,13 @@ import type { LiveConfig } from './config/liveConfig';
 import type { Sessions } from './sessions/sessions';
 import type { Toolbox } from './tools';
 
-/** What the parts of the gateway share. */
+/** Shared by all parts of the gateway. */
 export interface Services {
   stateDir: string;
   config: LiveConfig;
   sessions: Sessions;
   raise: RaiseEvent;
   approvals: Approvals;
-  /** Loaded when the port is open already. */
+  /** Loaded after the port is open, to start faster. */
   toolbox(): Promise<Toolbox>;
 }

@@ -4,8 +4,9 @@ const CHECK_MS = 5_000;
 const LONGEST_WAIT_MS = 60_000;
 
 /**
- * Tells when the file system has fallen silent. Node has few threads for files, and reads that never return, from a
- * dead network share say, keep them all. Checks are counted, not seconds: while the machine sleeps there are none.
+ * Detects that the file system no longer responds. Node has few threads for files, and reads that never return, for
+ * example from a lost network drive, block all of them. Counts checks instead of seconds, because there are none while
+ * the computer sleeps.
  */
 export function watchDisk(folder: string, silent: () => void, look: (path: string) => Promise<unknown> = stat) {
   let missed = 0;

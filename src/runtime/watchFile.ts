@@ -3,8 +3,8 @@ import { basename, dirname } from 'node:path';
 import { log } from './log';
 
 /**
- * Calls `changed` when a file may have changed, until the answer is called. The file is replaced by rename, so its
- * directory is what can be watched. A system that has no watch left to give is no reason to fail.
+ * Calls `changed` when the file may have changed. Returns a function that ends this. Watches the directory, because the
+ * file is replaced by renaming. Does nothing if the system has no watches left.
  */
 export function watchFile(path: string, changed: () => void): () => void {
   const lost = (error: Error) => log('files', `changes by others go unnoticed: ${error.message}`);

@@ -21,7 +21,7 @@ interface OpenRequest {
 const FIRST_RETRY_MS = 250;
 const LONGEST_RETRY_MS = 5_000;
 
-/** Keeps one greeted connection to the gateway, and makes a new one whenever it is lost. */
+/** Keeps a connection to the gateway open and reconnects when it is lost. */
 export class GatewayClient implements GatewayClientLike {
   private socket?: WebSocket;
   private stopped = true;
@@ -76,7 +76,7 @@ export class GatewayClient implements GatewayClientLike {
       if (!this.stopped) this.call(this.options.onConnectError, error);
     });
     socket.on('close', (code, reason) => {
-      // After a stop and a new start, the old connection's end says nothing about the new one.
+      // Ignore the old connection if the client has been restarted since.
       if (socket === this.socket) this.closed(code, reason.toString());
     });
   }
@@ -123,7 +123,7 @@ export class GatewayClient implements GatewayClientLike {
     this.open.clear();
   }
 
-  /** A mistake in the caller's code must not cost it the connection. */
+  /** An error in a callback must not close the connection. */
   private call<Args extends unknown[]>(callback: ((...args: Args) => void) | undefined, ...args: Args): void {
     try {
       callback?.(...args);

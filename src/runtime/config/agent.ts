@@ -2,12 +2,12 @@ import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { MAIN_AGENT_ID, type OpenClawConfig } from '@shared/runtime';
 
-/** One agent's settings, its own laid over the defaults. */
+/** The settings of an agent, merged with the defaults. */
 export interface AgentSettings {
   id: string;
   name: string;
   workspace: string;
-  /** Where its runs work unless the request names a directory. */
+  /** The directory for runs that don't name one. */
   cwd: string;
   model?: string;
   skills?: string[];

@@ -8,7 +8,7 @@ import { parseConfig } from './parseConfig';
 
 const SETTLE_MS = 100;
 
-/** The configuration that new runs begin with. Its file is only ever read here. */
+/** The configuration for new runs. This class never writes the file. */
 export class LiveConfig {
   current: OpenClawConfig = {};
   private text = '';
@@ -30,7 +30,7 @@ export class LiveConfig {
     return createHash('sha256').update(this.text).digest('hex');
   }
 
-  /** Takes a text that somebody else has written to the file already. */
+  /** Applies a configuration that is already in the file. */
   set(raw: string, baseHash?: string): void {
     if (raw === this.text) return;
     if (baseHash && baseHash !== this.hash) throw new Error(STALE_BASE_HASH);
@@ -38,12 +38,12 @@ export class LiveConfig {
     this.report();
   }
 
-  /** Says what of the present text has no effect. */
+  /** Logs which parts of the configuration have no effect. */
   report(): void {
     for (const note of this.notes) log('config', note);
   }
 
-  /** Holds until the next text is taken. */
+  /** Lasts until a new configuration is applied. */
   enableSkill(id: string, enabled: boolean): void {
     const { skills } = this.current;
     const entries = { ...skills?.entries, [id]: { ...skills?.entries?.[id], enabled } };
@@ -69,7 +69,7 @@ export class LiveConfig {
       this.take(text);
       this.report();
     } catch {
-      // No reason is given: beside the file's name it would read like the cause of any later crash.
+      // Without the reason: beside the file's name it would look like the cause of any later crash.
       log('config', 'configuration not taken');
     }
   }
@@ -77,7 +77,7 @@ export class LiveConfig {
   private take(text: string): void {
     const { config, notes } = parseConfig(text, this.variables);
     rememberSecrets(Object.values(config.models?.providers ?? {}).map(provider => provider.apiKey));
-    // First: it fails on JSON that is no configuration, which must change nothing.
+    // Call this first. It throws if the JSON is no configuration, and then nothing may change.
     this.taken(config);
     this.current = config;
     this.text = text;

@@ -5,7 +5,7 @@ import { MAIN_AGENT_ID, type OpenClawConfig } from '@shared/runtime';
 import { log } from '../log';
 import { PRIVATE_DIR, replaceFile } from '../sessions/files';
 
-/** Tells the workbench the models' windows; written only when they changed. */
+/** Writes the models' context windows for the workbench, if they have changed. */
 export function writeModelCatalog(stateDir: string, { models }: OpenClawConfig): void {
   const path = join(stateDir, 'agents', MAIN_AGENT_ID, 'agent', 'models.json');
   const providers = Object.entries(models?.providers ?? {}).map(([id, provider]) => [

@@ -4,11 +4,11 @@ import { fillPlaceholders } from './placeholders';
 
 export interface ParsedConfig {
   config: OpenClawConfig;
-  /** One line for everything that was switched off or passed over. */
+  /** Lists what was disabled or ignored, one line each. */
   notes: string[];
 }
 
-/** Sections whose members stand alone: one whose secret is missing is left out, the others work. */
+/** In these sections a member with a missing secret is dropped, and the others still work. */
 const SECTIONS_OF_MEMBERS = [
   ['models', 'providers', 'provider'],
   ['mcp', 'servers', 'MCP server'],
@@ -32,14 +32,14 @@ const KNOWN_SECTIONS: ReadonlySet<string> = new Set<keyof OpenClawConfig>([
   'meta',
 ]);
 
-/** Reads the text of `openclaw.json`; fails when it is not JSON or no record. */
+/** Parses `openclaw.json`. Throws if it is not a JSON object. */
 export function parseConfig(text: string, variables: ReadonlyMap<string, string>): ParsedConfig {
   const written: unknown = JSON.parse(text);
   if (!isRecord(written)) throw new Error('the configuration must be a JSON object');
 
   const notes: string[] = [];
   const config = fillPlaceholders(written, variables) as Record<string, any>;
-  // The list holds people's own words, names say, which models read: a placeholder there would give them a key.
+  // Don't fill placeholders here: the agents' names and texts are sent to models, which would then see secrets.
   if (isRecord(written.agents)) config.agents.list = written.agents.list;
   for (const [section, list, kind] of SECTIONS_OF_MEMBERS) {
     const members = (written[section] as Record<string, unknown> | undefined)?.[list];

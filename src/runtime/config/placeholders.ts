@@ -1,8 +1,8 @@
 const PLACEHOLDER = /\$\{([A-Z0-9_]+)\}/g;
 
 /**
- * Puts the variables' values into every text of a value, once: what comes out is not looked at again. Names that no
- * variable has are collected in `missing` and stay as they are.
+ * Replaces the placeholders in all texts of a value. Replaced text is not searched again. Unknown names are added to
+ * `missing` and stay as they are.
  */
 export function fillPlaceholders<Value>(
   value: Value,

@@ -9,26 +9,26 @@ import { newestInstructions } from '../sessions/instructions';
 import { textOf } from '../sessions/message';
 import { agentIdOf } from '../sessions/sessions';
 
-/** How many work at a time; the others wait in order. */
+/** Only this many work at the same time. The others wait in order. */
 const MAX_AT_WORK = 4;
 
-/** What a helper of the same agent takes over from the session that it helps. */
+/** Settings that a helper takes over from the session it works for. */
 const INHERITED = ['providerOverride', 'modelOverride', 'thinkingLevel', 'execSecurity'] as const;
 
 export interface HelperState {
   key: string;
   label: string;
   state: 'waiting' | 'running' | 'done' | 'failed' | 'stopped' | 'timeout' | 'deleted';
-  /** What it does at the moment. */
+  /** What it is doing right now. */
   doing: string;
   failure?: string;
-  /** Whether the agent has still to hear what came of it. */
+  /** Whether the agent has yet to receive the result. */
   unheard: boolean;
 }
 
-/** The helpers of one run: those that it starts, and those that earlier runs of its session have left. */
+/** The helpers of a run, including those left by earlier runs of the session. */
 export class Helpers {
-  /** By session key, oldest first, each with its newest run. */
+  /** By session key, oldest first. The value is the helper's latest run. */
   private readonly runs = new Map<string, Run | undefined>();
 
   constructor(
@@ -50,12 +50,12 @@ export class Helpers {
     return this.keys.filter(key => this.isAtWork(key));
   }
 
-  /** Those that have ended, and whose reports the agent has still to hear. */
+  /** Helpers that have ended, but whose results the agent has yet to receive. */
   get unheard(): string[] {
     return this.keys.filter(key => !this.isAtWork(key) && this.stateOf(key).unheard);
   }
 
-  /** Opens a session for a helper; its work begins with `begin`. */
+  /** Creates the session of a helper. `begin` starts its work. */
   create(agentId: string, label: string): string {
     const { sessions } = this.services;
     const { sessionKey, agentId: ownId } = this.run;
@@ -69,7 +69,7 @@ export class Helpers {
     return key;
   }
 
-  /** Gives a helper something to do, or more of it. */
+  /** Gives a helper a new task. */
   begin(key: string, message: string, cwd: string): void {
     const { sessions } = this.services;
     const { stopped, sessionKey, agentId: ownId, lane } = this.run;
@@ -106,7 +106,7 @@ export class Helpers {
     return { key, label, state, doing: run?.doing ?? '', failure, unheard };
   }
 
-  /** What it has said last. */
+  /** Returns its last answer. */
   answerOf(key: string): string {
     const { sessions } = this.services;
     if (!sessions.find(key)) return '';
@@ -114,7 +114,7 @@ export class Helpers {
     return said ? textOf(said).trim() : '';
   }
 
-  /** The agent has heard what came of these. */
+  /** Marks these results as received by the agent. */
   heard(keys: readonly string[]): void {
     for (const key of keys) {
       if (this.services.sessions.find(key)) this.note(key, { unheard: undefined });
@@ -122,7 +122,7 @@ export class Helpers {
     }
   }
 
-  /** Waits until these have ended. A stop and whatever the user adds end the wait. */
+  /** Waits until these have ended. Also returns when the run is stopped or the user adds something. */
   async wait(keys: readonly string[], look = () => {}): Promise<void> {
     const { stopped, steered } = this.run;
     const ended = keys.filter(key => this.isAtWork(key)).map(key => this.runs.get(key)!.ended.promise);
@@ -133,7 +133,7 @@ export class Helpers {
     clearInterval(looking);
   }
 
-  /** Waits for all that are at work; tells whether the agent has anything to hear then. */
+  /** Waits for all active helpers. Returns whether there are results for the agent. */
   async bringNews(): Promise<boolean> {
     const { run } = this;
     await this.wait(this.atWork);
@@ -141,7 +141,7 @@ export class Helpers {
     return run.hasSteers || this.unheard.length > 0;
   }
 
-  /** Ends all that are at work; resolves after their last events. */
+  /** Stops all active helpers. Resolves after their last events. */
   async stop(cause: StopCause = StopCause.User): Promise<void> {
     await Promise.all(this.atWork.map(key => this.allRuns.stop(key, this.runs.get(key)!.id, cause)));
   }

@@ -6,11 +6,11 @@ import type { HelpingAgent } from './tools';
 
 const IDENTITY_CHARS = 200;
 
-/** The agents that may help this one, itself included; none where it has no choice. */
+/** Returns the agents that can help this one, including itself. Empty if there is no choice. */
 export async function helpingAgents(config: OpenClawConfig, ownId: string, stateDir: string): Promise<HelpingAgent[]> {
   const listed = config.agents?.list ?? [];
   const allowed = listed.find(({ id }) => id === ownId)?.subagents?.allowAgents ?? [];
-  // Those that the user has switched off are not listed.
+  // Agents that the user has disabled are not listed.
   const ids = allowed.filter(id => id === ownId || listed.some(agent => agent.id === id));
   if (ids.every(id => id === ownId)) return [];
   return Promise.all(

@@ -21,17 +21,17 @@ import { toolResult } from './toolResult';
 const START_TIMEOUT_MS = 60_000;
 const TRY_AGAIN_MS = 60_000;
 const CALL_TIMEOUT_MS = 10 * 60_000;
-/** A list of tools may come in pages; one that never ends is nonsense. */
+/** The list of tools can have several pages. Stop at this number, in case it never ends. */
 const MAX_PAGES = 50;
 
-/** A long call may be silent for all of its time. */
+/** No timeouts, because a long call may not send anything until it ends. */
 const patient = new Agent({ headersTimeout: 0, bodyTimeout: 0 });
 const patientFetch = ((url: string, init: object) =>
   fetch(url, { ...init, dispatcher: patient })) as unknown as typeof globalThis.fetch;
 
-/** One configured server: started at once, and again at the next call after it has died. */
+/** One configured server. It is started at once, and again by the next call if it has died. */
 export class McpServer {
-  /** The latest known; kept when the server dies, since a call brings it back. */
+  /** The last known tools. They stay available after the server has died, because a call restarts it. */
   tools: OfferedTool[] = [];
   private failedAt = Number.NEGATIVE_INFINITY;
   private connection?: Promise<Client>;
@@ -42,11 +42,11 @@ export class McpServer {
     private readonly config: McpServerConfig,
     private readonly ledger: ProcessLedger,
   ) {
-    // What a server says at its end is logged, and it may say them.
+    // Its last output is logged and could contain these secrets.
     rememberSecrets(Object.values({ ...config.env, ...config.headers }));
   }
 
-  /** Nobody can call a server that never came up: it has no tools yet. */
+  /** Without tools, no call will ever restart the server. */
   get wantsAnotherTry(): boolean {
     return !this.connection && !this.tools.length && performance.now() - this.failedAt > TRY_AGAIN_MS;
   }
@@ -57,7 +57,7 @@ export class McpServer {
       this.failedAt = performance.now();
       void this.transport?.close();
       const words = this.transport instanceof StdioTransport ? this.transport.lastWords.trim() : '';
-      // The model may read it, and so may whoever reads the conversation.
+      // Remove secrets: the error is shown to the model and stored in the conversation.
       throw new Error(withoutSecrets([errorText(error), words].filter(Boolean).join(': ')));
     });
     return this.connection;
@@ -86,11 +86,11 @@ export class McpServer {
     this.transport = transport;
     const client = new Client({ name: 'openclaw', version: runtimeVersion });
     client.onclose = () => {
-      // The end of an earlier process may be heard when the next one is there already.
+      // The next process may already be running when the end of the previous one is reported.
       if (this.transport === transport) this.connection = undefined;
     };
     client.onerror = error => {
-      // Answers come over this one stream; whoever waits for one would wait in vain.
+      // All answers arrive on this stream. Without it, open calls would never end.
       if (error instanceof SseError) void transport.close();
     };
     client.setNotificationHandler(ToolListChangedNotificationSchema, () => this.list(client));
@@ -114,7 +114,7 @@ export class McpServer {
   }
 }
 
-/** A remote server that was started again knows no earlier session; the call has not run then. */
+/** A restarted server doesn't know our session. It has not executed the call. */
 const hasForgottenUs = (error: unknown) =>
   error instanceof StreamableHTTPError && (error.code === 404 || error.code === 400);
 

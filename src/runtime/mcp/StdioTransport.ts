@@ -9,19 +9,19 @@ import type { ProcessLedger } from '../tools/commands/ProcessLedger';
 import { killGroup } from '../tools/commands/processes';
 
 const MAX_MESSAGE_BYTES = 32 * 1024 * 1024;
-/** Some servers print a greeting first; one that prints no messages at all speaks something else. */
+/** Some servers print a greeting first. After this many lines without a message it is not an MCP server. */
 const MAX_NONSENSE_LINES = 1_000;
 const LINE_FEED = 10;
 
 /**
- * A server as a child process that reads and writes a message a line. It has a process group of its own, so that it
- * ends with all its launchers and helpers, and it is ended when it floods.
+ * Runs a server as a child process that exchanges one message per line. It has its own process group, so that its
+ * helpers end with it. It is stopped if it sends too much.
  */
 export class StdioTransport implements Transport {
   onclose?: () => void;
   onerror?: (error: Error) => void;
   onmessage?: (message: JSONRPCMessage) => void;
-  /** The end of what the server said beside its messages; often the reason for its end. */
+  /** The end of its error output, which often explains why it ended. */
   lastWords = '';
   private child?: ChildProcess;
   private pending: Buffer[] = [];
@@ -46,12 +46,12 @@ export class StdioTransport implements Transport {
     child.stderr!.on('data', chunk => {
       this.lastWords = (this.lastWords + chunk).slice(-500);
     });
-    // A write to a server that has just ended; its end is reported anyway.
+    // Writing fails if the server has just ended. That is reported elsewhere.
     child.stdin!.on('error', () => {});
     const id = `mcp-${randomUUID()}`;
     if (child.pid) this.ledger.add(id, { pid: child.pid, startedAt: Date.now() });
     child.once('exit', () => {
-      // Helpers that it leaves behind have nobody to talk to.
+      // Also ends helper processes that the server has left behind.
       void this.close();
       this.ledger.remove(id);
       this.onclose?.();

@@ -8,17 +8,17 @@ import type { Tool } from '../tools/types';
 import type { McpServer } from './McpServer';
 import { toolName, toolSchema } from './tools';
 
-/** How long after the start runs wait for servers; one that hangs costs no later run anything. */
+/** Runs wait this long for servers after the start. Later ones don't wait, even if a server hangs. */
 const WAIT_MS = 5_000;
 const MAX_DESCRIPTION_CHARS = 4_000;
 
 export interface McpServers {
-  /** The tools of all servers that are there within a few seconds; later ones join the next run. */
+  /** Returns the tools of all servers that started in time. The others are available to the next run. */
   tools(): Promise<Tool[]>;
   dispose(): void;
 }
 
-/** Starts the servers side by side; none waits for another, and nobody for them. */
+/** Starts all servers in parallel, without waiting for them. */
 export function startMcpServers(configs: Record<string, McpServerConfig>, ledger: ProcessLedger): McpServers {
   const keys = Object.keys(configs);
   let servers: McpServer[] = [];

@@ -2,13 +2,13 @@ import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js';
 import { cutMiddle } from '../tools/results';
 import type { ToolContent, ToolResult } from '../tools/types';
 
-/** For all the texts of an answer together, however many there are. */
+/** The limit for all texts of a result together. */
 const FIRST_CHARS = 10_000;
 const LAST_CHARS = 40_000;
 
 type Block = CallToolResult['content'][number];
 
-/** What a server answered, in the form that a model can be given. */
+/** Converts a server's answer into a result for the model. */
 export function toolResult({ content, structuredContent, isError }: CallToolResult): ToolResult {
   const texts: string[] = [];
   const images: ToolContent[] = [];

@@ -5,8 +5,8 @@ const MAX_CHARS = 64;
 const HASH_CHARS = 8;
 
 /**
- * The name under which a model may call a server's tool: providers take few characters, not many of them, and some want
- * a letter first.
+ * Returns the tool's name for the model. Providers only accept short names with few special characters, and some
+ * require a letter first.
  */
 export function toolName(serverKey: string, tool: string, taken: ReadonlySet<string>): string {
   const whole = `${serverKey}${MCP_TOOL_SEPARATOR}${tool}`;
@@ -17,8 +17,8 @@ export function toolName(serverKey: string, tool: string, taken: ReadonlySet<str
 }
 
 /**
- * A tool's schema as every provider takes it: one that any of them refuses would end every run. At the top they want
- * plain properties, even where there are none; what else a server asks for there, it checks itself.
+ * Simplifies a tool's schema so that every provider accepts it, because a single refused schema would end every run.
+ * The top level can only have plain properties. The server still checks its other rules itself.
  */
 export function toolSchema({ $schema, anyOf, oneOf, allOf, not, ...schema }: Record<string, unknown>) {
   return { ...schema, type: 'object', properties: schema.properties ?? {} };

@@ -32,21 +32,18 @@ const SCHEMA = `
   END;
 `;
 const TOKENIZER = 'trigram';
-/** The tokenizer knows nothing shorter. */
+/** The tokenizer ignores shorter words. */
 const SHORTEST_TOKEN = 3;
-/** Below it, even a word of all passages is looked at. */
+/** With fewer passages, common words are searched as well. */
 const FEW_PASSAGES = 200;
-/** A word of so large a part of the passages tells none from another. */
+/** A word found in more than this part of the passages is too common to be useful. */
 const TELLS_NOTHING = 0.2;
 
-/**
- * What an agent has written down, ready to be searched. It follows the files whenever it is opened, and nothing writes
- * to it in between.
- */
+/** The searchable index of an agent's notes. It is updated from the files whenever it is opened. */
 export class MemoryIndex {
   private constructor(private readonly db: Database.Database) {}
 
-  /** A damaged index is made anew: all that it knows stands in the notes. */
+  /** A damaged index is simply rebuilt from the notes. */
   static async open(
     stateDir: string,
     agentId: string,
@@ -85,7 +82,7 @@ export class MemoryIndex {
     this.db.close();
   }
 
-  /** How well each passage answers by its words, from 0 to 1. Rare words count more, and very common ones nothing. */
+  /** Returns a score from 0 to 1 for each passage that contains words of the question. Rare words count more. */
   scoreByWords(question: string): Map<number, number> {
     const total = this.db.prepare('SELECT COUNT(*) FROM passages').pluck().get() as number;
     const tooMany = Math.max(FEW_PASSAGES, total * TELLS_NOTHING);
@@ -115,7 +112,7 @@ export class MemoryIndex {
       .get(id) as FoundPassage;
   }
 
-  /** Passages whose meaning nobody has asked for yet, latest first. */
+  /** Returns passages that have no vector yet, latest first. */
   withoutVector(limit: number): { id: number; text: string }[] {
     return this.db
       .prepare(
@@ -139,12 +136,12 @@ export class MemoryIndex {
   *vectors(): Iterable<[id: number, vector: Float32Array]> {
     const rows = this.db.prepare('SELECT id, vector FROM passages WHERE vector IS NOT NULL').raw().iterate();
     for (const [id, bytes] of rows as IterableIterator<[number, Buffer]>) {
-      // Bytes of the database need not begin where a number may.
+      // Copied, because `Float32Array` needs aligned bytes.
       yield [id, new Float32Array(new Uint8Array(bytes).buffer)];
     }
   }
 
-  /** Vectors of another model mean nothing to this one. */
+  /** Deletes the vectors if they come from another model. */
   private describe(embeddings?: Embeddings): void {
     const meta: MemoryIndexMeta = embeddings
       ? { model: embeddings.model, provider: embeddings.provider, ftsTokenizer: TOKENIZER }

@@ -11,22 +11,22 @@ const BASES: Record<string, string> = {
   ollama: 'http://127.0.0.1:11434/v1',
 };
 
-/** How long a search waits for vectors before it goes by words. */
+/** A search waits this long for vectors, then continues with words only. */
 export const EMBEDDING_TIMEOUT_MS = 5_000;
 const PAUSE_AFTER_FAILURE_MS = 10 * 60_000;
 const MAX_CHARS = 4_000;
 
-/** The service that turns texts into vectors. */
+/** A service that returns vectors for texts. */
 export interface Embeddings {
   provider: string;
   model: string;
   url: string;
   apiKey?: string;
-  /** How much the vectors count beside the words, from 0 to 1. */
+  /** Weight of the vectors against the words, from 0 to 1. */
   weight: number;
 }
 
-/** Absent unless the user has switched embeddings on and named a model. */
+/** Returns undefined unless embeddings are switched on and a model is chosen. */
 export function embeddingsOf(config: MemorySearchConfig = {}): Embeddings | undefined {
   const { provider = 'none', model, remote, query } = config;
   const base = remote?.baseUrl || BASES[provider];
@@ -40,19 +40,19 @@ export function embeddingsOf(config: MemorySearchConfig = {}): Embeddings | unde
   };
 }
 
-/** By address, model and key: who changes one of them wants to be asked again at once. */
+/** The key includes address, model and API key, so that a change takes effect at once. */
 const restingUntil = new Map<string, number>();
 const nameOf = ({ url, model, apiKey }: Embeddings) => `${url} ${model} ${apiKey}`;
 
 export const isResting = (service: Embeddings) => (restingUntil.get(nameOf(service)) ?? 0) > Date.now();
 
-/** The service has failed, and is left alone for a while. */
+/** Pauses the service for a while after a failure. */
 export function letRest(service: Embeddings, error: unknown): void {
   log('memory', `no embeddings, searching by words alone: ${errorText(error)}`);
   restingUntil.set(nameOf(service), Date.now() + PAUSE_AFTER_FAILURE_MS);
 }
 
-/** The vectors of the texts, each of length 1. */
+/** Returns one vector of length 1 per text. */
 export async function embed(
   { url, apiKey, model }: Embeddings,
   texts: readonly string[],

@@ -7,10 +7,10 @@ export const MEMORY_FILE = 'MEMORY.md';
 const NOTES_DIR = 'memory';
 const NOTE_OF_A_DAY = /^\d{4}-\d{2}-\d{2}\b.*\.md$/;
 
-/** Looked up for each run: the user may switch memory off at any time. */
+/** Checked for every run, because the user can switch memory off at any time. */
 export const isMemoryOff = (stateDir: string) => existsSync(join(stateDir, MEMORY_OFF_FILE));
 
-/** Whose memory it is. */
+/** The agent that the memory belongs to. */
 export interface MemoryOwner {
   agentId: string;
   workspace: string;
@@ -19,11 +19,11 @@ export interface MemoryOwner {
 
 export interface MemoryFile {
   path: string;
-  /** Changes when the file does. */
+  /** Changes with the file. */
   stamp: string;
 }
 
-/** The notes of the days, oldest first. */
+/** Returns the daily notes, oldest first. */
 export function notesOf(workspace: string): MemoryFile[] {
   const dir = join(workspace, NOTES_DIR);
   let names: string[];
@@ -48,13 +48,13 @@ function memoryFile(path: string): MemoryFile[] {
   return stats?.isFile() ? [{ path, stamp: `${stats.mtimeMs} ${stats.size}` }] : [];
 }
 
-/** The day of its owner's clock. */
+/** Returns the local date. */
 export function dayOf(time: Date): string {
   const two = (number: number) => String(number).padStart(2, '0');
   return `${time.getFullYear()}-${two(time.getMonth() + 1)}-${two(time.getDate())}`;
 }
 
-/** Adds to the notes of today what they do not say yet. */
+/** Adds sentences to today's notes, unless they are already there. */
 export async function noteToday(workspace: string, sentences: readonly string[]): Promise<void> {
   const path = join(workspace, NOTES_DIR, `${dayOf(new Date())}.md`);
   const present = await readFile(path, 'utf8').catch(() => '');

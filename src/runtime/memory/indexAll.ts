@@ -6,7 +6,7 @@ import { parseConfig } from '../config/parseConfig';
 import { embeddingsOf } from './embeddings';
 import { MemoryIndex } from './MemoryIndex';
 
-/** Brings the indexes of all agents up to date, or makes them anew, without a gateway. */
+/** Updates or rebuilds the indexes of all agents. Works without a gateway. */
 export async function indexMemories(force: boolean): Promise<void> {
   const { OPENCLAW_STATE_DIR: stateDir, OPENCLAW_CONFIG_PATH: configPath } = process.env;
   if (!stateDir || !configPath) throw new Error('OPENCLAW_STATE_DIR and OPENCLAW_CONFIG_PATH must be set');

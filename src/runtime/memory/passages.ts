@@ -1,9 +1,9 @@
 import { parseMemorySegments } from '@shared/memory/segments';
 
-/** A part of a memory file that says one thing. */
+/** A part of a memory file about one thing. */
 export interface Passage {
   text: string;
-  /** The heading above it. */
+  /** The heading it stands under. */
   section: string;
   /** Counted from 1. */
   firstLine: number;
@@ -12,7 +12,7 @@ export interface Passage {
 
 const SAYS_NOTHING = /^\s*(#{1,6}\s.*|<!--.*|.*-->|-{3,})?$/;
 
-/** Entries, and whatever stands between them beside headings and comments: code, say. */
+/** Splits a file into its entries and the text between them. Headings and comments are no passages. */
 export function passagesOf(content: string): Passage[] {
   const passages: Passage[] = [];
   let line = 1;

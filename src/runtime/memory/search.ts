@@ -2,13 +2,13 @@ import { EMBEDDING_TIMEOUT_MS, type Embeddings, embed, isResting, letRest } from
 import type { FoundPassage, MemoryIndex } from './MemoryIndex';
 
 const BEST = 8;
-/** So many passages get their vectors with one search; the rest follow with the next ones. */
+/** Each search requests vectors for at most this many passages. The others follow with later searches. */
 const PER_REQUEST = 128;
 const MAX_REQUESTS = 16;
-/** Below it, two texts have nothing to do with each other. */
+/** Texts with a lower score are considered unrelated. */
 const LEAST_SCORE = 0.05;
 
-/** The passages that answer a question best. */
+/** Returns the passages that match the question best. */
 export async function searchMemory(
   index: MemoryIndex,
   question: string,
@@ -26,14 +26,14 @@ export async function searchMemory(
   return (
     [...scores]
       .filter(([, score]) => score >= LEAST_SCORE)
-      // Of two that answer alike, the later one.
+      // Later notes win with equal scores.
       .sort(([a, scoreA], [b, scoreB]) => scoreB - scoreA || b - a)
       .slice(0, BEST)
       .map(([id]) => index.get(id))
   );
 }
 
-/** Also has vectors made for what has none yet, as far as the time goes. */
+/** Also requests missing vectors, as far as time allows. */
 async function vectorOf(question: string, index: MemoryIndex, service: Embeddings, stopped: AbortSignal) {
   const signal = AbortSignal.any([stopped, AbortSignal.timeout(EMBEDDING_TIMEOUT_MS)]);
   let asked: Float32Array | undefined;
@@ -49,7 +49,7 @@ async function vectorOf(question: string, index: MemoryIndex, service: Embedding
       index.keepVectors(new Map(missing.map(({ id }, at) => [id, vectors[at]!])));
     }
   } catch (error) {
-    // With many new notes the time may well run out; what is missing comes with the next search.
+    // With many new notes the time can run out. The rest follows with the next search.
     const onlyLate = asked && signal.aborted;
     if (!stopped.aborted && !onlyLate) letRest(service, error);
   }

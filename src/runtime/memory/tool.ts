@@ -9,10 +9,10 @@ import { isMemoryOff, type MemoryOwner, notesOf } from './files';
 const RESULT_CHARS = 6_000;
 const PASSAGE_CHARS = 1_400;
 
-/** The machine code of the database does not fit every version of Node. */
+/** Set if the native module doesn't support this version of Node. */
 let unavailable = false;
 
-/** Absent while there is nothing to search beside what the agent has before it anyway. */
+/** Returns undefined if there is nothing to search beyond what the prompt already contains. */
 export function memorySearchTool(owner: MemoryOwner, config?: MemorySearchConfig): Tool | undefined {
   const { agentId, workspace, stateDir } = owner;
   if (unavailable || isMemoryOff(stateDir) || notesOf(workspace).length === 0) return undefined;

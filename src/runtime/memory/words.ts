@@ -1,7 +1,7 @@
 const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' });
 const MAX_WORDS = 24;
 
-/** The words of a question, in any language, each once. Single letters say too little to look for. */
+/** Returns the distinct words of a question in any language, without single letters. */
 export function wordsOf(question: string): string[] {
   const words = [...segmenter.segment(question.toLowerCase())]
     .filter(({ isWordLike }) => isWordLike)

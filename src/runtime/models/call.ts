@@ -21,14 +21,14 @@ export interface ModelRequest {
   prompt: LanguageModelV3Prompt;
   tools: readonly Tool[];
   level: ModelThinkingLevel;
-  /** The tools are there for the conversation's sake only. */
+  /** The model sees the tools, but must not call them. */
   withoutCalls?: boolean;
   stopped: AbortSignal;
 }
 
 const SLICE_MS = 5;
 
-/** Hears the answer while it comes. */
+/** Called while the answer arrives. */
 export type AnswerListener = (stream: 'assistant' | 'thinking', text: () => string) => void;
 
 export const StopReason = {
@@ -46,10 +46,10 @@ const STOP_REASONS: Record<string, string> = {
   'content-filter': StopReason.ContentFilter,
 };
 
-/** What has come of an answer; a stop or a failure in the middle leaves it as it stands. */
+/** The answer as received so far. After a stop or a failure, this part remains. */
 export class AnswerSoFar {
   readonly content: StoredAssistantMessage['content'] = [];
-  /** Tool input that was no JSON object, by call id. */
+  /** Tool inputs that are not a JSON object, by call id. */
   readonly brokenInputs = new Map<string, string>();
   usage?: MessageUsage;
   finish?: string;
@@ -99,7 +99,7 @@ export class AnswerSoFar {
   }
 
   private open(id: string, block: StoredAssistantMessage['content'][number], providerData: any): void {
-    // Where a text and a thought take turns, each goes on where it was.
+    // Text and thoughts can alternate. Each continues its own block.
     if (this.byId.has(id)) return;
     if (providerData) block.providerData = providerData;
     this.byId.set(id, block);
@@ -161,7 +161,7 @@ function usageOf({ inputTokens, outputTokens }: Extract<LanguageModelV3StreamPar
   return { input, output, cacheRead: inputTokens.cacheRead ?? 0, totalTokens: input + output };
 }
 
-/** One request and its whole answer. Everything that goes wrong is a `ModelFailure`, except a stop. */
+/** Sends one request and reads the whole answer. Throws only `ModelFailure`, or the abort after a stop. */
 export async function callModel(request: ModelRequest, answer: AnswerSoFar): Promise<void> {
   for (;;) {
     try {
@@ -182,7 +182,7 @@ async function call(request: ModelRequest, extras: Extras, answer: AnswerSoFar):
     const { stream } = await languageModel.doStream(optionsFor(request, extras));
     let pauseAt = performance.now() + SLICE_MS;
     for await (const part of stream) {
-      // What has come in one go is read without a pause, and nobody else would have a turn until its end.
+      // Data that has already arrived is read without a pause, which would block everything else.
       if (performance.now() > pauseAt) {
         await nextTurn();
         pauseAt = performance.now() + SLICE_MS;
@@ -243,7 +243,7 @@ function toFailure(error: unknown, model: Model): ModelFailure {
   if (cause instanceof ModelFailure) return cause;
   const { message, responseBody } = error as { message?: string; responseBody?: unknown };
   if (typeof responseBody === 'string') {
-    // Before the answer, the provider's own error comes this way, and so does a frame that cannot be read.
+    // Errors of the provider and unreadable frames both arrive here.
     const isOwn = responseBody.includes(JSON.stringify(message).slice(1, -1));
     return isOwn ? errorInAnswer(parseJson(responseBody)) : brokenStream();
   }
@@ -252,14 +252,17 @@ function toFailure(error: unknown, model: Model): ModelFailure {
 
 const cutStream = ({ content }: AnswerSoFar) => (content.length ? brokenStream() : emptyStream());
 
-/** Some packages end a stream that broke off like a whole one, only without the provider's reason. */
+/**
+ * Some provider packages report a broken stream as a complete answer. Only the provider's reason for the end is
+ * missing.
+ */
 function isCut({ finishReason }: Extract<LanguageModelV3StreamPart, { type: 'finish' }>, { api }: Model): boolean {
-  // Here it has come to its end by itself, and not every endpoint gives a reason.
+  // With this API the end is certain, and some endpoints give no reason.
   if (api === OpenClawApi.AnthropicMessages) return false;
   return finishReason.unified === 'other' && finishReason.raw === undefined;
 }
 
-/** The packages hand broken frames and the provider's own errors on as parts of the stream. */
+/** The provider packages report broken frames and provider errors as parts of the stream. */
 function partFailure(error: unknown, answer: AnswerSoFar, model: Model): ModelFailure {
   const { name, value, data } = Object(error) as { name?: string; value?: unknown; data?: unknown };
   if (isRecord(value) && value.error) return errorInAnswer(value);

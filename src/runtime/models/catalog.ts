@@ -6,9 +6,9 @@ import {
   type OpenClawTransportApi,
 } from '@shared/runtime';
 
-/** One model of the configuration, with everything that a call of it needs. */
+/** A model from the configuration with everything needed to call it. */
 export interface Model {
-  /** `provider/id`. The id may hold slashes of its own. */
+  /** `provider/id`. The id can contain slashes. */
   ref: string;
   provider: string;
   id: string;
@@ -17,9 +17,9 @@ export interface Model {
   entry: OpenClawModelEntry;
   contextWindow: number;
   seesImages: boolean;
-  /** Laid over the request's body. */
+  /** Overrides fields of the request. */
   params: Record<string, unknown>;
-  /** Marks the parts of a request that the provider should keep for the next one. */
+  /** Whether to mark which parts of a request the provider should cache. */
   cacheMarks: boolean;
 }
 
@@ -28,7 +28,7 @@ const DEFAULT_CONTEXT_WINDOW = 128_000;
 const isTransport = (api: string | undefined): api is OpenClawTransportApi =>
   OPENCLAW_TRANSPORT_APIS.includes(api as OpenClawTransportApi);
 
-/** A full reference, or a bare id that exactly one provider lists. */
+/** Accepts a full reference, or a bare id that only one provider has. */
 export function findModel(config: OpenClawConfig, text: string): Model {
   const wanted = text.trim();
   const all = Object.entries(config.models?.providers ?? {}).flatMap(([provider, endpoint]) =>

@@ -3,13 +3,13 @@ import { log } from '../log';
 import type { Model } from './catalog';
 import type { ModelFailure } from './failure';
 
-/** What we put into requests of our own accord. Endpoints differ in what of it they take. */
+/** Optional fields of a request. Not every endpoint supports them. */
 export interface Extras {
-  /** Asks the model to think. */
+  /** Requests reasoning. */
   reasoning: boolean;
-  /** Says how many tokens the thinking may take; newer models decide that themselves. */
+  /** Limits the thinking tokens. Newer models decide on their own. */
   thinkingBudget: boolean;
-  /** Earlier thinking, given back to the model: where there was any, in every answer, or nowhere. */
+  /** Whether to send earlier thoughts back: those that exist, one in every answer, or none. */
   thoughts: 'own' | 'always' | 'never';
   cacheMarks: boolean;
   streamOptions: boolean;
@@ -25,12 +25,12 @@ const ALL: Extras = {
   outputLimit: true,
 };
 
-/** By model reference, until the gateway ends. */
+/** By model reference. Kept until the gateway ends. */
 const changed = new Map<string, Partial<Extras>>();
 
 export const extrasOf = (model: Model): Extras => ({ ...ALL, ...changed.get(model.ref) });
 
-/** What a refusal asks for; the first that was not tried yet is. */
+/** Changes that a refusal calls for. The first one not yet tried is applied. */
 const REMEDIES: [RegExp, Partial<Extras>][] = [
   [
     /(missing|must be passed|required).*reasoning_content|reasoning_content.*(missing|must be passed|required)/is,
@@ -44,7 +44,7 @@ const REMEDIES: [RegExp, Partial<Extras>][] = [
   [/max_(completion_|output_)?tokens/i, { outputLimit: false }],
 ];
 
-/** Whether a failure was the fault of such a field; the model's requests go out in another form from now on. */
+/** Changes the optional fields after a refusal. Returns whether it is worth trying again. */
 export function adaptTo(model: Model, { reason, detail: { raw } }: ModelFailure): boolean {
   if (reason !== FailoverReason.BadRequest || !raw) return false;
   const tried = changed.get(model.ref) ?? {};

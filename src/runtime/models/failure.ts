@@ -14,7 +14,7 @@ import type { Model } from './catalog';
 
 interface FailureDetail {
   status?: number;
-  /** What the provider answered, as it came. */
+  /** The provider's unchanged answer. */
   raw?: string;
   retryAfterMs?: number;
 }
@@ -27,7 +27,7 @@ const RETRIED: ReadonlySet<FailoverReason> = new Set([
   FailoverReason.Timeout,
 ]);
 
-/** A model call that did not end well. Its message is fit for the user. */
+/** A failed model call. The message can be shown to the user. */
 export class ModelFailure extends Error {
   constructor(
     message: string,
@@ -72,7 +72,7 @@ function failureKind(status?: number): string | undefined {
 
 function errorOf(raw: string): Record<string, unknown> | undefined {
   const parsed = parseJson(raw);
-  // Some endpoints put their one error into a list.
+  // Some endpoints wrap the error in a list.
   const answer = Array.isArray(parsed) ? parsed[0] : parsed;
   if (!isRecord(answer)) return undefined;
   return isRecord(answer.error) ? answer.error : answer;
@@ -84,13 +84,13 @@ function errorType(raw: string): string | undefined {
   return typeof type === 'string' || typeof type === 'number' ? String(type) : undefined;
 }
 
-/** What a reader sees of a page: gateways and relays answer with one. */
+/** Returns the readable text of an HTML page, which gateways and relays often send. */
 export function wordsOf(answer: string): string {
   const isPage = /^\s*<(!doctype|html|head|body)/i.test(answer);
   return isPage ? answer.replace(/<(script|style|title)[\s\S]*?<\/\1>|<[^>]*>/gi, ' ') : answer;
 }
 
-/** The provider's own words; its code too, since quota codes say more than their texts. */
+/** Returns the provider's message with its code, which is often clearer about quotas. */
 function providerMessage(raw: string): string {
   const error = errorOf(raw);
   if (typeof error?.message !== 'string' || !error.message.trim()) return extractApiErrorSnippet(wordsOf(raw));
@@ -105,7 +105,7 @@ const isStatus = (code: number) => code >= 400 && code < 600;
 const withStatus = (status: number | undefined, message: string) =>
   message ? `${status ?? ''} ${message}`.trim() : GENERIC_LLM_REQUEST_FAILED;
 
-/** The first rule whose pattern is in the answer decides; then the status does. */
+/** The first matching pattern decides, otherwise the status. */
 const BY_TEXT: [RegExp, FailoverReason][] = [
   [
     /\b4020[0-2]\b|insufficient.{0,20}(quota|balance|credit)|billing|out of credits|余额不足|额度.*(用完|耗尽)|Arrearage/i,
@@ -132,7 +132,7 @@ const BY_STATUS: Record<number, FailoverReason> = {
   529: FailoverReason.Overloaded,
 };
 
-/** Statuses that say enough by themselves. */
+/** These statuses need no look at the text. */
 const PLAIN_STATUSES = new Set([401, 402, 403, 408]);
 
 export function reasonFor(status: number | undefined, raw: string): FailoverReason {
@@ -145,7 +145,7 @@ export function reasonFor(status: number | undefined, raw: string): FailoverReas
   return byText ?? (status === undefined ? undefined : BY_STATUS[status]) ?? FailoverReason.BadRequest;
 }
 
-/** What a provider refused, from its status and its answer. */
+/** Builds the failure from the status and the answer. */
 export function refusal(status: number, raw: string, retryAfterMs?: number): ModelFailure {
   return new ModelFailure(withStatus(status, providerMessage(raw)), reasonFor(status, raw), {
     status,
@@ -154,7 +154,7 @@ export function refusal(status: number, raw: string, retryAfterMs?: number): Mod
   });
 }
 
-/** What errors without a status call themselves, and the status that they would have. */
+/** Assigns a status to errors that only have a name. */
 const STATUS_BY_NAME: [RegExp, number][] = [
   [/rate_?limit|resource_exhausted/i, 429],
   [/authentication|unauthenticated|invalid_api_key/i, 401],
@@ -162,7 +162,7 @@ const STATUS_BY_NAME: [RegExp, number][] = [
   [/server_error|api_error|internal|unavailable/i, 500],
 ];
 
-/** An error that came in place of an answer, or in the middle of one, although the status was good. */
+/** For errors that arrive with a success status or in the middle of an answer. */
 export function errorInAnswer(answer: unknown): ModelFailure {
   const error = innermostError(answer) ?? '';
   const { code, status, type } = isRecord(error) ? error : {};
@@ -177,7 +177,7 @@ export function errorInAnswer(answer: unknown): ModelFailure {
   return new ModelFailure(withStatus(known, providerMessage(raw)), reason, { status: known, raw });
 }
 
-/** Some providers wrap an error in one frame, some in two. */
+/** Some providers nest the error twice. */
 function innermostError(answer: unknown): unknown {
   if (!isRecord(answer)) return answer;
   const inside = answer.error ?? (isRecord(answer.response) ? answer.response.error : undefined);
@@ -189,7 +189,7 @@ export const brokenStream = () =>
 export const emptyStream = () =>
   new ModelFailure(OpenClawKnownRuntimeError.OnlyEmptySseDataFrames, FailoverReason.Network);
 
-/** A connection that could not be made or broke. */
+/** Builds the failure for a connection that was refused or lost. */
 export function connectionFailure(error: unknown, idleSeconds: number): ModelFailure {
   const code = codeOf(error);
   if (code === 'UND_ERR_HEADERS_TIMEOUT' || code === 'UND_ERR_BODY_TIMEOUT') {

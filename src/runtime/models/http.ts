@@ -7,9 +7,9 @@ import { connectionFailure, errorInAnswer, ModelFailure, refusal, wordsOf } from
 
 interface ModelHttpOptions {
   envProxy: boolean;
-  /** Silence after which a call is given up. */
+  /** The call is cancelled after this long without data. */
   idleSeconds: number;
-  /** Changes the request's body just before it goes out. */
+  /** Changes the body right before it is sent. */
   edit?: (body: Record<string, any>) => Record<string, any>;
 }
 
@@ -27,11 +27,11 @@ function dispatcherFor({ envProxy, idleSeconds }: ModelHttpOptions): Dispatcher 
   return made;
 }
 
-/** `fetch` for the provider packages: every way to fail comes out as a `ModelFailure`. */
+/** A `fetch` for the provider packages that throws only `ModelFailure`. */
 export function modelFetch(options: ModelHttpOptions): typeof fetch {
   return (async (url: string, { method, headers, body: text, signal }: FetchInit) => {
     const body = withoutHalves(options.edit ? JSON.stringify(options.edit(JSON.parse(text))) : text);
-    // A proxy that cannot be used is refused where the dispatcher is made.
+    // An unusable proxy throws when the dispatcher is created, so this has to happen inside.
     const send = async () => request(url, { method, headers, body, signal, dispatcher: dispatcherFor(options) });
     const answer = await send().catch(error => {
       throw signal?.aborted || error instanceof ModelFailure ? error : connectionFailure(error, options.idleSeconds);
@@ -47,8 +47,8 @@ export function modelFetch(options: ModelHttpOptions): typeof fetch {
 }
 
 /**
- * Halves of characters are left where a long text was cut, and binary output holds NULs. Providers refuse a request
- * with either, and every later one that repeats it. In JSON text both are always escaped.
+ * Removes lone surrogates, left where a long text was cut, and NULs from binary output. Providers refuse requests with
+ * either, also all later ones that repeat the message. In JSON both are always escaped.
  */
 function withoutHalves(json: string): string {
   if (!json.includes('\\ud') && !json.includes('\\u0000')) return json;
@@ -62,7 +62,7 @@ interface FetchInit {
   signal?: AbortSignal;
 }
 
-/** The packages ask for them and use none. */
+/** The packages require headers but don't use them. */
 const NO_HEADERS = new Headers();
 
 const headerOf = ({ headers }: Dispatcher.ResponseData, name: string) => String(headers[name] ?? '');
@@ -78,7 +78,7 @@ function streamOf(body: Dispatcher.ResponseData['body']): ReadableStream<Uint8Ar
   });
 }
 
-/** Some relays answer with a page, or with an error under a good status. */
+/** For relays that send an HTML page, or an error with a success status. */
 function notAStream(text: string): ModelFailure {
   const answer = parseJson(text);
   if (isRecord(answer)) return errorInAnswer(answer);

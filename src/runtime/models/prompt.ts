@@ -9,10 +9,10 @@ type UserPart = Extract<LanguageModelV3Message, { role: 'user' }>['content'][num
 type AssistantPart = Extract<LanguageModelV3Message, { role: 'assistant' }>['content'][number];
 type ResultPart = Extract<LanguageModelV3Message, { role: 'tool' }>['content'][number];
 
-/** APIs whose tool results may hold images themselves. */
+/** APIs that accept images in tool results. */
 const IMAGES_IN_RESULTS: ReadonlySet<string> = new Set([OpenClawApi.AnthropicMessages, OpenClawApi.OpenAIResponses]);
 
-/** The conversation in the form that the provider packages take. */
+/** Converts the conversation for the provider packages. */
 export async function toPrompt(
   system: string,
   messages: readonly StoredMessage[],
@@ -26,7 +26,7 @@ export async function toPrompt(
     else if (message.role === 'assistant') {
       idOf = message.model === model.ref ? asItIs : plainId;
       const content = assistantParts(message, model, idOf);
-      // A stop can leave thinking alone behind, which no provider takes for an answer.
+      // After a stop there may be only thoughts, which providers don't accept as an answer.
       if (content.some(part => part.type !== 'reasoning')) prompt.push({ role: 'assistant', content });
     } else if (message.role === 'toolResult') {
       const results = resultsFrom(messages, at);
@@ -41,10 +41,10 @@ export async function toPrompt(
 
 type IdForm = (callId: string) => string;
 const asItIs: IdForm = id => id;
-/** Ids that another provider gave may be too long or too colourful for this one. */
+/** Ids from another provider can be too long or contain characters that this one refuses. */
 const plainId: IdForm = id => id.replace(/[^\w-]/g, '_').slice(-40);
 
-/** What the user said in several messages goes out as one: some models know only turns that alternate. */
+/** Merges consecutive user messages, because some models require alternating turns. */
 function addUserParts(prompt: LanguageModelV3Prompt, parts: UserPart[]): void {
   const last = prompt.at(-1)!;
   if (last.role !== 'user') {
@@ -65,7 +65,7 @@ async function userParts({ content }: UserMessage, model: Model): Promise<UserPa
   return text.trim() ? [{ type: 'text', text }, ...parts] : parts;
 }
 
-/** Beside an image that a provider refused: sent again, it would end every later turn too. */
+/** This file marks an image that a provider refused. Sending it again would fail every later turn. */
 const refusedMark = (image: ImageBlock) => `${image.path}.refused`;
 
 export const isRefused = (image: ImageBlock) => existsSync(refusedMark(image));
@@ -79,7 +79,7 @@ async function imagePart(image: ImageBlock, model: Model): Promise<UserPart> {
   return data ? { type: 'file', mediaType: image.mimeType, data } : line('the file is gone');
 }
 
-/** Thinking and signatures mean something only to the model that made them. */
+/** Only the model that created thoughts and signatures can use them. */
 function assistantParts(message: StoredAssistantMessage, model: Model, idOf: IdForm): AssistantPart[] {
   const own = message.model === model.ref;
   return message.content.flatMap((block): AssistantPart[] => {
@@ -91,7 +91,7 @@ function assistantParts(message: StoredAssistantMessage, model: Model, idOf: IdF
   });
 }
 
-/** One package takes the signature of a call back under another name than it gave it out. */
+/** One package expects the signature under a different name than it returns it. */
 function callSignature(data: NonNullable<ProviderData['providerData']>): typeof data {
   const signature = data.openaiCompatible;
   return signature ? { google: signature } : data;

@@ -20,12 +20,12 @@ interface Settings {
 
 type CallOptions = Pick<LanguageModelV3CallOptions, 'maxOutputTokens' | 'providerOptions'>;
 
-/** What differs from one kind of API to the next. */
+/** The differences between the kinds of API. */
 interface Dialect {
   baseURL(url: string): string;
   open(model: Model, settings: Settings, extras: Extras): Promise<LanguageModelV3>;
   options(model: Model, level: ModelThinkingLevel, extras: Extras): CallOptions;
-  /** Changes that the package has no option for, where this model needs any. */
+  /** Changes to the request that the package has no option for. */
   edits?(model: Model, extras: Extras): Edit[];
 }
 
@@ -35,7 +35,7 @@ const withoutEnd = (url: string, end: string) => url.slice(0, -end.length);
 const openaiBase = (url: string) => withoutEnd(buildOpenAIChatCompletionsURL(url), '/chat/completions');
 const DEFAULT_MAX_TOKENS = 8_192;
 
-/** Room for thinking is part of the model's output limit. */
+/** Thinking tokens are part of the output limit. */
 function splitOutput(model: Model, level: ModelThinkingLevel): { budget: number; rest: number } {
   const maxTokens = model.entry.maxTokens ?? DEFAULT_MAX_TOKENS;
   const budget = thinkingBudget(level, maxTokens);
@@ -73,7 +73,7 @@ const dialects: Record<OpenClawTransportApi, Dialect> = {
         providerOptions: {
           openai: {
             store: false,
-            // Everybody takes it; "developer" is one maker's own word.
+            // Every endpoint accepts "system". "developer" only works with one provider.
             systemMessageMode: 'system',
             ...(effort && {
               forceReasoning: true,
@@ -126,12 +126,12 @@ const dialects: Record<OpenClawTransportApi, Dialect> = {
 
 const DEFAULT_IDLE_SECONDS = 300;
 
-/** Silence after which a call is given up. */
+/** A call is cancelled after this long without data. */
 export const idleSecondsOf = ({ endpoint }: Model) => endpoint.timeoutSeconds || DEFAULT_IDLE_SECONDS;
 
 const opened = new WeakMap<OpenClawProviderConfig, Map<string, LanguageModelV3>>();
 
-/** Made once for each configuration: the packages build their schemas anew for every model object. */
+/** Created once per configuration, because the packages rebuild their schemas for every model object. */
 export async function openModel(model: Model, extras: Extras): Promise<LanguageModelV3> {
   const forms = opened.get(model.endpoint) ?? new Map<string, LanguageModelV3>();
   opened.set(model.endpoint, forms);
@@ -150,7 +150,7 @@ async function makeModel(model: Model, extras: Extras): Promise<LanguageModelV3>
     model,
     {
       baseURL: dialect.baseURL(endpoint.baseUrl),
-      // The packages would otherwise look into the environment for one.
+      // Without a value, the packages would look for a key in the environment.
       apiKey: endpoint.apiKey || 'none',
       headers: endpoint.headers,
       fetch: modelFetch({
@@ -181,8 +181,8 @@ function completionEdits({ entry, cacheMarks }: Model, extras: Extras): Edit[] {
 }
 
 /**
- * Some endpoints mark an answer as done but give no reason for its end. The package passes over the mark, so without a
- * reason nobody could tell such an answer from one that broke off.
+ * Some endpoints mark the end of an answer without giving a reason. The package ignores that mark, and then the answer
+ * looks as if it had been cut off.
  */
 function withFinishReason(send: typeof fetch): typeof fetch {
   return async (...request) => {
@@ -211,13 +211,13 @@ function withStringContent(message: any): any {
   return { ...message, content: parts.map(part => part.text).join('\n') };
 }
 
-/** Some models that think want a thought in every answer, those of other models included; a blank one will do. */
+/** Some models require a thought in every earlier answer, even in those of other models. A blank one is enough. */
 const withThoughts = (message: any): any =>
   message.role === 'assistant' ? { reasoning_content: ' ', ...message } : message;
 
 const CACHE_MARK = { cache_control: { type: 'ephemeral' } };
 
-/** The system text, the last tool and the last message: what stands before a mark is kept by the provider. */
+/** Marks the system text, the last tool and the last message. The provider caches everything before a mark. */
 function markForCache({ messages, tools, ...body }: Record<string, any>): Record<string, any> {
   const marked = (message: any) => {
     const parts = typeof message.content === 'string' ? [{ type: 'text', text: message.content }] : message.content;

@@ -5,7 +5,7 @@ import { ModelFailure } from './failure';
 const FIRST_PAUSE_MS = Number(process.env.OPENCLAW_RETRY_PAUSE_MS) || 1_000;
 const PAUSES_MS = [1, 2, 4, 8, 16].map(factor => factor * FIRST_PAUSE_MS);
 
-/** Tries again what may be a passing trouble of the provider or the network. A stop ends the wait. */
+/** Repeats calls that failed for a temporary reason. A stop ends the wait. */
 export async function withRetries<Result>(stopped: AbortSignal, attempt: () => Promise<Result>): Promise<Result> {
   for (const pause of PAUSES_MS) {
     try {

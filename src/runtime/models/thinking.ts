@@ -5,7 +5,7 @@ import {
 } from '@shared/providers/thinkingProfiles';
 import type { Model } from './catalog';
 
-/** How much a model thinks: as the session chose it, fitted to what the model offers. */
+/** Returns the session's thinking level, adjusted to what the model supports. */
 export function thinkingLevelFor(model: Model, chosen: string | undefined): ModelThinkingLevel {
   const profile = resolveModelThinkingProfile(model.id, model.entry.reasoning === true);
   if (!profile) return ModelThinkingLevel.Off;
@@ -24,7 +24,7 @@ const EFFORTS: Record<ModelThinkingLevel, string | undefined> = {
   adaptive: 'medium',
 };
 
-/** The word that goes into the request, for APIs that take a word. */
+/** Returns the level for APIs that expect a word. */
 export function reasoningEffort({ entry }: Model, level: ModelThinkingLevel): string | undefined {
   if (entry.compat?.supportsReasoningEffort === false) return undefined;
   const mapped = entry.thinkingLevelMap?.[level];
@@ -45,16 +45,16 @@ const BUDGETS: Record<ModelThinkingLevel, number> = {
 };
 const SMALLEST_BUDGET = 1_024;
 
-/** Thinking tokens, for APIs that take a number; at least half of the output is left for the answer itself. */
+/** Returns the limit for APIs that expect a number. At least half of the output remains for the answer. */
 export function thinkingBudget(level: ModelThinkingLevel, maxTokens: number): number {
   const budget = Math.min(BUDGETS[level], Math.floor(maxTokens / 2));
   return budget < SMALLEST_BUDGET ? 0 : budget;
 }
 
-/** Models of the Messages API that decide by themselves how long to think. */
+/** Models of the Messages API that choose the amount of thinking themselves. */
 export const thinksAdaptively = (modelId: string) =>
   /claude-(opus|sonnet)-4[-.][6-9]|claude-(opus|sonnet|haiku|fable)-[5-9]/.test(modelId);
 
-/** How hard such a model thinks, in its API's words; nothing leaves it to the model. */
+/** Returns the effort for such models. Undefined leaves it to them. */
 export const thinkingEffort = (level: ModelThinkingLevel): string | undefined =>
   level === ModelThinkingLevel.Adaptive ? undefined : level === ModelThinkingLevel.Minimal ? 'low' : level;

@@ -3,8 +3,8 @@ import type { ModelFailure } from '../models/failure';
 import { aborted } from './aborted';
 
 /**
- * The requests to models of a run and its helpers. They go side by side until a provider finds that too much; from then
- * on one after another, since trying again alone would lose against those that are still answered.
+ * Schedules the model requests of a run and its helpers. They run in parallel until the provider complains. From then
+ * on they run one by one, because a retry would fail again beside the others.
  */
 export class Lane {
   private narrow = false;

@@ -8,7 +8,7 @@ const MAX_CUT_ANSWERS = 3;
 const CONTINUE_CUT =
   'Your answer was cut at the output limit. Go on exactly where it stopped, without repeating anything.';
 
-/** Why a run goes on although the model has ended its answer. */
+/** Decides whether a run continues after the model has ended its answer. */
 export class ReasonsToGoOn {
   private cuts = 0;
   private continuations = 0;
@@ -18,11 +18,11 @@ export class ReasonsToGoOn {
   next(answer: StoredAssistantMessage): string | undefined {
     if (answer.stopReason === StopReason.Length && this.cuts++ < MAX_CUT_ANSWERS) return CONTINUE_CUT;
     const { services, sessionKey, tools, run, helpers } = this.scene;
-    // Their reports come first.
+    // Wait for the helpers' results first.
     if (helpers.atWork.length > 0) return undefined;
     const goal = services.sessions.find(sessionKey)?.goal;
     const pursued = goal?.status === 'active' && tools.some(tool => tool.name === RuntimeTool.Goal);
-    // Nothing is reached by looking alone.
+    // A read-only run can't reach a goal.
     if (!pursued || run.request.readOnly || this.continuations >= MAX_CONTINUATIONS) return undefined;
     this.continuations++;
     const continuationTurns = (goal.continuationTurns ?? 0) + 1;

@@ -6,31 +6,31 @@ import { Lane } from './Lane';
 export const StopCause = {
   User: 'stopped',
   TimeLimit: 'timeout',
-  /** The gateway ends. */
+  /** The gateway is shutting down. */
   Shutdown: 'interrupted',
 } as const;
 export type StopCause = (typeof StopCause)[keyof typeof StopCause];
 
-/** What a run has of the one that it helps. */
+/** What a helper's run gets from the run it works for. */
 export interface Helping {
-  /** Its session, where the user sees the work. */
+  /** The session in which the user sees the work. */
   taskKey: string;
   lane: Lane;
 }
 
-/** One request to the agent, from the moment it was taken until its last event. */
+/** One request to the agent, from its arrival to its last event. */
 export class Run {
   state: 'waiting' | 'running' | 'compacting' | 'ended' = 'waiting';
-  /** Settles when the user's message stands in the transcript. */
+  /** Resolved when the user's message is in the transcript. */
   readonly begun = new Signal();
   readonly ended = new Signal();
-  /** Settles when it may begin, as far as the number of helpers matters. */
+  /** Resolved when the number of active helpers allows it to begin. */
   readonly admitted = new Signal();
-  /** What it does at the moment, in a few words. */
+  /** A short description of the current step. */
   doing = '';
-  /** The way to the provider, which a run shares with its helpers. */
+  /** Schedules the model requests. Shared with the helpers. */
   readonly lane: Lane;
-  /** What the user added while the run was going on, not yet seen by the model. */
+  /** Messages that the user has added during the run and the model has not seen yet. */
   private steers: string[] = [];
   private readonly steerIds = new Set<string>();
   private steering = new AbortController();
@@ -45,11 +45,11 @@ export class Run {
   ) {
     this.lane = helping?.lane ?? new Lane();
     if (!helping) this.admitted.settle();
-    // Any number of calls may run side by side, and each listens.
+    // Disable the warning: every parallel tool call adds a listener.
     setMaxListeners(0, this.stopped);
   }
 
-  /** The session in which the user sees this work. */
+  /** The session in which the user sees the work. */
   get taskKey(): string {
     return this.helping?.taskKey ?? this.sessionKey;
   }
@@ -70,7 +70,7 @@ export class Run {
     this.stopping.abort(cause);
   }
 
-  /** The same id twice is one message. */
+  /** Ignores a message that was sent twice. */
   steer(id: string, message: string): void {
     if (this.steerIds.has(id)) return;
     this.steerIds.add(id);

@@ -6,21 +6,21 @@ import { agentIdOf } from '../sessions/sessions';
 import { RunEvents } from './events';
 import { Run, StopCause } from './Run';
 
-/** Run ids that are remembered so that a request sent twice stays one run. */
+/** Number of run ids to remember, so that a repeated request does not start a second run. */
 const REMEMBERED = 1_000;
 
-/** Who works on which session, and who waits behind them. */
+/** The active and waiting runs of all sessions. */
 export class Runs {
-  /** The first of each list is at work, the others wait. */
+  /** The first run of a session is active, the others wait. */
   private readonly queues = new Map<string, Run[]>();
   private readonly aside = new Set<Run>();
   private readonly byId = new Map<string, Run>();
-  /** Sessions that somebody rearranges: their next run waits. */
+  /** Sessions that are being changed. Their next run has to wait. */
   private readonly held = new Map<string, Promise<unknown>>();
 
   constructor(private readonly services: Services) {}
 
-  /** Nobody works, and nobody waits. */
+  /** Whether there are no runs at all. */
   get idle(): boolean {
     return this.queues.size === 0 && this.aside.size === 0 && this.held.size === 0;
   }
@@ -29,7 +29,7 @@ export class Runs {
     return this.queues.has(key);
   }
 
-  /** Gives the active run a message of the user; a text says why not. */
+  /** Adds a user message to the active run. Returns the reason if that is not possible. */
   steer(key: string, id: string, message: string): SteerRejectReason | undefined {
     const run = this.queues.get(key)?.[0];
     if (!run || run.state === 'ended') return SteerRejectReason.NoActiveRun;
@@ -39,7 +39,7 @@ export class Runs {
     return undefined;
   }
 
-  /** Works on a session that no run may touch meanwhile. */
+  /** Prevents runs of the session during `work`. */
   async hold<Result>(key: string, work: () => Promise<Result>): Promise<Result> {
     const working = Promise.resolve(this.held.get(key)).then(work);
     const settled = working.catch(() => {});
@@ -51,7 +51,7 @@ export class Runs {
     }
   }
 
-  /** Resolves when the message stands in the transcript, or at once when it has to wait for whoever is at work there. */
+  /** Resolves when the message is in the transcript, or at once if the run has to wait. */
   async start(request: ChatSendParams): Promise<string> {
     const id = request.idempotencyKey;
     const known = this.byId.get(id);
@@ -73,7 +73,7 @@ export class Runs {
     return id;
   }
 
-  /** Sets a run to work, behind those of its session that have come before. */
+  /** Starts a run after the earlier ones of its session. */
   enter(run: Run): void {
     this.remember(run);
     const queue = this.queues.get(run.sessionKey);
@@ -97,7 +97,7 @@ export class Runs {
     await Promise.all([...keys].map(key => this.stop(key, undefined, cause)));
   }
 
-  /** Ends a run that still waits. Nothing of it has come into the conversation yet. */
+  /** Removes a waiting run. It has not written anything yet. */
   private drop(run: Run, cause: StopCause): void {
     const queue = this.queues.get(run.sessionKey)!;
     queue.splice(queue.indexOf(run), 1);
@@ -125,7 +125,7 @@ export class Runs {
     const [{ executeRun }] = await Promise.all([import('./executeRun'), this.held.get(key)]);
     for (let run = queue[0]; run; run = queue[0]) {
       await run.admitted.promise;
-      // It may have been stopped while it waited.
+      // The run may have been stopped while it was waiting.
       if (run !== queue[0]) continue;
       await executeRun(run, this.services, this).catch(error => log('run', `a run broke: ${errorText(error)}`));
       run.state = 'ended';
@@ -145,7 +145,7 @@ export class Runs {
   }
 }
 
-/** The question of a message that asks aside. */
+/** Returns the question if the message is a side question. */
 function sideQuestionIn(message: string): string | undefined {
   const text = message.trim();
   if (!text.startsWith(`${SIDE_QUESTION_PREFIX} `)) return undefined;

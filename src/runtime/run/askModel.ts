@@ -10,11 +10,11 @@ import { tidyCalls } from './tidyCalls';
 
 export interface Answer {
   message: StoredAssistantMessage;
-  /** Tool input that was no JSON object, by call id. */
+  /** Tool inputs that are not a JSON object, by call id. */
   brokenInputs: ReadonlyMap<string, string>;
 }
 
-/** One answer of the model. What can be helped is tried again; what has come of a broken answer stays. */
+/** Asks the model for one answer. Retries where possible. If that fails, the part that has arrived is kept. */
 export async function askModel(scene: RunScene): Promise<Answer> {
   const { run, events, transcript } = scene;
   const listen = () => new AnswerSoFar((stream, text) => events.snapshot(stream, text));
@@ -28,14 +28,14 @@ export async function askModel(scene: RunScene): Promise<Answer> {
   try {
     await withRetries(run.stopped, attempt);
     if (answer.isEmpty) await withRetries(run.stopped, attempt);
-    // After tool work there may be nothing left to say.
+    // An empty answer is fine after tool calls.
     if (answer.isEmpty && transcript.messages.at(-1)?.role !== 'toolResult') throw emptyAnswer(scene);
   } catch (error) {
     keepPart(scene, answer.content.length ? answer : (broken ?? answer));
     run.stopped.throwIfAborted();
     throw error;
   }
-  // Where the answer is nothing but calls, no text of its own takes the place of a broken one's.
+  // If the new answer has no text, remove what the failed attempt has shown.
   if (broken && !answer.text) events.snapshot('assistant', () => '');
   return { brokenInputs: tidyCalls(scene, answer), message: toMessage(scene, answer, answer.stopReason) };
 }
@@ -58,7 +58,7 @@ async function callWithoutRefusedImages(scene: RunScene, answer: AnswerSoFar): P
   }
 }
 
-/** The images that came last are to blame; with none of them left, every other one is. */
+/** Marks the images that a provider refused: the latest ones, or if there are none, all others. */
 function dropRefusedImages(messages: readonly StoredMessage[], { reason, detail }: ModelFailure): boolean {
   const blamed = reason === FailoverReason.BadRequest || reason === FailoverReason.ContentFilter;
   if (!blamed || !/image/i.test(detail.raw ?? '')) return false;
@@ -79,7 +79,7 @@ function toMessage({ model }: RunScene, answer: AnswerSoFar, stopReason: string)
   return { role: 'assistant', content, timestamp: Date.now(), usage: answer.usage, model: model.ref, stopReason };
 }
 
-/** Calls of a broken answer were never run, so they are not kept. */
+/** Tool calls of an incomplete answer are dropped, because they were not executed. */
 function keepPart(scene: RunScene, answer: AnswerSoFar): void {
   const message = toMessage(scene, answer, scene.run.stopped.aborted ? StopReason.Aborted : StopReason.Error);
   message.content = message.content.filter(block => block.type !== 'toolCall');

@@ -4,7 +4,7 @@ import { Ajv, type ValidateFunction } from 'ajv';
 type Schema = Record<string, unknown>;
 
 const ajv = new Ajv({ strict: false, validateSchema: false, logger: false, addUsedSchema: false });
-/** By the schema's text: tools are made afresh for every run. */
+/** The key is the schema's text, because the tools are rebuilt for every run. */
 const checks = new Map<string, ValidateFunction | undefined>();
 
 function checkFor(schema: Schema): ValidateFunction | undefined {
@@ -13,7 +13,7 @@ function checkFor(schema: Schema): ValidateFunction | undefined {
   return checks.get(text);
 }
 
-/** A schema that cannot be read is its tool's own affair. */
+/** With an invalid schema the tool has to check its input itself. */
 function compile({ $schema, $id, ...schema }: Schema): ValidateFunction | undefined {
   try {
     return ajv.compile(schema);
@@ -22,7 +22,7 @@ function compile({ $schema, $id, ...schema }: Schema): ValidateFunction | undefi
   }
 }
 
-/** The input as it was meant, where that is right; else as it is. */
+/** Corrects typical mistakes, if the result matches the schema. Otherwise returns the input unchanged. */
 export function meantInput(schema: Schema, input: Record<string, unknown>): Record<string, unknown> {
   const check = checkFor(schema);
   if (!check || check(input)) return input;
@@ -30,7 +30,9 @@ export function meantInput(schema: Schema, input: Record<string, unknown>): Reco
   return isRecord(meant) && check(meant) ? meant : input;
 }
 
-/** Models write null for what they leave out, lists and numbers as text, and one thing in place of a list of one. */
+/**
+ * Typical mistakes: null instead of a missing field, lists and numbers as text, and a single value instead of a list.
+ */
 function meantValue(schema: unknown, given: unknown): unknown {
   if (!isRecord(schema)) return given;
   const { type, items, properties, required } = schema;
@@ -46,7 +48,7 @@ function meantValue(schema: unknown, given: unknown): unknown {
   );
 }
 
-/** What is wrong with a tool's input, in words that name the field. */
+/** Returns what is wrong with the input. Names the field. */
 export function inputProblem(schema: Schema, input: unknown): string | undefined {
   const check = checkFor(schema);
   if (!check || check(input)) return undefined;

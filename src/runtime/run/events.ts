@@ -3,12 +3,12 @@ import type { AgentEvent, ChatEvent, RaiseEvent, ToolEventData } from '@shared/r
 type Stream = 'assistant' | 'thinking';
 
 const SHORTEST_PAUSE_MS = 50;
-/** A long text is sent whole each time, so the longer it is, the rarer it goes out. */
+/** Every update contains the whole text, so updates become rarer as it grows. */
 const CHARS_PER_MS = 500;
 
-/** The events of one run. Texts that are still growing go out in steps, and always before whatever comes next. */
+/** Sends the events of a run. Growing text is sent at intervals, and always before any other event. */
 export class RunEvents {
-  /** Number of the model call that the events belong to. */
+  /** The number of the current model call. */
   call = 0;
   showsThinking = true;
   private waiting?: { stream: Stream; text: () => string };
@@ -21,7 +21,7 @@ export class RunEvents {
     private readonly sessionKey: string,
   ) {}
 
-  /** What the call before has said last must not be taken for an earlier state of the new one's text. */
+  /** Send the rest of the previous call first, or clients would mistake it for text of the new one. */
   nextCall(): void {
     this.flush();
     this.call++;

@@ -23,11 +23,11 @@ import type { Runs } from './Runs';
 import { type RunScene, setScene } from './scene';
 import { runToolCalls } from './toolCalls';
 
-/** The road of one run, from the user's message to its last event. */
+/** Executes a run, from the user's message to the last event. */
 export async function executeRun(run: Run, services: Services, runs: Runs): Promise<void> {
   const events = new RunEvents(services.raise, run.id, run.sessionKey);
   const helpers = new Helpers(run, services, runs);
-  // A run keeps the configuration it begins with.
+  // A change of the configuration does not affect runs that have started.
   const config = services.config.current;
   const timeLimit = startTimeLimit(run, config);
   let outcome: Outcome;
@@ -40,7 +40,7 @@ export async function executeRun(run: Run, services: Services, runs: Runs): Prom
     outcome = outcomeOf(error, run);
   }
   clearTimeout(timeLimit);
-  // Nobody would hear of them any more.
+  // Their results would reach nobody.
   if (helpers.atWork.length > 0) await helpers.stop();
   if (run.helping) (await services.toolbox()).handOver(run.sessionKey, run.taskKey);
   end(run, services, events, outcome);
@@ -51,7 +51,7 @@ function startTimeLimit(run: Run, config: OpenClawConfig): NodeJS.Timeout | unde
   return seconds ? setTimeout(() => run.stop(StopCause.TimeLimit), seconds * 1_000) : undefined;
 }
 
-/** The user's message is the run's first deed: once it is written, the request is taken. */
+/** Writes the user's message. After that, the request counts as accepted. */
 function begin(run: Run, { sessions, raise }: Services, events: RunEvents): void {
   run.stopped.throwIfAborted();
   run.state = 'running';
@@ -61,12 +61,12 @@ function begin(run: Run, { sessions, raise }: Services, events: RunEvents): void
       storeImage(sessions.mediaDir(sessionKey), name, mimeType, Buffer.from(data, 'base64')),
     );
     const transcript = sessions.transcript(sessionKey);
-    // Left open where the last run's end found the disk full.
+    // Calls are still open if the disk was full at the end of the last run.
     transcript.closeCalls('Not finished: the run was ended.');
     sessions.change(sessionKey, { status: RunStatus.Running, updatedAt: Date.now() });
-    // Last, so that a request which fails has left no message behind.
+    // Written last, so that a failing request leaves no message behind.
     transcript.append(userMessage(request.message, images));
-    // Their bytes lie in files now, and the run is remembered for long.
+    // The images are in files now. Free the memory, because runs are remembered for a long time.
     delete request.attachments;
   } catch (error) {
     run.begun.fail(error as Error);
@@ -92,14 +92,14 @@ async function prepare(
   const note = await requestedSkillsNote(config, request.skillIds ?? []);
   if (note) scene.transcript.append(hiddenMessage(note));
   const { provider, id, contextWindow } = scene.model;
-  // Written with the run's end: one more write for every run would only be waited for.
+  // Saved together with the end of the run, because a separate write would only cost time.
   const entry = services.sessions.find(sessionKey)!;
   Object.assign(entry, { modelProvider: provider, model: id, contextTokens: contextWindow });
   events.showsThinking = entry.reasoningLevel !== 'off';
   return { ...scene, run, events, helpers };
 }
 
-/** Asks the model and does what it wants, until it has nothing left to do. */
+/** Alternates between model calls and tools until the model has finished. */
 async function converse(scene: RunScene): Promise<StoredAssistantMessage> {
   const { run, transcript, events, helpers } = scene;
   const room = new Room(scene);
@@ -122,7 +122,7 @@ async function converse(scene: RunScene): Promise<StoredAssistantMessage> {
   }
 }
 
-/** Tells the model what its helpers have reported since it was asked last. */
+/** Adds the helpers' new results to the conversation. */
 function hearHelpers(scene: RunScene): void {
   const { helpers, transcript } = scene;
   const { unheard } = helpers;
@@ -132,7 +132,7 @@ function hearHelpers(scene: RunScene): void {
   helpers.heard(unheard);
 }
 
-/** The run's end writes the number down; only a goal's tokens are worth a write of their own. */
+/** Only saved at once if there is a goal, otherwise with the end of the run. */
 function count({ services: { sessions }, sessionKey }: RunScene, { usage }: StoredAssistantMessage): void {
   const entry = sessions.find(sessionKey);
   if (!usage || !entry) return;
@@ -164,7 +164,7 @@ function end(run: Run, { sessions, raise }: Services, events: RunEvents, { statu
   try {
     const transcript = sessions.transcript(sessionKey);
     transcript.closeCalls(`Not finished: the run was ended (${chat.stopReason ?? status}).`);
-    // What the user added last reaches the model with the next run.
+    // Too late for this run, so the next one will see it.
     for (const steer of run.takeSteers()) transcript.append(userMessage(steer));
     const { goal, helper } = sessions.find(sessionKey) ?? {};
     const outOfQuota = chat.failoverReason === FailoverReason.Billing && goal?.status === 'active';

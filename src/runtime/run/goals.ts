@@ -2,13 +2,13 @@ import { randomUUID } from 'node:crypto';
 import type { CoworkGoal } from '@shared/cowork/records';
 import type { OpenClawGoalAction } from '@shared/runtime';
 
-/** How often a run goes on by itself because its goal is not reached. */
+/** How often a run may continue because its goal is not reached. */
 export const MAX_CONTINUATIONS = 10;
 
 export const goOnWith = ({ objective }: CoworkGoal) =>
   `This goal is not reached yet: ${objective}\n\nGo on with the next step. Call the goal tool when it is complete, or when you are blocked and need the user.`;
 
-/** What an action makes of a session's goal; undefined where none is left. */
+/** Returns the goal after an action, or undefined if it is removed. */
 export function changeGoal(
   goal: CoworkGoal | undefined,
   action: OpenClawGoalAction,
@@ -18,7 +18,7 @@ export function changeGoal(
   if (action === 'status') return goal;
   if (action === 'start' || action === 'create' || action === 'set') {
     if (!text.trim()) throw new Error('text must name the objective');
-    // "set" gives the goal there is another objective, which is still to be reached.
+    // "set" changes the objective and starts over.
     const old = action === 'set' ? goal : undefined;
     return {
       id: old?.id ?? randomUUID(),

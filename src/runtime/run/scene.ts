@@ -19,13 +19,13 @@ import type { RunEvents } from './events';
 import { changeGoal } from './goals';
 import type { Run } from './Run';
 
-/** What every call of a model about one session needs. */
+/** Everything a model call for a session needs. */
 export interface Scene {
   services: Services;
   config: OpenClawConfig;
   sessionKey: string;
   transcript: Transcript;
-  /** What the user said last when the scene was set. */
+  /** The user's latest message when the scene was created. */
   request?: StoredMessage;
   agent: AgentSettings;
   cwd: string;
@@ -35,7 +35,7 @@ export interface Scene {
   tools: readonly Tool[];
 }
 
-/** Everything that the steps of one run work with. */
+/** Everything the steps of a run need. */
 export interface RunScene extends Scene {
   run: Run;
   events: RunEvents;
@@ -43,9 +43,9 @@ export interface RunScene extends Scene {
 }
 
 interface SceneOptions {
-  /** Where to work, if not in the agent's own directory. */
+  /** The working directory, unless it is the agent's. */
   cwd?: string;
-  /** The work is done for another agent. */
+  /** Whether the run works for another agent. */
   helping?: boolean;
 }
 
@@ -93,7 +93,7 @@ async function toolsOf(
   let known = goal?.objective;
   const settle = (outcome: 'complete' | 'blocked', note: string) => {
     const present = sessions.find(sessionKey)?.goal;
-    // The user may have set another goal since the agent heard of this one.
+    // The user may have changed the goal in the meantime.
     if (present && present.objective !== known) {
       known = present.objective;
       throw new Error(`the goal is now: ${known}`);
@@ -111,7 +111,7 @@ async function toolsOf(
   });
 }
 
-/** The session's own choice, else the agent's, else the default. */
+/** Uses the session's model, else the agent's, else the default. */
 function modelOf(
   { sessions }: Pick<Services, 'sessions'>,
   config: OpenClawConfig,

@@ -9,7 +9,7 @@ import { conversationOf } from './context/conversation';
 import type { Run } from './Run';
 import { setScene } from './scene';
 
-/** One answer over the session as it stands. No tool runs, nothing is written, and a stop leaves no word. */
+/** Answers a question about the session without running tools or changing anything. */
 export async function answerAside(run: Run, question: string, services: Services): Promise<void> {
   const { id: runId, sessionKey, agentId, stopped } = run;
   run.begun.settle();

@@ -3,17 +3,14 @@ import type { AnswerSoFar } from '../models/call';
 import { meantInput } from './checkInput';
 import type { RunScene } from './scene';
 
-/**
- * Puts the calls of an answer in the form in which they are kept, shown and run. Gives the inputs that were no JSON
- * object, by call id.
- */
+/** Normalises the tool calls of an answer. Returns inputs that are not a JSON object, by call id. */
 export function tidyCalls({ transcript, tools }: RunScene, answer: AnswerSoFar): Map<string, string> {
   const brokenInputs = new Map<string, string>();
   const ids = new Set<string>();
   for (const block of answer.content) {
     if (block.type !== 'toolCall') continue;
     const broken = answer.brokenInputs.get(block.id);
-    // The provider's id stays unless the session knows it already: results are paired with calls by id.
+    // Results are matched to calls by id, so a repeated id is replaced.
     if (!block.id || ids.has(block.id) || transcript.hasCall(block.id))
       block.id = `call_${randomBytes(12).toString('hex')}`;
     ids.add(block.id);

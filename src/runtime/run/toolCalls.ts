@@ -13,10 +13,10 @@ import { cutToRoom } from './context/Room';
 import { storeImage } from './images';
 import type { RunScene } from './scene';
 
-/** How long a tool may take to come back after a stop. */
+/** After a stop, wait this long for a tool to return. */
 const STOP_GRACE_MS = 500;
 
-/** Runs what the model asked for: neighbouring calls that only look run together, all others in turn. */
+/** Runs the tool calls of an answer. Neighbouring calls that only read run in parallel, others one by one. */
 export async function runToolCalls(scene: RunScene, answer: Answer): Promise<void> {
   const calls = toolCallsOf(answer.message);
   const isSideBySide = (call?: ToolCallBlock) => toolOf(scene, call?.name)?.sideBySide === true;
@@ -24,7 +24,7 @@ export async function runToolCalls(scene: RunScene, answer: Answer): Promise<voi
     scene.run.stopped.throwIfAborted();
     let end = at + 1;
     while (isSideBySide(calls[at]) && isSideBySide(calls[end])) end++;
-    // Side by side they end in any order; the conversation keeps the order in which they were asked for.
+    // Parallel calls end in any order, but results are stored in the order of the calls.
     const started = calls.slice(at, end).map(call => runCall(scene, answer, call));
     const failures: unknown[] = [];
     for (const call of started) {
@@ -43,7 +43,7 @@ export async function runToolCalls(scene: RunScene, answer: Answer): Promise<voi
 
 const toolOf = ({ tools }: RunScene, name?: string) => tools.find(tool => tool.name === name);
 
-/** Runs the call; what it gives writes the result down and tells of it. */
+/** Runs a call. The returned function stores the result and sends its event. */
 async function runCall(scene: RunScene, answer: Answer, call: ToolCallBlock): Promise<() => void> {
   const { run, events } = scene;
   const blocked = run.request.readOnly && getPlanModeBlockedToolReason(call.name, call.arguments);
@@ -68,7 +68,7 @@ async function runCall(scene: RunScene, answer: Answer, call: ToolCallBlock): Pr
       tell(keep(scene, call, result), result.isError === true);
       result.afterwards?.();
     } catch (error) {
-      // What has begun before everybody's eyes ends there too, even where it could not be written down.
+      // Clients have seen the call begin, so they must see it end, even if the result can't be stored.
       tell([textBlock(errorText(error))], true);
       throw error;
     }
@@ -123,7 +123,7 @@ async function execute(scene: RunScene, tool: Tool, call: ToolCallBlock): Promis
   }
 }
 
-/** A tool that does not come back after a stop is left behind. */
+/** Gives up waiting for a tool that ignores a stop. */
 function waitForStop(stopped: AbortSignal) {
   let timer: NodeJS.Timeout | undefined;
   let begin = () => {};
@@ -142,7 +142,7 @@ function waitForStop(stopped: AbortSignal) {
   };
 }
 
-/** Sends on the end of what a tool has put out so far, now and then. */
+/** Sends the end of the tool's output at intervals. */
 function updatesOf({ events }: RunScene, call: ToolCallBlock) {
   let newest: string | undefined;
   let timer: NodeJS.Timeout | undefined;
@@ -168,7 +168,7 @@ function updatesOf({ events }: RunScene, call: ToolCallBlock) {
   };
 }
 
-/** Writes the result down; gives its texts for the event. */
+/** Stores the result and returns its text for the event. */
 function keep(scene: RunScene, call: ToolCallBlock, { content, details, isError = false }: ToolResult): TextBlock[] {
   const { services, sessionKey, transcript } = scene;
   const blocks = content.map(part =>

@@ -1,6 +1,6 @@
 import { Cron } from 'croner';
 
-/** The first moment after `after` that a cron expression means, by the clock of this computer. */
+/** Returns the next time of a cron expression in local time. */
 export function nextMoment(expression: string, after: Date): Date | undefined {
   try {
     return new Cron(expression).nextRun(after) ?? undefined;

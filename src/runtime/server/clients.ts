@@ -3,18 +3,18 @@ import type { GatewayEvents } from '@shared/runtime/events';
 import { GatewayCloseCode, SERVICE_RESTART_REASON } from '@shared/runtime/frames';
 import type { WebSocket } from 'ws';
 
-/** With more than this waiting on a socket, only the newest snapshot of a text is kept for it. */
+/** If a socket has more unsent data, only the latest version of each growing text is kept for it. */
 const CROWDED_BYTES = 1024 * 1024;
 
-/** One greeted connection. */
+/** A connection that has completed the handshake. */
 export class Client {
   subscribed = false;
-  /** Snapshots that a newer one may still replace, in the order of their first. */
+  /** Unsent versions of growing texts. A newer version replaces the older one. */
   private readonly held = new Map<string, string>();
 
   constructor(
     private readonly socket: WebSocket,
-    /** What the socket writes to. */
+    /** The stream under the socket. */
     private readonly wire: Duplex,
   ) {}
 
@@ -38,7 +38,7 @@ export class Client {
     this.held.clear();
   }
 
-  /** Frames that are sent in one go leave in one write. */
+  /** Frames sent in the same tick leave in one write. */
   private write(frame: string): void {
     if (this.wire.writableCorked === 0) {
       this.wire.cork();
@@ -56,7 +56,7 @@ export class Client {
   }
 }
 
-/** Everybody who hears the gateway's events. */
+/** All clients that receive events. */
 export class Clients {
   private readonly all = new Set<Client>();
   private seq = 0;
@@ -83,7 +83,10 @@ export class Clients {
   }
 }
 
-/** Names the text that an event shows whole: a later event of the same name makes the earlier one needless. */
+/**
+ * Returns a key for events that contain the whole text so far. A later event with the same key replaces the earlier
+ * one.
+ */
 function snapshotSlot(event: keyof GatewayEvents, payload: GatewayEvents[keyof GatewayEvents]): string | undefined {
   if (event !== 'agent') return undefined;
   const { runId, stream, data } = payload as GatewayEvents['agent'];

@@ -1,4 +1,4 @@
-/** Reads one parameter of a request; a wrong or missing one is an error that names it. */
+/** These functions read one parameter of a request. The error names it if it is missing or wrong. */
 export type Params = Record<string, unknown>;
 
 export function requiredText(params: Params, name: string): string {

@@ -23,7 +23,7 @@ import { runtimeVersion } from '../version';
 import { Client, type Clients } from './clients';
 import type { Params } from './params';
 
-/** What the gateway does for one request; the client matters only to methods about the connection itself. */
+/** Handles one request. Only methods about the connection itself need the client. */
 export type Method = (params: Params, client: Client) => unknown;
 export type Methods = Record<string, Method>;
 
@@ -37,7 +37,7 @@ interface ServerOptions {
 const HOST = '127.0.0.1';
 const digest = (text: string) => createHash('sha256').update(text).digest();
 
-/** Opens the gateway's port; resolves to what closes it again. */
+/** Opens the gateway's port. Returns a function that closes it. */
 export async function openServer({ port, token, clients, methods }: ServerOptions): Promise<() => void> {
   const expected = digest(token);
   const isToken = (given: unknown) => typeof given === 'string' && timingSafeEqual(digest(given), expected);
@@ -53,7 +53,8 @@ export async function openServer({ port, token, clients, methods }: ServerOption
     maxPayload: GATEWAY_MAX_FRAME_BYTES,
   });
   http.on('upgrade', (request, socket, head) => {
-    // Only web pages send an origin, and none may try tokens here. One that has left already is no error.
+    // Only web pages send an origin, and they must not be able to try tokens. A client that has already left is no
+    // error.
     if (request.headers.origin !== undefined) {
       socket.on('error', () => {});
       return socket.end('HTTP/1.1 403 Forbidden\r\n\r\n', () => socket.destroy());
@@ -130,7 +131,7 @@ async function answer({ id, method, params }: RequestFrame, client: Client, meth
 const isRecord = (value: unknown): value is Params =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** Holds the place of the browser control until there is one. */
+/** Occupies the port of the browser control, which does not exist yet. */
 function openBrowserPort(port: number, isToken: (given: unknown) => boolean): Server {
   const bearer = (request: IncomingMessage) => /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1];
   const server = createServer((request, response) => {

@@ -23,7 +23,7 @@ import { log } from '../log';
 import { watchFile } from '../watchFile';
 import { isMissing, PRIVATE_DIR, replaceFile } from './files';
 
-/** `sessions.json` of one agent, held in memory and written whenever it changes. */
+/** The `sessions.json` of an agent. Kept in memory and written after every change. */
 export class AgentSessions {
   readonly entries = new Map<string, SessionEntry>();
   private readonly path: string;
@@ -40,7 +40,7 @@ export class AgentSessions {
     this.unwatch?.();
   }
 
-  /** Makes the directory where the first session of an agent needs it. */
+  /** Creates the directory before the agent's first session. */
   prepareDir(): void {
     if (this.unwatch) return;
     mkdirSync(this.dir, { recursive: true, mode: PRIVATE_DIR });
@@ -79,9 +79,9 @@ export class AgentSessions {
     }
   }
 
-  /** The transcripts know their keys, so a broken store costs settings but no conversation. */
+  /** Rebuilds a broken store from the transcripts, which contain their keys. Only settings are lost. */
   private rebuild(): void {
-    // A copy: were the file missing after a failure here, the next start would take the store for a new one.
+    // Copy instead of moving: if this failed halfway without the file, the next start would begin with an empty store.
     copyFileSync(this.path, `${this.path}.broken-${Date.now()}`);
     for (const name of readdirSync(this.dir)) {
       if (!name.endsWith('.jsonl')) continue;
@@ -97,7 +97,7 @@ export class AgentSessions {
     this.save();
   }
 
-  /** Somebody else wrote the file: some members are theirs to change, everything else is still ours. */
+  /** Another program has changed the file. Accept the fields that it may change, and keep ours for the rest. */
   private takeOver(): void {
     const text = readFileSync(this.path, 'utf8');
     if (text === this.text) return;
@@ -116,11 +116,11 @@ export class AgentSessions {
   }
 }
 
-/** The id is part of file names. */
+/** Checked, because the id becomes part of file names. */
 const isEntry = (value: unknown): value is SessionEntry =>
   isRecord(value) && typeof value.sessionId === 'string' && /^[\w-]+$/.test(value.sessionId);
 
-/** It may be long: system instructions that outlived their message stand there. */
+/** Reads any length, because the line contains system instructions. */
 function firstLine(path: string): string {
   const file = openSync(path, 'r');
   const parts: Buffer[] = [];

@@ -1,10 +1,10 @@
 import { renameSync, rmSync, writeFileSync } from 'node:fs';
 
-/** What a session holds is the user's own: nobody else on the machine may read it. */
+/** Other users of the computer must not read sessions. */
 export const PRIVATE_DIR = 0o700;
 export const PRIVATE_FILE = 0o600;
 
-/** The old content stays whole until the new one takes its place. */
+/** Replaces a file in one step, so that it is never incomplete. */
 export function replaceFile(path: string, content: string | Uint8Array): void {
   const fresh = `${path}.tmp-${process.pid}`;
   try {
@@ -16,7 +16,7 @@ export function replaceFile(path: string, content: string | Uint8Array): void {
   }
 }
 
-/** A full disk is the user's to mend, so the error says how. */
+/** Explains to the user what to do about a full disk. */
 export function writeFailure(error: unknown): unknown {
   if ((error as NodeJS.ErrnoException).code !== 'ENOSPC') return error;
   return new Error('The disk is full, so the conversation cannot go on. Make room and send your message again.');

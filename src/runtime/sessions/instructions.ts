@@ -2,8 +2,8 @@ import { LOCAL_TIME_CONTEXT_MARKER, SYSTEM_INSTRUCTIONS_MARKER } from '@shared/r
 import { type StoredMessage, textOf } from './message';
 
 /**
- * The newest block of system instructions that user messages carried. The workbench sends it only when it changed,
- * so it must outlive the message it came with.
+ * Returns the latest system instructions from the user's messages. The workbench only sends them after a change, so
+ * they stay valid for later messages.
  */
 export function newestInstructions(messages: readonly StoredMessage[]): string | undefined {
   for (const message of messages.toReversed()) {

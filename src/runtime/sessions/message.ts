@@ -10,7 +10,7 @@ import type {
   UserMessage,
 } from '@shared/runtime';
 
-/** What a provider wants back with a block (signatures, encrypted reasoning). It never leaves the runtime. */
+/** Data that a provider needs back with a block, such as signatures. It is never sent to clients. */
 export interface ProviderData {
   providerData?: Record<string, Record<string, any>>;
 }
@@ -20,7 +20,7 @@ export type StoredAssistantMessage = Omit<AssistantMessage, 'content'> & {
   content: (AssistantMessage['content'][number] & ProviderData)[];
 };
 export type StoredUserMessage = UserMessage & {
-  /** Said by the runtime, not by the user: only the model sees it. */
+  /** Written by the runtime instead of the user. Only the model sees it. */
   hidden?: true;
 };
 export type StoredMessage = StoredUserMessage | StoredAssistantMessage | ToolResultMessage | SystemMessage;
@@ -28,7 +28,7 @@ export type StoredMessage = StoredUserMessage | StoredAssistantMessage | ToolRes
 export const isHidden = (message: StoredMessage) => message.role === 'user' && message.hidden === true;
 export const saidByUser = (message: StoredMessage) => message.role === 'user' && !message.hidden;
 
-/** A message as `chat.history` and the events give it out. */
+/** Returns a message as clients see it. */
 export function publicMessage<Message extends StoredMessage>(message: Message): Message & TranscriptMessage {
   if (message.role !== 'assistant') return message as Message & TranscriptMessage;
   const content = message.content.map(({ providerData, ...block }) => block);
@@ -37,7 +37,7 @@ export function publicMessage<Message extends StoredMessage>(message: Message): 
 
 export const textBlock = (text: string): TextBlock => ({ type: 'text', text });
 
-/** Tells the model something that the user did not say. */
+/** Creates a message that only the model sees. */
 export const hiddenMessage = (text: string): StoredUserMessage => ({ ...userMessage(text), hidden: true });
 
 export const userMessage = (text: string, images: ImageBlock[] = []): UserMessage => ({
@@ -56,7 +56,7 @@ export function textOf(message: StoredMessage): string {
   return texts.map(block => block.text).join('\n');
 }
 
-/** Calls that nobody has answered, oldest first. */
+/** Returns the calls without a result, oldest first. */
 export function openCalls(messages: readonly StoredMessage[]): ToolCallBlock[] {
   const open = new Map<string, ToolCallBlock>();
   for (const message of messages) {

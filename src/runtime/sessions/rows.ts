@@ -3,9 +3,10 @@ import type { OpenClawConfig, SessionEntry, SessionRow, SessionsListParams } fro
 
 const refOf = (provider?: string, model?: string) => (provider && model ? `${provider}/${model}` : model);
 
-/** A session as callers see it. Models go out as full references: ids may hold slashes themselves. */
+/** Returns a session as clients see it. Models are full references, because ids can contain slashes. */
 export function toRow(key: string, entry: SessionEntry, hasActiveRun: boolean, config: OpenClawConfig): SessionRow {
-  // The session's own choice first: what ran last is rewritten by the workbench, which only knows the agent's model.
+  // Prefer the model chosen for the session. The last used model is unreliable, because the workbench overwrites it
+  // with the agent's.
   const [provider, model] = entry.modelOverride
     ? [entry.providerOverride, entry.modelOverride]
     : [entry.modelProvider, entry.model];
@@ -32,7 +33,7 @@ export function toRow(key: string, entry: SessionEntry, hasActiveRun: boolean, c
 
 const DEFAULT_LIMIT = 50;
 
-/** Latest first; a search puts the session with exactly that key before all others. */
+/** Sorts by time. When searching, an exact key comes first. */
 export function selectRows(rows: SessionRow[], { limit, activeMinutes, search }: SessionsListParams): SessionRow[] {
   const since = activeMinutes === undefined ? 0 : Date.now() - activeMinutes * 60_000;
   const wanted = hasText(search) ? search.trim().toLowerCase() : '';

@@ -9,14 +9,14 @@ import { AgentSessions } from './agentSessions';
 import { newestInstructions } from './instructions';
 import { Transcript } from './transcript';
 
-/** Conversations kept in memory although nobody works on them. */
+/** How many idle conversations to keep in memory. */
 const MAX_RESTING_TRANSCRIPTS = 12;
 const MAX_RESTING_BYTES = 128 * 1024 * 1024;
 
-/** Every session of every agent. */
+/** The sessions of all agents. */
 export class Sessions {
   private readonly agents = new Map<string, AgentSessions>();
-  /** By session id, the one used last at the end. */
+  /** By session id, the most recently used last. */
   private readonly transcripts = new Map<string, Transcript>();
 
   constructor(private readonly stateDir: string) {
@@ -35,7 +35,7 @@ export class Sessions {
     for (const agent of this.agents.values()) agent.dispose();
   }
 
-  /** Runs of an ended gateway are over; their conversations are left so that the next message can go on. */
+  /** Closes runs that were interrupted when the gateway ended, so that their conversations can continue. */
   endInterruptedRuns(): void {
     for (const [key, entry] of this.all()) {
       if (entry.status !== RunStatus.Running) continue;
@@ -43,7 +43,7 @@ export class Sessions {
         this.change(key, { status: RunStatus.Killed });
         this.transcript(key);
       } catch (error) {
-        // A full disk, say: who opens this conversation hears of it, and all others can go on.
+        // For example because the disk is full. Opening this conversation will report it; the others still work.
         log('sessions', `an interrupted run could not be ended: ${errorText(error)}`);
       }
     }
@@ -57,7 +57,7 @@ export class Sessions {
     return this.agentOf(key).entries.get(key);
   }
 
-  /** Changes members of an entry and makes the entry where there is none; undefined takes a member away. */
+  /** Changes fields of an entry, and creates it if necessary. Undefined removes a field. */
   change(key: string, changes: Partial<SessionEntry>): SessionEntry {
     const agent = this.agentOf(key);
     const entry = agent.entries.get(key) ?? { sessionId: randomUUID(), updatedAt: Date.now() };
@@ -69,7 +69,7 @@ export class Sessions {
     return entry;
   }
 
-  /** The conversation; a new one begins with the system instructions given. */
+  /** Returns the conversation. A new one starts with the given system instructions. */
   transcript(key: string, instructions?: string): Transcript {
     const { sessionId } = this.find(key) ?? this.change(key, {});
     const known = this.transcripts.get(sessionId);
@@ -93,7 +93,7 @@ export class Sessions {
     return join(this.agentOf(key).dir, `${sessionId}.media`);
   }
 
-  /** Gives memory back; `isBusy` says which sessions somebody works on. */
+  /** Removes idle conversations from memory. `isBusy` says which are in use. */
   forgetResting(isBusy: (key: string) => boolean): void {
     const busy = new Set([...this.all()].filter(([key]) => isBusy(key)).map(([, entry]) => entry.sessionId));
     const resting = [...this.transcripts].filter(([id]) => !busy.has(id));
@@ -107,7 +107,7 @@ export class Sessions {
     }
   }
 
-  /** A fresh conversation under the same key, with the settings and the system instructions of the old one. */
+  /** Starts a new conversation under the same key. Settings and system instructions stay. */
   restart(key: string): void {
     const entry = this.find(key);
     if (!entry) return;
@@ -163,7 +163,7 @@ export class Sessions {
   }
 }
 
-/** The agent that a session key names. The id becomes a directory, so a key with a bad one is refused. */
+/** Returns the agent of a session key. Throws for invalid ids, because the id becomes a directory. */
 export function agentIdOf(key: string): string {
   const id = /^agent:([^:]*):/.exec(key)?.[1] ?? MAIN_AGENT_ID;
   if (!isValidAgentId(id)) throw new Error(`the session key names no valid agent: ${key.slice(0, 100)}`);

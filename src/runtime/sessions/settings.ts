@@ -4,7 +4,7 @@ import { optionalText, type Params } from '../server/params';
 
 const PLAIN_SETTINGS = ['thinkingLevel', 'reasoningLevel', 'elevatedLevel', 'responseUsage', 'sendPolicy'] as const;
 
-/** The changes that a patch asks for. Null or an empty text clears a field; what is not named stays. */
+/** Returns the changes from a patch. Null or an empty text resets a field; missing fields stay. */
 export function settingsIn(params: Params, config: OpenClawConfig): Partial<SessionEntry> {
   const changes: Partial<SessionEntry> = {};
   for (const name of PLAIN_SETTINGS) if (name in params) changes[name] = optionalText(params, name) || undefined;

@@ -25,13 +25,13 @@ export interface TranscriptHead {
   sessionId: string;
   sessionKey: string;
   createdAt: number;
-  /** System instructions of messages that are no longer in the file, word for word. */
+  /** System instructions from messages that have been compacted. */
   instructions?: string;
 }
 
 const INTERRUPTED = 'The agent was ended before this call had finished. Whether it had an effect is not known.';
 
-/** One conversation, in memory as on disk. A message counts as said when its line is written. */
+/** A conversation, in memory and on disk. A message counts once its line is written. */
 export class Transcript {
   private callIds?: Set<string>;
 
@@ -48,7 +48,7 @@ export class Transcript {
     return new Transcript(path, head, [], Buffer.byteLength(text));
   }
 
-  /** Opens a conversation that nobody works on: whatever an ended gateway left half done is put in order. */
+  /** Opens an idle conversation and repairs what an ended gateway left incomplete. */
   static open(path: string, head: TranscriptHead): Transcript {
     let bytes: Buffer;
     try {
@@ -69,7 +69,7 @@ export class Transcript {
       if (!isRecord(parsed)) continue;
       if (parsed.type === 'message' && isRecord(parsed.message)) {
         const message = parsed.message as unknown as StoredMessage;
-        // Where a workbench crashed and came back at once, the old gateway and the new one have both closed a call.
+        // After a crash and quick restart, both the old and the new gateway may have written a result. Keep only one.
         if (message.role === 'toolResult' && !unanswered.delete(message.toolCallId)) continue;
         for (const call of toolCallsOf(message)) unanswered.add(call.id);
         items.push({ type: 'message', message });
@@ -93,13 +93,13 @@ export class Transcript {
     return this.items.filter(isCompaction).map(({ type, ...checkpoint }) => checkpoint);
   }
 
-  /** What the latest compaction left, and everything said since. */
+  /** Returns the result of the latest compaction, followed by everything since. */
   get messages(): StoredMessage[] {
     const from = this.items.findLastIndex(isCompaction) + 1;
     return this.items.slice(from).map(item => (item as Extract<Item, { type: 'message' }>).message);
   }
 
-  /** The latest messages as callers see them, oldest first. */
+  /** Returns the latest messages as clients see them, oldest first. */
   history(limit: number): TranscriptMessage[] {
     const latest: TranscriptMessage[] = [];
     for (let at = this.items.length - 1; at >= 0 && latest.length < limit; at--) {
@@ -111,7 +111,7 @@ export class Transcript {
     return latest.reverse();
   }
 
-  /** Some providers number their calls afresh in every answer. */
+  /** Some providers restart their ids with every answer. */
   hasCall(id: string): boolean {
     this.callIds ??= new Set(this.messages.flatMap(toolCallsOf).map(call => call.id));
     return this.callIds.has(id);
@@ -122,7 +122,7 @@ export class Transcript {
     try {
       appendFileSync(this.path, line, { mode: PRIVATE_FILE });
     } catch (error) {
-      // A full disk may have taken half of the line.
+      // With a full disk, only half of the line may have been written.
       truncateSync(this.path, this.size);
       throw writeFailure(error);
     }
@@ -131,12 +131,12 @@ export class Transcript {
     for (const call of toolCallsOf(message)) this.callIds?.add(call.id);
   }
 
-  /** Every call in a transcript has a result: providers refuse a conversation where one is missing. */
+  /** Adds results for open calls, because providers refuse conversations without them. */
   closeCalls(reason: string): void {
     for (const call of openCalls(this.messages)) this.append(failedResult(call, reason));
   }
 
-  /** Puts a summary in the place of everything before `kept`. */
+  /** Replaces everything before `kept` by a summary. */
   compact(checkpoint: CompactionCheckpoint, kept: StoredMessage[], instructions: string | undefined): void {
     const items: Item[] = [
       ...this.items.filter(isCompaction),

@@ -4,7 +4,7 @@ import { basename, join } from 'node:path';
 import type { RoutableSkill } from '@shared/skills/routingPrompt';
 
 const DEFINITION = 'SKILL.md';
-/** Directories of skills may be grouped; a skill's own directories are never searched. */
+/** Skills can be grouped in folders. The folder of a skill is not searched any further. */
 const MAX_DEPTH = 3;
 
 export interface FoundSkill extends RoutableSkill {
@@ -19,7 +19,7 @@ interface Definition {
 
 const known = new Map<string, Definition>();
 
-/** Every skill below the directories, links followed. Of two with the same id the first holds. */
+/** Finds the skills in these directories and follows links. If an id appears twice, the first wins. */
 export async function findSkills(roots: readonly string[]): Promise<FoundSkill[]> {
   const visited = new Set<string>();
   const found = await Promise.all(roots.map(root => skillDirectories(root, MAX_DEPTH, visited)));

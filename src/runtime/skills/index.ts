@@ -5,7 +5,7 @@ import { findSkills } from './findSkills';
 const isOff = (config: OpenClawConfig, id: string) => config.skills?.entries?.[id]?.enabled === false;
 const allSkills = (config: OpenClawConfig) => findSkills(config.skills?.load?.extraDirs ?? []);
 
-/** The part of the system prompt that offers an agent its skills; looked up afresh for each run. */
+/** Returns the section of the system prompt about skills. Read again for each run. */
 export async function skillsPrompt(config: OpenClawConfig, agentSkills?: readonly string[]): Promise<string | null> {
   const skills = await allSkills(config);
   return buildSkillRoutingPrompt(
@@ -13,7 +13,10 @@ export async function skillsPrompt(config: OpenClawConfig, agentSkills?: readonl
   );
 }
 
-/** Goes with a request for which the user has named skills; they count even where they are not offered. */
+/**
+ * Returns a note about the skills that the user has selected for a request. They can be used even if they are not
+ * offered.
+ */
 export async function requestedSkillsNote(config: OpenClawConfig, ids: readonly string[]): Promise<string | null> {
   const skills = ids.length ? (await allSkills(config)).filter(({ id }) => ids.includes(id)) : [];
   if (!skills.length) return null;

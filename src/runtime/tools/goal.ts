@@ -4,17 +4,17 @@ import type { Tool } from './types';
 
 export type GoalOutcome = 'complete' | 'blocked';
 
-/** What a session pursues over several runs. */
+/** The goal of a session, which can take several runs. */
 export interface ActiveGoal {
   objective: string;
-  /** Writes the outcome into the session's record. */
+  /** Stores the outcome in the session. */
   settle(outcome: GoalOutcome, note: string): void;
 }
 
-/** Some providers take no longer description of a tool than a thousand characters. */
+/** Some providers limit the description of a tool to a thousand characters. */
 const OBJECTIVE_CHARS = 700;
 
-/** Offered only while a goal is active. Its description keeps the objective in the model's sight. */
+/** Only available while a goal is active. Its description reminds the model of the objective. */
 export function createGoalTool({ objective, settle }: ActiveGoal): Tool {
   return {
     name: RuntimeTool.Goal,

@@ -35,36 +35,36 @@ import { createMediaTools } from './workbench/media';
 export type { Tool, ToolContent, ToolContext, ToolResult } from './types';
 
 export interface ToolboxDeps {
-  /** `OPENCLAW_HOME`: the output of commands lies below it. */
+  /** The path from `OPENCLAW_HOME`. The output of commands is stored there. */
   home: string;
   approvals: Approvals;
-  /** Those of the configuration that the gateway began with. */
+  /** The servers from the configuration at the start of the gateway. */
   mcpServers?: Record<string, McpServerConfig>;
 }
 
 export interface ToolRun {
   sessionKey: string;
   agentId: string;
-  /** The configuration that the run began with, its placeholders resolved. */
+  /** The configuration at the start of the run, with placeholders filled in. */
   config: OpenClawConfig;
-  /** The session's `execSecurity` as it stands now; asked before every command. */
+  /** Returns the session's current `execSecurity`. Called before every command. */
   execSecurity(): string | undefined;
-  /** Absent while the session has none. */
+  /** Absent without an active goal. */
   goal?: ActiveGoal;
-  /** Absent where nothing is remembered. */
+  /** Absent if memory is switched off. */
   memory?: MemoryOwner;
-  /** Who may help, if there is a choice; absent for helpers themselves, whom nobody watches either. */
+  /** The agents that can help, if there is a choice. Absent for helpers, who can't have helpers of their own. */
   helpingAgents?: readonly HelpingAgent[];
 }
 
 export interface Toolbox {
-  /** The tools of one run, always in the same order. They check nothing of the run's other rules. */
+  /** Returns the tools of a run in a fixed order. The run enforces its other rules itself. */
   toolsFor(run: ToolRun): Promise<Tool[]>;
-  /** A helper has ended: what it left running belongs to the session that it helped. */
+  /** Called when a helper has ended. Its running commands now belong to the session it worked for. */
   handOver(from: string, to: string): void;
-  /** The session is gone: ends its commands and forgets what it has read. */
+  /** Called when a session is deleted. Ends its commands and forgets what it has read. */
   endSession(sessionKey: string): void;
-  /** Ends every command and server at once. */
+  /** Stops all commands and servers at once. */
   dispose(): void;
 }
 
@@ -123,7 +123,7 @@ async function clearLeftovers(ledger: ProcessLedger, commands: Commands): Promis
   await commands.dropOldOutput();
 }
 
-/** A run never ends because of a tool: what one throws becomes its result. */
+/** Turns errors of a tool into results, so that they don't end the run. */
 function guarded(tool: Tool, guard: LoopGuard): Tool {
   return {
     ...tool,

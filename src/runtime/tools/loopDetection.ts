@@ -4,13 +4,13 @@ import { failure } from './results';
 import type { ToolResult } from './types';
 
 export interface LoopGuard {
-  /** The refusal of a call that has brought the same result too often; it does not run then. */
+  /** Returns a refusal if the call has already brought the same result too often. */
   refuse(name: string, input: unknown): ToolResult | undefined;
-  /** The result as the model gets it: from the third time on with a note. */
+  /** Returns the result, with a warning from the third repetition on. */
   note(name: string, input: unknown, result: ToolResult): ToolResult;
 }
 
-/** Watches one run for the same call with the same result, again and again. */
+/** Detects when a run repeats the same call with the same result. */
 export function createLoopGuard(settings: ToolsConfig['loopDetection'] = {}): LoopGuard {
   const { enabled, warnAt, refuseAt } = { ...DEFAULT_LOOP_DETECTION, ...settings };
   let last: { call: string; result?: ToolResult; times: number } = { call: '', times: 0 };

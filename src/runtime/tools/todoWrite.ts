@@ -2,7 +2,10 @@ import { RuntimeTool } from '@shared/runtime';
 import { textResult } from './results';
 import type { Tool } from './types';
 
-/** The list lives in the calls themselves: the window shows the latest, and the model has it in its conversation. */
+/**
+ * The list is stored in the calls themselves: the window shows the latest one, and the model finds it in its
+ * conversation.
+ */
 export const todoWriteTool: Tool = {
   name: RuntimeTool.TodoWrite,
   description:

@@ -1,25 +1,25 @@
 import type { Helpers } from '../helpers/Helpers';
 
-/** What a tool may use of the run that called it. */
+/** What a tool knows about its run. */
 export interface ToolContext {
   sessionKey: string;
-  /** The session in which the user sees the work: for a helper, that of the agent which it helps. */
+  /** The session in which the user sees the work. For a helper, this is the session it works for. */
   taskKey: string;
   agentId: string;
   runId: string;
   toolCallId: string;
-  /** The run's directory: relative paths start here. */
+  /** The run's working directory. */
   cwd: string;
-  /** The run may only look, not change anything. */
+  /** Whether the run must not change anything. */
   readOnly: boolean;
   /** Aborted when the run is stopped. */
   stopped: AbortSignal;
-  /** Aborted when the user has added something to the run: a tool that only waits should come back. */
+  /** Aborted when the user adds a message. A tool that only waits should return then. */
   steered: AbortSignal;
   helpers: Helpers;
-  /** Whether the model can look at images. */
+  /** Whether the model accepts images. */
   seesImages: boolean;
-  /** Reports the output so far, whole; the run bounds and throttles it. */
+  /** Reports the whole output so far. It is shortened and throttled for the clients. */
   update(text: string): void;
 }
 
@@ -30,16 +30,16 @@ export interface ToolResult {
   content: ToolContent[];
   details?: Record<string, unknown>;
   isError?: boolean;
-  /** Called when the result is written down and everybody has heard of it. */
+  /** Called after the result has been stored and sent. */
   afterwards?(): void;
 }
 
 export interface Tool {
   name: string;
   description: string;
-  /** JSON Schema of the input. The run has checked the input against it before `run` is called. */
+  /** JSON Schema of the input, which is validated before `run` is called. */
   parameters: Record<string, unknown>;
-  /** Neighbouring calls of such tools run together; all others one after another. */
+  /** Whether neighbouring calls can run in parallel. */
   sideBySide?: boolean;
   run(input: any, context: ToolContext): Promise<ToolResult>;
 }

@@ -14,8 +14,8 @@ const LOOK_MS = 60_000;
 const DEFAULT_FREQUENCY = '0 3 * * *';
 
 /**
- * Settles the main agent's memory at the moments that the user has chosen, while nobody works. A moment that passed
- * while the computer slept or was off is made up for once.
+ * Moves notes of the main agent into its lasting memory at the scheduled times, when no run is active. After sleep or a
+ * restart, missed times are made up for once.
  */
 export class Dreaming {
   private readonly stopping = new AbortController();
@@ -82,7 +82,7 @@ export class Dreaming {
     const { stateDir, agentId, workspace } = this.owner;
     const [oldest] = notesOf(workspace);
     if (!oldest) return false;
-    // Without an earlier sweep, the notes have waited since the first of them was written.
+    // Before the first sweep, the age of the oldest note counts.
     const since = readDreamRecord(stateDir, agentId).lastSweepAt ?? statSync(oldest.path).mtimeMs;
     const next = nextMoment(this.settings.frequency, new Date(Math.max(since, this.triedAt)));
     return next !== undefined && next.getTime() <= Date.now();

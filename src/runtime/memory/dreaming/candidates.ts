@@ -13,7 +13,7 @@ interface Noted {
   days: Set<string>;
 }
 
-/** What the notes of the last days say, with what speaks for each; the strongest first. */
+/** Returns the recent notes with their scores, best first. */
 export function candidatesOf(workspace: string, record: DreamRecord, now: Date): DreamingMemoryEntry[] {
   const since = dayOf(new Date(now.getTime() - DAYS * DAY_MS));
   const settled = new Set(record.settled);
@@ -28,7 +28,7 @@ export function candidatesOf(workspace: string, record: DreamRecord, now: Date):
       const key = entry && keyOf(entry.text);
       if (!key || settled.has(key)) continue;
       const noted = byKey.get(key) ?? { entry: newEntry(key, record), days: new Set() };
-      // The latest place, where the words are freshest.
+      // Uses the text of the latest note.
       Object.assign(noted.entry, place, { snippet: entry.text });
       noted.entry.groundedCount++;
       noted.days.add(day);
@@ -36,7 +36,7 @@ export function candidatesOf(workspace: string, record: DreamRecord, now: Date):
     }
   }
   const entries = [...byKey.values()].map(({ entry, days }) => withTotal({ ...entry, dailyCount: days.size - 1 }));
-  // Of two that count alike, the later note.
+  // Later notes win with equal scores.
   return entries.reverse().sort((a, b) => b.totalSignalCount - a.totalSignalCount);
 }
 

@@ -15,7 +15,7 @@ export function readDiary(workspace: string): string {
   }
 }
 
-/** The newest entry stands first. What the user has written around the diary stays. */
+/** Adds the entry at the top. Text that the user has written around the diary stays. */
 export function addDiaryEntry(workspace: string, paragraphs: readonly string[], now: Date): void {
   const text = readDiary(workspace);
   const from = text.indexOf(DIARY_START);
@@ -24,7 +24,7 @@ export function addDiaryEntry(workspace: string, paragraphs: readonly string[], 
   const [before, inside, after] = whole
     ? [text.slice(0, from), text.slice(from + DIARY_START.length, to), text.slice(to + DIARY_END.length)]
     : [text && `${text.trimEnd()}\n\n`, '', '\n'];
-  // Neither an end of the diary nor one of the entry may come from the model.
+  // Remove the markers from the model's text, or it could end the entry or the whole diary.
   const body = paragraphs.map(paragraph => paragraph.replaceAll(/<!--|-->/g, '').replace(/^-{3,}$/gm, '')).join('\n\n');
   const entry = `\n*${dayOf(now)}*\n\n${body}\n`;
   const entries = inside.trim() ? `${entry}${SEPARATOR}${inside}` : entry;

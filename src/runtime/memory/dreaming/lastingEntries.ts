@@ -4,7 +4,7 @@ export const LEARNT_SECTION = 'Learnt from notes';
 
 const oneLine = (sentence: string) => lineText(sentence.replace(/\s+/g, ' ').trim()).replace(/^#+\s*/, '');
 
-/** The memory file with more entries at the end of their section; what it says already is left out. */
+/** Adds entries at the end of their section, unless the file already contains them. */
 export function addLastingEntries(content: string, sentences: readonly string[]): { content: string; added: string[] } {
   const { segments } = parseMemorySegments(content);
   const present = new Set(segments.flatMap(({ entry }) => entry?.text ?? []));

@@ -8,14 +8,14 @@ import { blockDisplayText } from '@shared/memory/segments';
 import { log } from '../../log';
 import { PRIVATE_DIR, replaceFile } from '../../sessions/files';
 
-/** What is known of notes beside their text. It lies beside the index and outlasts it. */
+/** Statistics about the notes. Stored beside the index, but kept when it is rebuilt. */
 export interface DreamRecord {
   lastSweepAt?: number;
-  /** By key: how many searches found a note, and when last. */
+  /** How many searches found each note, and when. */
   recalls: Record<string, { count: number; at: string }>;
-  /** By key: how many sweeps weighed a note. */
+  /** How many sweeps considered each note. */
   weighed: Record<string, number>;
-  /** Notes that lasting entries were made of: they are never weighed again. */
+  /** Notes that are already in the lasting memory. They are not considered again. */
   settled: string[];
   promoted: DreamingMemoryEntry[];
 }
@@ -27,7 +27,7 @@ export function readDreamRecord(stateDir: string, agentId: string): DreamRecord 
   try {
     stored = parseJson(readFileSync(recordFile(stateDir, agentId), 'utf8'));
   } catch {
-    // Nothing is known yet.
+    // There is no record yet.
   }
   return { recalls: {}, weighed: {}, settled: [], promoted: [], ...(isRecord(stored) && stored) };
 }
@@ -38,7 +38,7 @@ export function writeDreamRecord(stateDir: string, agentId: string, record: Drea
   replaceFile(file, JSON.stringify(record));
 }
 
-/** The same words are the same note, however they are set. */
+/** Returns the same key for the same words, regardless of formatting. */
 export function keyOf(text: string): string {
   const words = text
     .toLowerCase()
@@ -47,7 +47,7 @@ export function keyOf(text: string): string {
   return createHash('sha256').update(words).digest('hex').slice(0, 16);
 }
 
-/** A search has found these passages. */
+/** Counts a search that found these passages. */
 export function countRecalls(stateDir: string, agentId: string, passages: readonly string[]): void {
   try {
     const record = readDreamRecord(stateDir, agentId);

@@ -6,7 +6,7 @@ import { readDreamRecord } from './signals';
 
 const MAX_LISTED = 100;
 
-/** What the notes hold at the moment, and what has come of earlier ones. */
+/** Returns the current notes and what became of earlier ones. */
 export function dreamingStatus(
   { stateDir, agentId, workspace }: MemoryOwner,
   enabled: boolean,

@@ -20,7 +20,7 @@ const MAX_SENTENCE_CHARS = 400;
 const MAX_NOTE_CHARS = 300;
 const MAX_INPUT_TOKENS = 10_000;
 const MAX_OUTPUT_TOKENS = 1_000;
-/** The file is part of every request. */
+/** Kept short, because the file is part of every request. */
 const MAX_MEMORY_CHARS = 16_000;
 const REMEMBERED_PROMOTIONS = 1_000;
 
@@ -31,7 +31,7 @@ Also write a diary entry of two to four sentences: what these days were about.
 
 Answer with nothing but JSON: {"remember": [{"notes": [1, 4], "sentence": "..."}], "diary": "..."}`;
 
-/** Settles the notes of the last days. Tells whether a model was asked. */
+/** Moves important notes of the last days into the lasting memory. Returns whether a model was called. */
 export async function sweep(
   owner: MemoryOwner,
   model: Model,
@@ -46,7 +46,7 @@ export async function sweep(
   const file = join(workspace, MEMORY_FILE);
   const answer = await ask(model, entries, readMemory(file), stopped);
   const { lasting, diary } = readAnswer(answer, entries);
-  // Afresh: the user or the agent may have written there meanwhile.
+  // Read the file again, because the user or the agent may have changed it in the meantime.
   const memory = readMemory(file);
   const { content, added } = addLastingEntries(
     memory,
@@ -101,7 +101,7 @@ async function ask(
   });
 }
 
-/** At least half of the room is for the notes, of which the weakest go first. */
+/** Cuts the prompt to the limit. The notes get at least half of it, and the weakest are dropped first. */
 function cutToBudget(notes: string[], memory: string, tokens: number): { notes: string[]; memory: string } {
   const memoryTokens = textTokens(memory);
   const forNotes = Math.max(tokens / 2, tokens - memoryTokens);
@@ -120,7 +120,7 @@ interface Lasting {
   sources: DreamingMemoryEntry[];
 }
 
-/** What the model has chosen. Anything but the form asked for is a failure: the notes wait for the next moment. */
+/** Parses the model's answer. Throws on any other format: the notes are then considered again next time. */
 function readAnswer(text: string, entries: DreamingMemoryEntry[]): { lasting: Lasting[]; diary: string } {
   const answer = parseJson(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1));
   if (!isRecord(answer) || !Array.isArray(answer.remember) || typeof answer.diary !== 'string') {
@@ -135,7 +135,7 @@ function readAnswer(text: string, entries: DreamingMemoryEntry[]): { lasting: La
   return { lasting, diary: answer.diary.trim() };
 }
 
-/** Notes that have become lasting entries are done with: who deletes such an entry does not get it back. */
+/** Marks notes that are now in the lasting memory. If the user deletes such an entry, it does not come back. */
 function settle(record: DreamRecord, entries: DreamingMemoryEntry[], lasting: Lasting[], now: Date): DreamRecord {
   const weighed = Object.fromEntries(entries.map(({ key }) => [key, (record.weighed[key] ?? 0) + 1]));
   const promoted = lasting.map(({ sentence, sources }) => ({

@@ -8,24 +8,24 @@ import { requestTokens } from './conversation';
 import { sumTokens, textTokens } from './tokens';
 
 const FULL = 0.8;
-/** Two compactions in a row that free less than this would be followed by a third, and a fourth. */
+/** If two compactions in a row free less than this part, more of them won't help. */
 const WORTHWHILE = 0.2;
 
-/** What every result may take, however full the conversation is. */
+/** Every result gets at least this much, even in a full conversation. */
 const LEAST_RESULT_TOKENS = 500;
 
 /**
- * A tool's result as far as the conversation has room for it. Several long ones at once would else be summarised
- * before the model has seen any of them.
+ * Shortens a tool result to the space left. Otherwise several long results could be summarised before the model has
+ * read any of them.
  */
 export function cutToRoom(scene: RunScene, text: string): string {
   const tokens = textTokens(text);
   if (tokens <= LEAST_RESULT_TOKENS) return text;
   const { messages } = scene.transcript;
-  // For the other calls, and for what the user may add.
+  // Leaves space for the other calls and for messages that the user may add.
   const spared = openCalls(messages).length * LEAST_RESULT_TOKENS;
   const room = scene.model.contextWindow * FULL - requestTokens(scene) - spared;
-  // Where there is none, the conversation is shortened first, which leaves the latest results as they are.
+  // Without enough space, the conversation is compacted first. That leaves the latest results unchanged.
   const latest = sumTokens(messages.slice(messages.findLastIndex(({ role }) => role === 'assistant')));
   const share = Math.max(LEAST_RESULT_TOKENS, room / 2, keptTokens(scene) - latest - spared);
   if (tokens <= share) return text;
@@ -33,7 +33,7 @@ export function cutToRoom(scene: RunScene, text: string): string {
   return `${cutMiddle(text, half, half)}\n[shortened: this conversation has little room left; ask for smaller parts]`;
 }
 
-/** Keeps the conversation small enough for the model and for the disk. */
+/** Compacts the conversation when it gets too large for the model or the disk. */
 export class Room {
   private idleCompactions = 0;
 
@@ -46,7 +46,10 @@ export class Room {
     else if (maxBytes && transcript.bytes >= maxBytes) await this.compact(CompactionReason.Transcript);
   }
 
-  /** The provider counts better than we do: what it finds too long is shortened and asked once more. */
+  /**
+   * Only the provider counts tokens exactly. If it refuses the request as too long, this compacts the conversation and
+   * tries once more.
+   */
   async askAgainWhenFull<Result>(ask: () => Promise<Result>): Promise<Result> {
     try {
       return await ask();

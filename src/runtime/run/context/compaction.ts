@@ -17,11 +17,11 @@ import { messageTokens, sumTokens, textTokens } from './tokens';
 
 const KEPT_TOKENS = 20_000;
 const MAX_SUMMARY_TOKENS = 8_000;
-/** Some models think even where nobody asks them to, and it counts as output. */
+/** Some models always think, and that counts as output. */
 const THINKING_TOKENS = 8_000;
-/** Characters kept of each tool result that the summary is made from: first try, second try. */
+/** Length of the tool results in the text to summarise, for the first and the second attempt. */
 const RESULT_CHARS = [12_000, 2_000];
-/** How much of the window the request for a summary may take, counted with care. */
+/** Part of the context window that the request for a summary can use. */
 const FULLEST_REQUEST = 0.8;
 const CHARS_PER_TOKEN = 2.5;
 
@@ -46,29 +46,29 @@ const LOST =
 
 export interface Compacted {
   checkpoint: CompactionCheckpoint;
-  /** False when no summary could be made and the oldest messages are simply gone. */
+  /** False if there is no summary and the oldest messages were just dropped. */
   completed: boolean;
 }
 
 const summaryTokensFor = (scene: Scene) =>
   Math.max(500, Math.min(MAX_SUMMARY_TOKENS, Math.floor((scene.model.contextWindow / 2 - fixedTokens(scene)) / 3)));
 
-/** What the user wants of the present run: the request, and whatever was added to it. */
+/** The user's request for the current run, with everything added to it. */
 function askedFor({ transcript: { messages }, request }: Scene): StoredMessage[] {
   return request ? messages.slice(messages.indexOf(request)).filter(saidByUser) : [];
 }
 
-/** How many tokens at the end stay word for word, beside what the user wants. */
+/** How many of the latest tokens to keep unchanged, besides the user's request. */
 export function keptTokens(scene: Scene): number {
   const { contextWindow } = scene.model;
   const others = fixedTokens(scene) + summaryTokensFor(scene) + sumTokens(askedFor(scene));
   return Math.min(KEPT_TOKENS, contextWindow / 4, contextWindow / 2 - others);
 }
 
-/** What a compaction would leave word for word; nothing where it would leave everything. */
+/** Returns the messages that a compaction would keep, or undefined if there is nothing to compact. */
 export function keptByCompaction(scene: Scene, reason: CompactionReason): StoredMessage[] | undefined {
   const { messages } = scene.transcript;
-  // Our own count says nothing where the provider or the file's size is the reason.
+  // The provider or the file size says that it is too long, whatever our own estimate is.
   const counted = reason === 'overflow' || reason === 'transcript' ? sumTokens(messages) / 2 : Number.POSITIVE_INFINITY;
   const asked = askedFor(scene);
   const latest = latestMessages(messages, asked, Math.min(keptTokens(scene), counted));
@@ -76,7 +76,7 @@ export function keptByCompaction(scene: Scene, reason: CompactionReason): Stored
   return kept.length < messages.length ? kept : undefined;
 }
 
-/** Puts a summary in the place of everything but the kept messages. */
+/** Replaces all other messages by a summary. */
 export async function compact(
   scene: Scene,
   reason: CompactionReason,
@@ -87,7 +87,8 @@ export async function compact(
   const { messages } = transcript;
   const tokensBefore = requestTokens(scene);
   const { summary, lasting = [] } = await summarise(scene, kept, summaryTokensFor(scene), stopped).catch(error => {
-    // A run can only go on without the old messages. Nobody else has to lose them, nor a run that cannot go on.
+    // A running turn can't continue without space, so it drops old messages if the summary fails. In all other cases
+    // nothing is lost.
     if (stopped.aborted || reason === 'manual' || isOutage(error)) throw error;
     return {} as Partial<HandOver>;
   });
@@ -110,7 +111,7 @@ export async function compact(
   return { checkpoint, completed: summary !== undefined };
 }
 
-/** The messages at the end that fit; those that stay anyway take no room. */
+/** Returns the latest messages that fit. Those kept anyway don't count. */
 function latestMessages(messages: readonly StoredMessage[], staying: readonly StoredMessage[], tokens: number) {
   let cut = messages.length;
   let sum = 0;
@@ -118,7 +119,7 @@ function latestMessages(messages: readonly StoredMessage[], staying: readonly St
     const message = messages[at]!;
     if (!staying.includes(message)) sum += messageTokens(message);
     if (sum > tokens) break;
-    // A result never stands without its call.
+    // Never separate a result from its call.
     if (message.role !== 'toolResult') cut = at;
   }
   return messages.slice(cut);
@@ -126,14 +127,14 @@ function latestMessages(messages: readonly StoredMessage[], staying: readonly St
 
 interface HandOver {
   summary: string;
-  /** What should outlast the task. */
+  /** Facts for the lasting memory. */
   lasting: string[];
 }
 
 async function summarise(scene: Scene, kept: StoredMessage[], maxTokens: number, stopped: AbortSignal) {
   const keptOnes = new Set(kept);
   const all = conversationOf(scene.transcript);
-  // The request stays, yet without it nobody could tell what the work was for.
+  // The summary also covers the request that is kept. Without it, the purpose of the work would be unclear.
   const old = all.slice(0, all.findLastIndex(message => !keptOnes.has(message)) + 1);
   const { contextWindow, entry } = scene.model;
   const output = maxTokens + (entry.reasoning ? Math.min(THINKING_TOKENS, Math.floor(contextWindow / 8)) : 0);
@@ -167,7 +168,7 @@ const OUTAGES: ReadonlySet<string> = new Set([
   FailoverReason.ModelNotFound,
 ]);
 
-/** Whatever is asked next will fail alike. */
+/** The next request would fail for the same reason. */
 const isOutage = (error: unknown) => error instanceof ModelFailure && OUTAGES.has(error.reason);
 
 async function askForSummary(model: Model, text: string, maxTokens: number, stopped: AbortSignal): Promise<HandOver> {
@@ -182,7 +183,7 @@ async function askForSummary(model: Model, text: string, maxTokens: number, stop
   await callModel(request, answer);
   const [summary = '', rest = ''] = answer.text.split(LASTING_LINE).map(part => part.trim());
   if (!summary) throw new Error('it was empty');
-  // Not every model keeps to its output limit.
+  // Some models exceed their output limit.
   return { summary: shorten(summary, maxTokens * CHARS_PER_TOKEN), lasting: sentencesIn(rest) };
 }
 

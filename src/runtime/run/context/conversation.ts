@@ -5,7 +5,7 @@ import type { Tool } from '../../tools/types';
 import type { Scene } from '../scene';
 import { messageTokens, sumTokens, textTokens } from './tokens';
 
-/** What the model is shown: what earlier compactions left in words, then everything said since. */
+/** Returns what the model sees: the summary of earlier messages, then everything since. */
 export function conversationOf(transcript: Transcript): StoredMessage[] {
   const { messages, instructions } = transcript;
   const summary = transcript.checkpoints.at(-1)?.summary;
@@ -19,7 +19,7 @@ export function conversationOf(transcript: Transcript): StoredMessage[] {
 
 const toolSizes = new WeakMap<readonly Tool[], number>();
 
-/** The part of every request that no compaction makes smaller. */
+/** Size of the system prompt and the tools, which compaction can't reduce. */
 export function fixedTokens({ system, tools }: Pick<Scene, 'system' | 'tools'>): number {
   let size = toolSizes.get(tools);
   if (size === undefined) {
@@ -31,7 +31,7 @@ export function fixedTokens({ system, tools }: Pick<Scene, 'system' | 'tools'>):
   return size + textTokens(system);
 }
 
-/** About how many tokens the next request will take: the provider's own count as far as it goes. */
+/** Estimates the size of the next request, based on the provider's last count. */
 export function requestTokens(scene: Pick<Scene, 'system' | 'tools' | 'transcript'>): number {
   const { transcript } = scene;
   const compactedAt = transcript.checkpoints.at(-1)?.createdAt ?? 0;

@@ -12,13 +12,13 @@ const SYSTEMS: Partial<Record<NodeJS.Platform, string>> = { darwin: 'macOS', lin
 interface PromptSubject {
   agent: AgentSettings;
   cwd: string;
-  /** What the agent is told of its skills. */
+  /** The section about skills. */
   skills: string | null;
-  /** The user has switched memory off. */
+  /** Whether the user has switched memory off. */
   withoutMemory: boolean;
 }
 
-/** Holds nothing that changes from call to call, so that providers can keep it. */
+/** Contains nothing that changes between calls, so that providers can cache it. */
 export async function systemPrompt({ agent, cwd, skills, withoutMemory }: PromptSubject): Promise<string> {
   const names = WORKSPACE_PROMPT_FILES.filter(name => !withoutMemory || name !== MEMORY_FILE);
   const files = await Promise.all(names.map(name => workspaceFile(agent.workspace, name)));

@@ -7,7 +7,7 @@ export const textTokens = (text: string) => Math.ceil(Buffer.byteLength(text) / 
 
 const known = new WeakMap<StoredMessage, number>();
 
-/** About how many tokens a message takes in a request. */
+/** Estimates the tokens of a message. */
 export function messageTokens(message: StoredMessage): number {
   const counted = known.get(message);
   if (counted !== undefined) return counted;

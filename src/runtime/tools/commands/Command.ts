@@ -5,24 +5,24 @@ import { CommandOutput } from './output';
 import { groupLives, killGroup } from './processes';
 import { commandShell } from './shell';
 
-/** After the shell's end: so long without output means that the rest belongs to something it left running. */
+/** After the shell has ended, this long without output means that the rest comes from background processes. */
 const QUIET_MS = 20;
 const MAX_DRAIN_MS = 500;
 
-/** Nothing may stop and wait for a key, a password or a terminal. */
+/** Prevents programs from waiting for input. */
 const QUIET_ENVIRONMENT = { PAGER: 'cat', GIT_TERMINAL_PROMPT: '0', TERM: 'dumb' };
 
-/** One shell command with everything it starts, in a process group of its own. */
+/** Runs a shell command in its own process group. */
 export class Command {
   readonly startedAt = Date.now();
   readonly output: CommandOutput;
-  /** Settles when the shell has ended and its output is in; what it left in the background may go on. */
+  /** Resolved when the shell has ended and its output is complete. Background processes may continue. */
   readonly ended: Promise<void>;
   exitCode?: number;
   durationMs = 0;
-  /** How much of the output the model has seen. */
+  /** How many bytes the model has already seen. */
   reported = 0;
-  /** Nothing of it runs any more, in the background either. */
+  /** Whether everything has ended, including background processes. */
   gone = false;
   private readonly child: ChildProcess;
   private readonly closed: Promise<void>;
@@ -53,11 +53,11 @@ export class Command {
       }),
     );
     this.ended = this.waitForEnd();
-    // Whoever waits hears of a failed start; nobody has to.
+    // Without this, a failed start that nobody waits for would end the gateway.
     this.ended.catch(() => {});
   }
 
-  /** Absent when the shell could not be started; `ended` fails then. */
+  /** Undefined if the shell could not be started. Then `ended` rejects. */
   get pid(): number | undefined {
     return this.child.pid;
   }
@@ -70,7 +70,7 @@ export class Command {
     if (this.pid && !this.gone) killGroup(this.pid, signal);
   }
 
-  /** Whether something that it started still runs in the background. */
+  /** Whether background processes are still running. */
   async leftSomething(): Promise<boolean> {
     if (!this.gone) this.gone = !this.running && !(await groupLives(this.pid!));
     return !this.running && !this.gone;

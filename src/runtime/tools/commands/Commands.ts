@@ -5,12 +5,12 @@ import { Command } from './Command';
 import type { ProcessLedger } from './ProcessLedger';
 
 const KEEP_OUTPUT_MS = 7 * 24 * 3_600_000;
-/** Ended commands of all sessions whose end nobody has asked for. */
+/** How many ended commands to remember whose result was never read. */
 const MAX_ENDED = 20;
-/** How soon a background process that ended by itself is forgotten: its number may soon be another's. */
+/** How often to check background processes. The system can reuse the id of an ended one. */
 const LOOK_AGAIN_MS = 5_000;
 
-/** Every command that runs or has left something running, each with its output file beside its record. */
+/** All commands that are running or have left background processes, with their output. */
 export class Commands {
   private readonly commands = new Map<string, Command>();
   private readonly look: NodeJS.Timeout;

@@ -10,7 +10,7 @@ interface ProcessRecord {
 
 const ENDING = '.json';
 
-/** Writes down what runs, so that the next start of the gateway can end what a crash left behind. */
+/** Records running processes, so that the next start can end those that a crash left behind. */
 export class ProcessLedger {
   private readonly mine = new Set<string>();
 
@@ -23,7 +23,7 @@ export class ProcessLedger {
     try {
       writeFileSync(this.fileOf(id), JSON.stringify(record), { mode: 0o600 });
     } catch {
-      // On a full disk the agent must still be able to make room.
+      // Ignored, because the agent may need commands to free space on a full disk.
     }
   }
 
@@ -31,7 +31,7 @@ export class ProcessLedger {
     if (this.mine.delete(id)) rmSync(this.fileOf(id), { force: true });
   }
 
-  /** Gives how many there were. */
+  /** Returns how many there were. */
   async endLeftovers(): Promise<number> {
     const names = (await readdir(this.directory)).filter(name => name.endsWith(ENDING));
     const ids = names.map(name => name.slice(0, -ENDING.length)).filter(id => !this.mine.has(id));

@@ -22,9 +22,9 @@ interface ExecInput {
 
 export interface ExecPolicy {
   approvals: Approvals;
-  /** The session's own policy as it is now. */
+  /** Returns the session's current policy. */
   execSecurity(): string | undefined;
-  /** Something other than "off" asks for a sandbox, and there is none here. */
+  /** Any value but "off" requires a sandbox, which does not exist here. */
   sandboxMode?: string;
 }
 

@@ -7,14 +7,13 @@ export const FIRST_CHARS = 10_000;
 export const LAST_CHARS = 40_000;
 export const MAX_FILE_BYTES = 64 * 1024 * 1024;
 
-/** Enough bytes for the characters shown, with escape sequences and wide characters between them. */
+/** Enough for the characters shown, with escape sequences and wide characters. */
 const HEAD_BYTES = 64 * 1024;
 const TAIL_BYTES = 256 * 1024;
 const WIDEST_CHAR_BYTES = 4;
 
 /**
- * What a command has printed. Memory holds only its start and its end; as soon as it is more than a result can show,
- * the whole goes into a file as well.
+ * The output of a command. Only the beginning and the end are kept in memory. Longer output is also written to a file.
  */
 export class CommandOutput {
   total = 0;
@@ -28,7 +27,7 @@ export class CommandOutput {
 
   constructor(private readonly path: string) {}
 
-  /** Set once there is a file with all of it, as far as a file may grow. */
+  /** The file with the whole output, if it was too long. */
   get file(): string | undefined {
     return this.fileBytes && !this.fileFailed ? this.path : undefined;
   }
@@ -39,7 +38,7 @@ export class CommandOutput {
     if (this.total > FIRST_CHARS + LAST_CHARS) this.save(chunk);
   }
 
-  /** The output from byte `from` on as a person would see it, the middle left out where it is long. */
+  /** Returns the readable output from byte `from` on. Long output is cut in the middle. */
   text(from = 0): string {
     const tailStart = this.total - this.tailBytes;
     const whole = tailStart <= this.headBytes;
@@ -53,7 +52,7 @@ export class CommandOutput {
     return `${first}\n[… the middle of ${this.total} bytes left out …]\n${last}`;
   }
 
-  /** The last characters, for someone who watches. */
+  /** Returns the last characters, to show the progress. */
   end(chars: number): string {
     const parts = [...this.head, ...this.tail];
     let from = parts.length;
@@ -89,7 +88,7 @@ export class CommandOutput {
       }
       this.fileBytes += writeSync(this.descriptor, chunk.subarray(0, MAX_FILE_BYTES - this.fileBytes));
     } catch {
-      // A full disk takes the file, not the command, and gets the room back.
+      // If the disk is full, delete the file, but let the command continue.
       this.fileFailed = true;
       this.close();
       rmSync(this.path, { force: true });
@@ -97,13 +96,13 @@ export class CommandOutput {
   }
 }
 
-/** Colours and cursor movements removed; of a line that was written over again and again, its last state. */
+/** Removes escape sequences. If a line was overwritten repeatedly, only its last state remains. */
 export function readable(bytes: Buffer): string {
   const text = stripVTControlCharacters(decodeText(wholeCharacters(bytes)).text);
   return text.includes('\r') ? text.split('\n').map(lastState).join('\n') : text;
 }
 
-/** What stands in a line after its last return to the start; returns at its end change nothing. */
+/** Returns the text after the last carriage return that is followed by text. */
 function lastState(line: string): string {
   let end = line.length;
   while (line[end - 1] === '\r') end--;

@@ -8,7 +8,7 @@ import { report } from './report';
 import { MAX_WAIT_SECONDS, waitFor } from './waiting';
 
 const POLL_SECONDS = 30;
-/** How long a command may take to end of itself when asked to. */
+/** Time for a command to end by itself before it is killed. */
 const GRACE_MS = 2_000;
 const LOOK_MS = 50;
 
@@ -42,7 +42,7 @@ export function createProcessTool(commands: Commands): Tool {
       const command = commands.find(sessionKey, sessionId);
       if (!command) return failure(`There is no command "${sessionId}".\n${list.join('\n')}`);
       if (action === 'poll') {
-        // What a shell left in the background has no end to wait for, only output.
+        // Background processes have no end to wait for, only output.
         if (command.running) await waitFor(command, waitSeconds, context);
         return report(commands, command);
       }

@@ -6,14 +6,14 @@ import { promisify } from 'node:util';
 export interface ProcessRow {
   pid: number;
   group: number;
-  /** Ended, but not yet collected by its parent. */
+  /** Ended, but the parent has not collected it yet. */
   dead: boolean;
   startedAt: number;
 }
 
 export const bootedAt = () => Date.now() - uptime() * 1_000;
 
-/** Ends a command with everything it started. */
+/** Ends a command and all its processes. */
 export function killGroup(pid: number, signal: NodeJS.Signals = 'SIGKILL'): void {
   if (process.platform === 'win32') {
     execFile('taskkill', ['/pid', String(pid), '/T', '/F'], () => {});
@@ -22,11 +22,11 @@ export function killGroup(pid: number, signal: NodeJS.Signals = 'SIGKILL'): void
   try {
     process.kill(-pid, signal);
   } catch {
-    // Nothing is left of it.
+    // Already ended.
   }
 }
 
-/** Whether anything of a command still runs after its shell has ended. */
+/** Whether processes of the group are still running. */
 export async function groupLives(group: number): Promise<boolean> {
   try {
     process.kill(-group, 0);
@@ -51,7 +51,7 @@ export async function listProcesses(): Promise<ProcessRow[]> {
   });
 }
 
-/** The kernel counts start times in hundredths of a second since it booted. */
+/** The kernel measures start times in hundredths of a second since boot. */
 const TICK_MS = 10;
 
 async function listFromProc(): Promise<ProcessRow[]> {
@@ -60,7 +60,7 @@ async function listFromProc(): Promise<ProcessRow[]> {
   const rows = await Promise.all(
     pids.map(async pid => {
       const stat = await readFile(`/proc/${pid}/stat`, 'utf8').catch(() => '');
-      // The name stands in brackets and may hold blanks and brackets itself.
+      // The name is in brackets, and can contain blanks and brackets.
       const fields = stat.slice(stat.lastIndexOf(')') + 2).split(' ');
       if (fields.length < 20) return undefined;
       const startedAt = booted + Number(fields[19]) * TICK_MS;
@@ -70,10 +70,10 @@ async function listFromProc(): Promise<ProcessRow[]> {
   return rows.filter(row => row !== undefined);
 }
 
-/** Clocks are read at different moments, and one of them counts in steps. */
+/** Allows for rounding, and for reading the clocks at different moments. */
 const CLOCK_TOLERANCE_MS = 3_000;
 
-/** Whether the group of a recorded process still is what was started then, not one that got its number later. */
+/** Whether the process is the recorded one, and not a new one with the same id. */
 export function isLeftover(record: { pid: number; startedAt: number }, rows: ProcessRow[], booted: number): boolean {
   if (record.startedAt < booted) return false;
   if (!rows.some(row => row.group === record.pid && !row.dead)) return false;

@@ -4,7 +4,7 @@ import type { Command } from './Command';
 import type { Commands } from './Commands';
 import { MAX_FILE_BYTES } from './output';
 
-/** What is new of a command since the model last heard of it, and how it stands. */
+/** Returns the new output and the state of a command. */
 export async function report(commands: Commands, command: Command, stopped = false): Promise<ToolResult> {
   const { id, output, exitCode, running } = command;
   const text = output.text(command.reported).trimEnd();

@@ -2,7 +2,7 @@ import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 export interface Shell {
-  /** How the system prompt names it. */
+  /** Its name in the system prompt. */
   name: string;
   file: string;
   args(command: string): string[];
@@ -15,12 +15,12 @@ function onPath(name: string): string | undefined {
       accessSync(file, constants.X_OK);
       return file;
     } catch {
-      // The next directory.
+      // Try the next directory.
     }
   }
 }
 
-/** Both outputs go through one pipe, so that they stay in the order in which they were written. */
+/** Merges both outputs into one pipe to keep their order. */
 const posixShell = (name: string, file: string): Shell => ({
   name,
   file: '/bin/sh',
@@ -38,5 +38,5 @@ function findShell(): Shell {
 }
 
 let shell: Shell | undefined;
-/** The shell that commands run in; looked up once. */
+/** Returns the shell for commands. Only searched for once. */
 export const commandShell = (): Shell => (shell ??= findShell());

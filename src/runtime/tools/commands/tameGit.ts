@@ -8,8 +8,8 @@ import { errorText } from '@shared/errorText';
 const TIMEOUT_MS = 5_000;
 
 /**
- * Keeps the git calls of a command that may only look from starting programs which their repositories name. Returns the
- * environment for the command, or why it may not run.
+ * In a read-only run, prevents git from starting programs that are configured in the repository. Returns the
+ * environment for the command, or why it can't run.
  */
 export async function tameGit(
   command: string,

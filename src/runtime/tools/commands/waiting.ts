@@ -3,10 +3,10 @@ import type { ToolContext } from '../types';
 import type { Command } from './Command';
 
 export const MAX_WAIT_SECONDS = 600;
-/** A quick command may still end before the model turns to what the user has added. */
+/** After the user has added a message, give a quick command time to end. */
 const STEERED_MS = 500;
 
-/** Waits until the command has ended, the time is up, or the run has something else to hear. */
+/** Waits until the command has ended, the time is up, or there is news for the run. */
 export async function waitFor(command: Command, seconds: number, context: ToolContext): Promise<void> {
   let reported = command.output.total;
   const updates = setInterval(() => {

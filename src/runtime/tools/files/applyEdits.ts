@@ -6,18 +6,18 @@ export interface Edit {
   replaceAll?: boolean;
 }
 
-/** Thrown with the words for the model; nothing is changed then. */
+/** Its message is shown to the model. The file has not been changed. */
 export class EditRefusal extends Error {}
 
 export interface Applied {
   text: string;
-  /** Where the new texts stand in the new text, in order of place. */
+  /** Positions of the inserted texts, in order. */
   changes: Array<{ start: number; end: number }>;
 }
 
 const lineOf = (text: string, index: number) => text.slice(0, index).split('\n').length;
 
-/** All edits one after another, each on what the one before left, or none. */
+/** Applies the edits in order, each to the result of the previous one. If one fails, none is applied. */
 export function applyEdits(original: string, edits: Edit[]): Applied {
   let applied: Applied = { text: original, changes: [] };
   for (const [index, edit] of edits.entries()) {
@@ -44,7 +44,7 @@ function applyEdit({ text, changes }: Applied, edit: Edit, name: string): Applie
     );
   }
 
-  // A model that writes CRLF, or none, means no change of the line ends.
+  // Line ends in the model's text are not meant as a change.
   const newText = mostlyCrlf(text) ? plainNew.replaceAll('\n', '\r\n') : text.includes('\n') ? plainNew : edit.newText;
   const replaced = places.map(place => ({
     start: plain.originalIndex(place),
@@ -72,7 +72,7 @@ function applyEdit({ text, changes }: Applied, edit: Edit, name: string): Applie
 
 const mostlyCrlf = (text: string) => 2 * placesOf(text, '\r\n').length > placesOf(text, '\n').length;
 
-/** The text with LF line ends alone, and the way back from a place in it. */
+/** Returns the text with LF line ends, and a function that maps positions back to the original. */
 function withoutReturns(text: string): { text: string; originalIndex(index: number): number } {
   if (!text.includes('\r\n')) return { text, originalIndex: index => index };
   const plain = text.replaceAll('\r\n', '\n');
@@ -100,10 +100,10 @@ function placesOf(text: string, wanted: string): number[] {
 }
 
 const MAX_SHOWN_CHARS = 10_000;
-/** Past this many lines, looking for a likeness costs more than reading the file again. */
+/** For longer files, searching for a similar text costs more than reading the file again. */
 const MAX_COMPARED_LINES = 20_000;
 
-/** The lines that most resemble the missing text: usually its author misremembered a blank or a word. */
+/** Returns the lines most similar to the missing text. Usually the model got a blank or a word wrong. */
 function nearest(text: string, wanted: string): string {
   const lines = text.split('\n');
   const sought = wanted.split('\n').map(squeeze);
@@ -128,7 +128,7 @@ function nearest(text: string, wanted: string): string {
   return `The nearest lines (from line ${from + 1}):\n${cutMiddle(near, MAX_SHOWN_CHARS / 2, MAX_SHOWN_CHARS / 2)}`;
 }
 
-/** Blanks, quotes and dashes count as the plain ones that a model writes for them. */
+/** Treats special blanks, quotes and dashes as their plain forms, which models write instead. */
 const squeeze = (line: string) =>
   line
     .trim()
@@ -144,7 +144,7 @@ function pairsOf(line: string): Set<string> {
   return pairs;
 }
 
-/** How much of the wanted line is in the other; of two that hold it all, the shorter wins. */
+/** Returns how much of the line was found. Of two full matches, the shorter one wins. */
 function likeness(wanted: Set<string>, line: Set<string>): number {
   let common = 0;
   for (const pair of wanted) if (line.has(pair)) common++;

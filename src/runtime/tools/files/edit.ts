@@ -11,7 +11,7 @@ import { decodeText, looksBinary, notUtf8 } from './text';
 
 const MAX_FILE_BYTES = 64 * 1024 * 1024;
 const MAX_SHOWN_LINES = 80;
-/** Unchanged lines shown around a change. */
+/** How many unchanged lines to show around a change. */
 const AROUND = 1;
 
 export function createEditTool(seen: SeenFiles): Tool {
@@ -56,7 +56,7 @@ export function createEditTool(seen: SeenFiles): Tool {
         const applied = applyEdits(old.text, edits);
         const known = seen.state(sessionKey, file, before) === 'current';
         const after = await replaceFile(file, (old.mark ? '\uFEFF' : '') + applied.text);
-        // Who had not seen the whole file before has not seen it now.
+        // A session that had not read the whole file still has not.
         if (known) seen.see(sessionKey, file, after);
         return textResult(`Edited ${shown}:\n${changedLines(applied)}`);
       } catch (error) {
@@ -67,7 +67,7 @@ export function createEditTool(seen: SeenFiles): Tool {
   };
 }
 
-/** The changed places with their line numbers, as they read now. */
+/** Returns the changed lines with their new numbers. */
 export function changedLines({ text, changes }: Applied): string {
   const lines = text.split(/\r?\n/);
   const shown = new Set<number>();

@@ -12,7 +12,7 @@ const REASONS: Record<string, string> = {
   EROFS: 'the disk is read-only',
 };
 
-/** What to tell the model when the file system said no. */
+/** Explains an error of the file system to the model. */
 export async function fileFailure(error: NodeJS.ErrnoException, path: string, shown: string): Promise<string> {
   if (error.code === 'ENOENT') {
     const target = await readlink(path).catch(() => undefined);
@@ -24,7 +24,7 @@ export async function fileFailure(error: NodeJS.ErrnoException, path: string, sh
   return `${shown}: ${reason}.`;
 }
 
-/** Names beside a missing file that were perhaps meant. */
+/** Suggests files with a similar name. */
 async function similar(path: string): Promise<string> {
   const names = await readdir(dirname(path)).catch(() => undefined);
   if (!names) return ` The directory ${dirname(path)} does not exist either.`;

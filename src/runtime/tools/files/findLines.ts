@@ -4,8 +4,8 @@ const CHUNK_BYTES = 1024 * 1024;
 const LINE_FEED = 10;
 
 /**
- * The bytes of a file from line `from` on (numbered from 1), at most `most`, without holding more than a chunk of
- * what comes before. Fewer lines give an empty buffer.
+ * Returns at most `most` bytes from line `from` on, counted from 1. Reads in chunks to save memory. The result is empty
+ * if there are fewer lines.
  */
 export async function bytesFromLine(path: string, from: number, most: number, stopped: AbortSignal): Promise<Buffer> {
   const handle = await open(path);

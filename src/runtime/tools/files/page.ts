@@ -3,15 +3,15 @@ export const MAX_CHARS = 50_000;
 
 export interface Page {
   text: string;
-  /** Numbers of the first and the last line shown, from 1. */
+  /** First and last line shown, counted from 1. */
   from: number;
   to: number;
   totalLines: number;
-  /** The one line shown is too long: characters left out of it. */
+  /** How many characters were cut from a single long line. */
   cut: number;
 }
 
-/** As many whole lines from line `from` on as fit; a single line that alone is too long is cut. */
+/** Returns as many whole lines from `from` on as fit. A single line that is too long is cut. */
 export function pageOf(text: string, from = 1, limit = MAX_LINES): Page {
   const lines = text.split(/\r?\n/);
   if (lines.at(-1) === '') lines.pop();

@@ -1,7 +1,7 @@
 import { homedir } from 'node:os';
 import { isAbsolute, join, relative, resolve, sep } from 'node:path';
 
-/** Relative paths start at the run's directory, "~" is the user's home. */
+/** Resolves relative paths in the run's directory, and "~" to the user's home. */
 export function resolvePath(path: string, cwd: string): string {
   if (path.includes('\0')) throw new Error('The path holds a NUL character.');
   if (path === '~') return homedir();
@@ -9,7 +9,7 @@ export function resolvePath(path: string, cwd: string): string {
   return resolve(cwd, path);
 }
 
-/** How a result names a path: short inside the run's directory, whole elsewhere. */
+/** Shortens paths inside the run's directory. */
 export function shownPath(path: string, cwd: string): string {
   const short = relative(cwd, path);
   if (!short) return '.';

@@ -11,11 +11,11 @@ import { resolvePath, shownPath } from './paths';
 import type { SeenFiles } from './seenFiles';
 import { decodeText, looksBinary, wholeCharacters } from './text';
 
-/** The disk has answered a moment ago, so this much comes sooner than another thread could be asked for it. */
+/** The file was accessed a moment ago, so up to this size a synchronous read is the fastest. */
 const AT_ONCE_BYTES = 256 * 1024;
-/** Larger files are searched for the wanted lines and never held whole. */
+/** Larger files are not loaded into memory as a whole. */
 const WHOLE_FILE_BYTES = 16 * 1024 * 1024;
-/** Room for a page of the widest characters. */
+/** Enough for a page of the widest characters. */
 const PAGE_BYTES = MAX_CHARS * 4;
 const MAX_ENTRIES = 500;
 
@@ -45,10 +45,11 @@ export function createReadTool(seen: SeenFiles, maxImageBytes: number): Tool {
       const path = resolvePath(input.path, context.cwd);
       const shown = shownPath(path, context.cwd);
       try {
-        // The disk of the run's own directory has answered when the run began; any other may let everybody wait.
+        // The disk of the run's directory is known to respond. Any other could block the whole program, so it is read
+        // asynchronously.
         const stats = shown === path ? await stat(path) : statSync(path);
         if (stats.isDirectory()) return await listDirectory(path, shown);
-        // Pipes and devices may never end, or never begin.
+        // Reading from pipes and devices may never end.
         if (!stats.isFile()) return failure(`${shown} is a ${specialKind(stats)}, which cannot be read.`);
         const result = await readContent(path, stats, input, { shown, maxImageBytes, context });
         if (!result.isError) seen.see(context.sessionKey, realpathSync.native(path), stats);
@@ -116,11 +117,11 @@ async function readContent(
   return pageResult({ ...page, from: offset, to: offset - 1 + page.to, totalLines: undefined }, encoding);
 }
 
-/** Some files of the system say that they are empty, and may keep a reader waiting. */
+/** Some system files report a size of 0, and can block. */
 const readWhole = async (path: string, size: number, signal: AbortSignal) =>
   size > 0 && size <= AT_ONCE_BYTES ? readFileSync(path) : readFile(path, { signal });
 
-/** `totalLines` is left out where counting them would mean reading the whole of a huge file. */
+/** Huge files have no `totalLines`, because counting would mean reading them completely. */
 function pageResult(page: Omit<Page, 'totalLines'> & { totalLines?: number }, encoding: string): ToolResult {
   const { text, from, to, totalLines, cut } = page;
   if (totalLines === 0) return textResult('(empty file)');
@@ -140,7 +141,7 @@ const SIGNATURES: Array<[type: string, test: (bytes: Buffer) => boolean]> = [
   ['image/webp', bytes => bytes.toString('latin1', 0, 4) === 'RIFF' && bytes.toString('latin1', 8, 12) === 'WEBP'],
 ];
 
-/** By what the file holds, not by its name: providers refuse an image that is not what it says. */
+/** Detects the type by the content, because providers refuse images with a wrong type. */
 function imageTypeOf(start: Buffer): string | undefined {
   if (start.length < 12) return undefined;
   return SIGNATURES.find(([, test]) => test(start))?.[0];

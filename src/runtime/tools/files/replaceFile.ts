@@ -3,7 +3,7 @@ import { constants, type Stats } from 'node:fs';
 import { access, chmod, chown, mkdir, open, readlink, realpath, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 
-/** The file itself when `path` is a link to it; also for a file that is not there yet. */
+/** Follows links, also to files that don't exist yet. */
 export async function targetOf(path: string): Promise<string> {
   try {
     return await realpath(path);
@@ -14,13 +14,10 @@ export async function targetOf(path: string): Promise<string> {
   return link === undefined ? path : targetOf(resolve(await realpath(dirname(path)), link));
 }
 
-/**
- * Puts `text` in the file's place at once: nobody ever reads half of it, and a crash leaves the old or the new one.
- * Mode and owner stay.
- */
+/** Replaces the file in one step, so that neither a reader nor a crash ever sees half of it. Keeps mode and owner. */
 export async function replaceFile(file: string, text: string): Promise<Stats> {
   const before = await stat(file).catch(() => undefined);
-  // A rename would get past the write protection of the file itself.
+  // A rename would ignore the file's write protection.
   if (before) await access(file, constants.W_OK);
   else await mkdir(dirname(file), { recursive: true });
 

@@ -3,8 +3,8 @@ import type { Stats } from 'node:fs';
 const stampOf = ({ mtimeMs, size, ino }: Stats) => `${mtimeMs} ${size} ${ino}`;
 
 /**
- * Which files each session knows, and in which state: a file is replaced as a whole only by someone who has seen
- * what stands in it now.
+ * Remembers which version of a file each session has read. Only a session that knows the current version may overwrite
+ * the whole file.
  */
 export class SeenFiles {
   private readonly sessions = new Map<string, Map<string, string>>();

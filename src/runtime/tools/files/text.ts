@@ -2,9 +2,9 @@ import { isUtf8 } from 'node:buffer';
 
 export interface DecodedText {
   text: string;
-  /** "utf-8", else what the bytes most likely are. */
+  /** "utf-8" or the most likely other encoding. */
   encoding: string;
-  /** A byte-order mark stood in front; it is not part of `text`. */
+  /** Whether the file starts with a byte-order mark. `text` does not contain it. */
   mark: boolean;
 }
 
@@ -24,7 +24,7 @@ export function decodeText(bytes: Buffer): DecodedText {
   return { text: new TextDecoder(encoding).decode(bytes), encoding, mark: false };
 }
 
-/** In another encoding hardly a character would come out whole. */
+/** With a wrong guess, most characters would be invalid. */
 function isMostlyWhole(text: string): boolean {
   let [whole, broken] = [0, 0];
   for (let at = 0; at < text.length; at++) {
@@ -35,7 +35,7 @@ function isMostlyWhole(text: string): boolean {
   return whole > broken;
 }
 
-/** Chinese characters take two high bytes each; in European texts a high byte mostly stands alone. */
+/** In Chinese encodings high bytes come in pairs. In European texts they are mostly single. */
 function comesInPairs(bytes: Buffer): boolean {
   const mayPair = (byte: number | undefined) => byte !== undefined && byte > 0x80 && byte < 0xff;
   let [high, pairs] = [0, 0];
@@ -50,7 +50,7 @@ function comesInPairs(bytes: Buffer): boolean {
   return 3 * pairs > high;
 }
 
-/** A piece of a longer text without the halves of characters at its ends. */
+/** Removes incomplete characters at both ends of a chunk. */
 export function wholeCharacters(piece: Buffer): Buffer {
   const continues = (byte?: number) => byte !== undefined && (byte & 0xc0) === 0x80;
   let start = 0;
@@ -71,7 +71,7 @@ export function looksBinary(start: Buffer): boolean {
   return !wideEncoding(start) && start.includes(0);
 }
 
-/** Gives `text` the line ends that the file has had. Where it had both kinds or none, they come as they are. */
+/** Uses the line ends of the original. If those are mixed or missing, the text stays as it is. */
 export function withLineEndsOf(original: string, text: string): string {
   const hasCrlf = original.includes('\r\n');
   const hasLf = /(^|[^\r])\n/.test(original);
@@ -79,6 +79,6 @@ export function withLineEndsOf(original: string, text: string): string {
   return text.replace(/\r?\n/g, hasCrlf ? '\r\n' : '\n');
 }
 
-/** Only UTF-8 is ever written back: anything else could lose characters on the way. */
+/** Files in other encodings can't be written, because characters could be lost. */
 export const notUtf8 = (shown: string, encoding: string) =>
   `${shown} is not UTF-8 (it looks like ${encoding}) and was left as it is. Convert it first, with iconv for example.`;

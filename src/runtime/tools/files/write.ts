@@ -37,7 +37,7 @@ export function createWriteTool(seen: SeenFiles): Tool {
           if (old.mark && !text.startsWith('\uFEFF')) text = `\uFEFF${text}`;
         }
         const after = await replaceFile(file, text);
-        // Only now can links among its directories be followed.
+        // Resolve links now that the directories exist.
         seen.see(sessionKey, await realpath(file), after);
         return textResult(`${before ? 'Replaced' : 'Created'} ${shown}.`);
       } catch (error) {

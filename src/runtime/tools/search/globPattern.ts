@@ -1,8 +1,8 @@
 const literal = (char: string) => char.replace(/[\\^$.*+?()[\]{}|/]/, '\\$&');
 
 /**
- * A glob pattern as the source of a regular expression over "/"-separated paths. Braces are choices only where the
- * dialect has them: ignore files take them literally.
+ * Converts a glob pattern into a regular expression for paths with "/". Braces are alternatives, except in ignore
+ * files.
  */
 export function globSource(pattern: string, { braces }: { braces: boolean }): string {
   let source = '';
@@ -36,18 +36,18 @@ export function globSource(pattern: string, { braces }: { braces: boolean }): st
   return source + ')'.repeat(depth);
 }
 
-/** Tests paths below the searched directory; a pattern without "/" is for the name alone, at any depth. */
+/** Returns a test for relative paths. A pattern without "/" is compared with the file name only. */
 export function globTest(pattern: string): (path: string) => boolean {
   const source = globSource(pattern.replace(/^\.?\//, ''), { braces: true });
   const test = new RegExp(`${pattern.includes('/') ? '^' : '(?:^|/)'}(?:${source})$`);
   return path => test.test(path);
 }
 
-/** How many directories deep the files of a pattern can lie. */
+/** Returns how many levels deep matching files can be. */
 export const globDepth = (pattern: string) =>
   pattern.includes('/') && !pattern.includes('**') ? pattern.split('/').length : Number.POSITIVE_INFINITY;
 
-/** A pattern that names its directory itself, such as "/etc/*.conf", as that directory and the rest. */
+/** Splits patterns like "/etc/*.conf" into the directory and the rest. */
 export function splitPattern(pattern: string): { directory?: string; pattern: string } {
   if (!/^(~?\/|\.\.|[a-z]:\/)/i.test(pattern)) return { pattern };
   const segments = pattern.split('/');

@@ -11,7 +11,7 @@ import { MAX_MATCHES, searchFile } from './searchFile';
 import { filesBelow } from './walk';
 
 const MAX_CONTEXT = 20;
-/** Files that may take too long, such as one endless line, before the pattern itself is to blame. */
+/** If more files than this take too long, the pattern is the cause. */
 const MAX_STUCK_FILES = 5;
 
 interface GrepInput {
@@ -42,7 +42,7 @@ export const grepTool: Tool = {
   async run({ pattern, path = '.', glob, ignoreCase, context = 0 }: GrepInput, { cwd, stopped }) {
     let regExp: RegExp;
     try {
-      // What stands first may be anything, so it need not be looked for: on endless lines that takes for ever.
+      // A leading `.*` changes nothing, but takes forever on very long lines.
       regExp = new RegExp(pattern.replace(/^\^?\.\*\??/, ''), ignoreCase ? 'im' : 'm');
     } catch (error) {
       return failure(`${(error as Error).message}. Put a backslash before characters that are meant as they stand.`);
@@ -90,11 +90,11 @@ interface Found {
   lines: string[];
   chars: number;
   matches: number;
-  /** The one being searched; none while the next is looked for. */
+  /** The file that is being searched. */
   file?: string;
 }
 
-/** Leaves `files` so that another search can go on with the next one. */
+/** Doesn't close `files`, so that another search can continue with the next one. */
 function* findLines(
   { files, glob, regExp, context }: { files: Iterator<string>; glob?: string; regExp: RegExp; context: number },
   found: Found,

@@ -3,11 +3,11 @@ import { globSource } from './globPattern';
 export interface IgnoreRule {
   negated: boolean;
   directoriesOnly: boolean;
-  /** Over the path from the ignore file's directory. */
+  /** Tests the path relative to the ignore file. */
   test: RegExp;
 }
 
-/** The rules of one ignore file, in its order: the last that fits decides. */
+/** Parses an ignore file. The last matching rule wins. */
 export function parseIgnoreFile(text: string): IgnoreRule[] {
   return text.split(/\r?\n/).flatMap(line => {
     let pattern = line.replace(/(?<!\\)\s+$/, '');
@@ -23,7 +23,7 @@ export function parseIgnoreFile(text: string): IgnoreRule[] {
   });
 }
 
-/** Ignore files from the innermost directory outwards, each with the directory it stands in. */
+/** The ignore files that apply to a directory, the innermost first. */
 export interface IgnoreLayer {
   directory: string;
   rules: IgnoreRule[];

@@ -2,17 +2,17 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import { createContext, Script } from 'node:vm';
 
 const SLICE_MS = 10;
-/** A single step that takes longer is a pattern that tries every way to match. */
+/** If a single step takes longer, the pattern is backtracking endlessly. */
 const STUCK_MS = 500;
 
 const step = new Script('run()');
 
-/** Whether a step hung. Whatever it was in the middle of cannot be gone on with. */
+/** Whether the error means that a step took too long. The interrupted search can't be continued. */
 export const hasHung = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ERR_SCRIPT_EXECUTION_TIMEOUT';
 
 /**
- * Goes through synchronous work in short slices, so that the rest of the program never waits for it. True when it was
- * finished, false when the time was up; fails when one step hangs.
+ * Runs synchronous work in short slices, so that it does not block the program. Returns false when the time is up.
+ * Throws if a single step takes too long.
  */
 export async function inSlices(work: Iterator<unknown>, limitMs: number, stopped: AbortSignal): Promise<boolean> {
   let done = false;
@@ -20,7 +20,7 @@ export async function inSlices(work: Iterator<unknown>, limitMs: number, stopped
     const until = performance.now() + SLICE_MS;
     while (!done && performance.now() < until) done = work.next().done === true;
   };
-  // Only code that runs this way can be interrupted from outside.
+  // Only code in a context of its own can be interrupted.
   const context = createContext({ run });
   const end = performance.now() + limitMs;
   while (!done) {

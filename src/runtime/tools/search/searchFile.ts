@@ -5,12 +5,12 @@ import { decodeText, looksBinary, wideEncoding } from '../files/text';
 export interface FoundLine {
   number: number;
   text: string;
-  /** False for a line that only stands near a match. */
+  /** False for context lines. */
   matches: boolean;
 }
 
 const BUFFER_BYTES = 1024 * 1024;
-/** A file with a NUL this early is no text. */
+/** Files with a NUL in this part are binary. */
 const LOOK_BYTES = 8 * 1024;
 const LINE_FEED = 10;
 const WIDE_LINE_FEEDS = { 'utf-16le': Buffer.from([LINE_FEED, 0]), 'utf-16be': Buffer.from([0, LINE_FEED]) };
@@ -19,10 +19,7 @@ export const MAX_MATCHES = 200;
 
 const buffer = Buffer.allocUnsafeSlow(BUFFER_BYTES);
 
-/**
- * The matching lines of a file, piece by piece; an empty list comes after a piece that holds none, so the caller can
- * pause in the middle of a huge file.
- */
+/** Yields the matching lines in chunks. Chunks without a match yield an empty list, so that the caller can pause. */
 export function* searchFile(path: string, pattern: RegExp, context: number): Generator<FoundLine[]> {
   let position = 0;
   let number = 1;
@@ -35,7 +32,7 @@ export function* searchFile(path: string, pattern: RegExp, context: number): Gen
       if (looksBinary(bytes.subarray(0, LOOK_BYTES))) return;
     }
     const last = read < BUFFER_BYTES;
-    // Whole lines only, unless a single one is longer than the buffer.
+    // Cut the chunk at a line end, unless a single line is longer than the buffer.
     const piece = last ? bytes : bytes.subarray(0, endOfLines(bytes, wide) || read);
     const found = searchText(textOf(piece, wide), pattern, context, number);
     if (!last) number += countLines(piece, wide);
@@ -45,7 +42,7 @@ export function* searchFile(path: string, pattern: RegExp, context: number): Gen
   }
 }
 
-/** The file is open only while it is read: matching may be broken off from outside, and nobody would close it. */
+/** Opens the file for each chunk, because an interrupted search could not close it. */
 function readPiece(path: string, position: number): number {
   let descriptor: number | undefined;
   try {
@@ -70,7 +67,7 @@ function searchText(text: string, pattern: RegExp, context: number, firstNumber:
   const lines = text.split(/\r?\n/);
   if (lines.at(-1) === '') lines.pop();
   const hits: number[] = [];
-  // One more than is shown, so that it can be said that there are more.
+  // Find one more than is shown, to know whether there are more.
   for (let index = 0; index < lines.length && hits.length <= MAX_MATCHES; index++) {
     if (pattern.test(lines[index]!)) hits.push(index);
   }
@@ -89,19 +86,19 @@ function searchText(text: string, pattern: RegExp, context: number, firstNumber:
     }));
 }
 
-/** Of an endless line, the part around the match. */
+/** Cuts a long line around the match. */
 function shorten(line: string, pattern: RegExp): string {
   if (line.length <= MAX_LINE_CHARS) return line;
   const at = Math.max(0, line.search(pattern) - MAX_LINE_CHARS / 4);
   return `${at ? '…' : ''}${line.slice(at, at + MAX_LINE_CHARS)}…`;
 }
 
-/** Where the last whole line ends; 0 if none does. */
+/** Returns the end of the last complete line, or 0. */
 function endOfLines(bytes: Buffer, wide: Wide): number {
   if (!wide) return bytes.lastIndexOf(LINE_FEED) + 1;
   const lineFeed = WIDE_LINE_FEEDS[wide];
   let at = bytes.lastIndexOf(lineFeed);
-  // The same two bytes also come from the halves of two characters.
+  // Only even positions count: at odd ones, the two bytes belong to different characters.
   while (at > 0 && at % 2) at = bytes.lastIndexOf(lineFeed, at - 1);
   return at < 0 ? 0 : at + 2;
 }

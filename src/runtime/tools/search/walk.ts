@@ -12,7 +12,7 @@ function layerOf(directory: string, outer: IgnoreLayer | undefined): IgnoreLayer
   }
 }
 
-/** The directories from the top of the repository down to `root`; only `root` outside of one. */
+/** Returns the directories from the repository's root down to `root`. Outside a repository, only `root`. */
 function withinRepository(root: string): string[] {
   const way = [root];
   for (let directory = root; !existsSync(`${directory}/.git`); way.unshift(directory)) {
@@ -24,8 +24,8 @@ function withinRepository(root: string): string[] {
 }
 
 /**
- * The files below `root`, one at a time and in a steady order, as paths from there with "/". What nobody searches is
- * left out, unless `root` itself lies inside of it.
+ * Yields the relative paths of all files in a fixed order. Skips what nobody wants to search, unless `root` is inside
+ * it.
  */
 export function* filesBelow(root: string, depth = Number.POSITIVE_INFINITY): Generator<string> {
   const way = withinRepository(root);
@@ -41,11 +41,11 @@ export function* filesBelow(root: string, depth = Number.POSITIVE_INFINITY): Gen
 interface Step {
   root: string;
   below: string;
-  /** How many levels are left, this one included. */
+  /** The remaining levels, including this one. */
   depth: number;
   layer: IgnoreLayer | undefined;
   skipping: boolean;
-  /** Links are followed once: behind one, no other is. */
+  /** Links behind a link are not followed. */
   followLinks: boolean;
 }
 
@@ -81,7 +81,7 @@ function linkedKind(path: string, root: string, followLinks: boolean): 'file' | 
     const kind = kindOf(statSync(path));
     if (kind !== 'directory') return kind;
     const target = `${realpathSync(path)}/`;
-    // Inside the searched directory it is found anyway; around it, it would lead in a circle.
+    // A target inside the directory is found anyway, and one around it would lead to an endless loop.
     const overlaps = target.startsWith(`${root}/`) || `${root}/`.startsWith(target);
     return followLinks && !overlaps ? kind : undefined;
   } catch {

@@ -13,7 +13,7 @@ const NOT_PUBLIC: Array<[network: string, prefix: number]> = [
   ['224.0.0.0', 4],
   ['240.0.0.0', 4],
   ['::', 127],
-  // These two carry an IPv4 address inside.
+  // These contain an IPv4 address.
   ['64:ff9b::', 96],
   ['2002::', 16],
   ['fc00::', 7],
@@ -21,14 +21,14 @@ const NOT_PUBLIC: Array<[network: string, prefix: number]> = [
   ['fec0::', 10],
   ['ff00::', 8],
 ];
-/** For measuring networks; some proxies answer every name with an address from here. */
+/** Reserved for benchmarks. Some proxies resolve every name to an address from this range. */
 const BENCHMARK: [network: string, prefix: number] = ['198.18.0.0', 15];
 
 const familyOf = (address: string) => (isIP(address) === 6 ? 'ipv6' : 'ipv4');
 
 export type AddressRule = (address: string) => boolean;
 
-/** Tells the addresses of the open internet from those of this machine and its network. */
+/** Returns a test for public addresses, as opposed to those of this computer and its network. */
 export function publicAddresses({ allowBenchmarkRange = false } = {}): AddressRule {
   const refused = new BlockList();
   for (const [network, prefix] of allowBenchmarkRange ? NOT_PUBLIC : [...NOT_PUBLIC, BENCHMARK]) {
@@ -40,14 +40,17 @@ export function publicAddresses({ allowBenchmarkRange = false } = {}): AddressRu
 export const refusedAddress = (host: string) =>
   new Error(`${host} is not on the open internet, and only that can be fetched`);
 
-/** For a host that is written as an address, or as a name of this machine; any other name is judged when looked up. */
+/** Checks hosts that are IP addresses or names of this computer. Other names are checked when they are resolved. */
 export function refuseWrittenHost({ hostname }: URL, isPublic: AddressRule): void {
   const host = hostname.replace(/^\[|\]$/g, '').replace(/\.$/, '');
   const ownName = host === 'localhost' || host.endsWith('.localhost');
   if (ownName || (isIP(host) && !isPublic(host))) throw refusedAddress(host);
 }
 
-/** Looks a name up and hands on only what may be connected to, so nothing can change between test and connection. */
+/**
+ * Resolves a name and returns only allowed addresses. The connection uses exactly these, so that they can't change
+ * after the check.
+ */
 export function guardedLookup(isPublic: AddressRule): LookupFunction {
   return (hostname, options, callback) => {
     lookup(hostname, { ...options, all: true }, (error, addresses: LookupAddress[]) => {

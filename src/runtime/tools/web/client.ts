@@ -1,2 +1,5 @@
-/** Loaded with the first page. A bundled CommonJS package has its names only for those who import it by name. */
+/**
+ * Loaded when the first page is fetched. The names are exported one by one, because the bundled CommonJS package can't
+ * be imported as a whole.
+ */
 export { EnvHttpProxyAgent, fetch } from 'undici';

@@ -8,7 +8,7 @@ const TIMEOUT_SECONDS = 30;
 const MAX_REDIRECTS = 5;
 const MAX_CHARS = 50_000;
 const MAX_BYTES = 4 * 1024 * 1024;
-/** What is shown of the page that comes with an error. */
+/** How much to show of an error page. */
 const ERROR_CHARS = 500;
 const USER_AGENT = 'Mozilla/5.0 (compatible; openclaw)';
 
@@ -79,7 +79,7 @@ async function fetchPage(
 
 const isText = (type: string) => !type || /^text\/|json|xml|javascript|yaml|x-sh/i.test(type);
 
-/** Never more than the limit, however much comes. */
+/** Stops reading at the limit. */
 async function readText(body: AsyncIterable<Uint8Array> | null, type: string): Promise<string> {
   const chunks: Uint8Array[] = [];
   let bytes = 0;
@@ -105,7 +105,7 @@ async function describe(text: string, type: string, url: URL, mainOnly: boolean)
   return `${page.title || url.host}\n${url.href}\n\n${page.text || '(The page has no text without its scripts.)'}`;
 }
 
-/** What the network said stands under one or two layers of "fetch failed". */
+/** Returns the actual reason, which is nested inside "fetch failed". */
 function deepestReason(error: unknown): string {
   const { message, cause } = error as Error;
   return cause instanceof Error ? deepestReason(cause) : message;

@@ -9,7 +9,7 @@ const BLOCKS = new Set(
     ' ',
   ),
 );
-/** A shorter main part is a frame that scripts fill later. */
+/** If the main part is shorter, scripts probably fill it in later. */
 const MIN_MAIN_CHARS = 200;
 
 const isElement = (node: Node): node is Tree.Element => 'tagName' in node;
@@ -20,7 +20,7 @@ export interface PageText {
   text: string;
 }
 
-/** A web page as plain markdown: its main part alone, or everything that can be read on it. */
+/** Converts a web page to Markdown: only its main part or all readable text. */
 export function pageText(html: string, url: string, { mainOnly }: { mainOnly: boolean }): PageText {
   const document = parse(html);
   const elements = [...elementsOf(document.childNodes)];
@@ -45,7 +45,7 @@ function* elementsOf(nodes: Node[]): Generator<Tree.Element> {
   }
 }
 
-/** The parts that say of themselves that they matter; what stands inside of one belongs to it. */
+/** Yields the elements marked as main content, without nested ones. */
 function* mainsOf(nodes: Node[]): Generator<Tree.Element> {
   for (const node of nodes) {
     if (!isElement(node)) continue;
@@ -95,7 +95,7 @@ const rawText = (nodes: Node[]): string =>
 
 const squeeze = (text: string) => text.replace(/\s+/g, ' ');
 
-/** One blank line between blocks; code stays as it is. */
+/** Leaves a single blank line between blocks. Code stays unchanged. */
 function tidy(text: string): string {
   const codes: string[] = [];
   return text

@@ -4,11 +4,11 @@ import { failure, textResult } from '../results';
 import type { Tool } from '../types';
 import { type Callback, callWorkbench } from './callback';
 
-/** The workbench itself gives up after 120 s. */
+/** Longer than the 120 s after which the workbench gives up. */
 const WAIT_MS = 130_000;
-/** Stands between the picks of a question that takes several. */
+/** Separates the answers of a multiple choice question. */
 const PICK_SEPARATOR = '|||';
-/** Also what closing the dialog means, so silence must never count as a yes. */
+/** Closing the dialog has the same result, so silence must never count as consent. */
 const DECIDE_ALONE = `${NO_ANSWER}; decide sensibly and say what you assumed. Whatever would need the user's consent, leave undone.`;
 const NO_CONSENT = `${NO_ANSWER}, so there is no consent: leave it undone, in any other form too, and say so.`;
 
@@ -51,7 +51,7 @@ export function createAskUserQuestionTool(callback: Callback): Tool {
       required: ['questions'],
     },
     async run({ questions, command }: { questions: unknown[]; command?: string }, { sessionKey, stopped }) {
-      // Several questions are shown one after the other, without the command that the user would agree to.
+      // With several questions, the user would not see the command that they agree to.
       if (command && questions.length > 1) return failure('With a command, ask one question with two answers.');
       const body = { questions, command, sessionKey };
       const answer = await callWorkbench(callback, 'x-ask-user-secret', body, WAIT_MS, stopped).catch(error => {

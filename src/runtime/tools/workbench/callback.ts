@@ -1,6 +1,6 @@
 import type { OpenClawConfig } from '@shared/runtime';
 
-/** Where the workbench listens for a plug-in's calls. */
+/** Address of the workbench for calls from plug-ins. */
 export interface Callback {
   url: string;
   secret: string;
@@ -15,8 +15,8 @@ export function callbackOf(config: OpenClawConfig, pluginId: string): Callback |
 }
 
 /**
- * One call, never repeated: the workbench may have begun to ask or to generate. Error answers have a body of the same
- * form, so the status is not looked at.
+ * Calls the workbench once. No retries, because it may already have asked the user or started to generate. Errors have
+ * the same format as answers, so the status doesn't matter.
  */
 export async function callWorkbench(
   { url, secret }: Callback,

@@ -10,7 +10,7 @@ const text = { type: 'string' };
 const file = { type: 'string', description: 'Path or URL' };
 const files = { type: 'array', items: text, description: 'Paths or URLs' };
 
-/** Either begins a task or asks how one stands. */
+/** Starts a task, or asks for its state. */
 const task = {
   action: { type: 'string', enum: ['generate', 'status'], description: 'generate if not given' },
   taskId: { type: 'string', description: 'For status' },
@@ -65,7 +65,7 @@ const declarations = [
   },
 ];
 
-/** Tools whose work the workbench does. */
+/** Tools that the workbench executes. */
 export function createMediaTools(callback: Callback): Tool[] {
   return declarations.map(({ name, description, properties, required }) => ({
     name,
@@ -81,7 +81,7 @@ export function createMediaTools(callback: Callback): Tool[] {
 
 const FILE_FIELDS = ['images', 'firstFrame', 'lastFrame', 'referenceImages', 'videos', 'sourcePath'];
 
-/** The workbench has a working directory of its own. */
+/** Makes paths absolute, because the workbench has another working directory. */
 export function withAbsolutePaths(input: Record<string, unknown>, cwd: string): Record<string, unknown> {
   const absolute = (value: unknown): unknown => {
     if (Array.isArray(value)) return value.map(absolute);
