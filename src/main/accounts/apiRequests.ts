@@ -15,14 +15,14 @@ type StreamRequest = ApiRequestOptions & { requestId: string };
 
 const COPILOT_DOMAIN = 'githubcopilot.com';
 
-/** Only there does a fresh Copilot token belong, whatever else an address may contain. */
+/** Checks the host itself, so that the Copilot token is never sent anywhere else. */
 export function isCopilotUrl(text: string): boolean {
   const url = parseUrl(text);
   if (url?.protocol !== 'https:') return false;
   return url.hostname === COPILOT_DOMAIN || url.hostname.endsWith(`.${COPILOT_DOMAIN}`);
 }
 
-/** Makes the window's requests to outside services, whole or as a stream. They answer every failure as a record. */
+/** Sends the window's requests to outside services, as a whole or as a stream. Failures are returned as a record. */
 export function registerApiRequests(deps: ApiRequestDeps) {
   const { bridge } = deps;
   const activeStreamControllers = new Map<string, AbortController>();
@@ -47,7 +47,7 @@ export function registerApiRequests(deps: ApiRequestDeps) {
     const { requestId } = request;
     const controller = new AbortController();
     activeStreamControllers.set(requestId, controller);
-    // A later stream may have taken the id over.
+    // A later stream may have reused the id.
     const forget = () =>
       activeStreamControllers.get(requestId) === controller && activeStreamControllers.delete(requestId);
     const { answer, body } = await openStream(deps, request, controller.signal);
@@ -83,9 +83,9 @@ async function openStream(
   }
 }
 
-/** Ends with exactly one of "done", "abort" and "error". */
+/** Always ends with exactly one of "done", "abort" and "error". */
 async function passOn(body: ReadableStream<Uint8Array>, signal: AbortSignal, page: Page, requestId: string) {
-  // One for the whole body: a chunk may end in the middle of a character.
+  // Shared by all chunks, because a chunk can end in the middle of a character.
   const decoder = new TextDecoder();
   const tellText = (text: string) => {
     if (text) sendTo(page, eventOf(api.onStreamData, requestId), text);
@@ -100,7 +100,7 @@ async function passOn(body: ReadableStream<Uint8Array>, signal: AbortSignal, pag
   }
 }
 
-/** A request that GitHub Copilot refuses is made a second time with a fresh token, and never a third time. */
+/** If GitHub Copilot refuses a request, repeats it once with a new token. */
 async function send(
   deps: ApiRequestDeps,
   request: ApiRequestOptions,
@@ -132,7 +132,7 @@ function readBody(response: Response): Promise<unknown> {
   return isJson ? response.json() : response.text();
 }
 
-/** Some services repeat the key that they refuse. */
+/** Some services quote the refused key in their answer. */
 function withoutKeys(text: string, { headers }: ApiRequestOptions): string {
   const keys = Object.entries(headers)
     .filter(([name]) => /authorization|key|token/i.test(name))
@@ -140,7 +140,7 @@ function withoutKeys(text: string, { headers }: ApiRequestOptions): string {
   return keys.filter(Boolean).reduce((rest, key) => rest.replaceAll(key, '[redacted]'), text);
 }
 
-/** Before the log cuts long texts: half a key would no longer be found. */
+/** Has to happen before the log cuts long texts: half a key would not be recognised. */
 function withoutKeysInside(data: unknown, request: ApiRequestOptions): unknown {
   const texts = (_name: string, value: unknown) => (typeof value === 'string' ? withoutKeys(value, request) : value);
   return JSON.parse(JSON.stringify(data, texts));
@@ -153,7 +153,7 @@ const noAnswer = (message: string) => ({
   error: message || 'Unknown error',
 });
 
-/** Node's fetch only says that it failed; why stands in the cause. */
+/** The actual reason of a failed fetch is in its cause. */
 function reasonOf(error: unknown, otherwise = ''): string {
   if (!(error instanceof Error)) return otherwise;
   const { cause } = error as { cause?: { message?: string; code?: string } };

@@ -2,7 +2,7 @@ import type { ApiRequestOptions } from '@shared/accounts/bridge';
 
 /** What other domains need of the user's sign-ins. */
 export interface AccountAccess {
-  /** Settles when no refresh of the account's token is under way. */
+  /** Waits for a token refresh that is in progress. */
   waitForPendingTokenRefresh(): Promise<void>;
   getAccessToken(): string | null;
   getServerBaseUrl(): string | null;
@@ -10,9 +10,9 @@ export interface AccountAccess {
   hasOpenAICodexSignIn(): boolean;
   hasXaiOAuthCredential(): boolean;
   getOpenClawTokenProxyPort(): number | null;
-  /** Puts the key that a reference names into the headers. Throws when this request may not have it. */
+  /** Replaces a credential reference by the key. Throws if the request is not allowed to use it. */
   injectProviderCredential(request: ApiRequestOptions): Record<string, string>;
-  /** Throws when nobody is signed in to GitHub Copilot. */
+  /** Throws if the user is not signed in to GitHub Copilot. */
   refreshCopilotToken(): Promise<string>;
 }
 

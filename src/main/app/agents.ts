@@ -41,7 +41,7 @@ export function startAgents(main: Main) {
 
   return {
     engine,
-    /** Once the window is on its way: the runtime takes a while, and nobody waits for it. */
+    /** Called once the window is opening. Starting the runtime takes a while, and nothing has to wait for it. */
     async run(): Promise<void> {
       migrateAgents();
       await providers.compatProxy

@@ -2,7 +2,7 @@ import type { Shell } from '@shell/types';
 import type { Lifecycle } from './lifecycle';
 import type { StopList } from './stop';
 
-/** Turns every way of ending the process into the one ordered shut-down. The exit code is always 0. */
+/** Whatever ends the process, runs the same ordered shut-down. The exit code is always 0. */
 export function endInOrder(shell: Shell, lifecycle: Lifecycle, stopList: StopList) {
   async function cleanUpAndExit() {
     lifecycle.isCleanupInProgress = true;
@@ -19,7 +19,8 @@ export function endInOrder(shell: Shell, lifecycle: Lifecycle, stopList: StopLis
     if (!lifecycle.isCleanupInProgress) void cleanUpAndExit();
   });
 
-  // Each is heard once: the second Ctrl+C ends a shut-down that hangs. A closed terminal counts as a request too.
+  // Each signal is handled once, so that a second Ctrl+C can end a shut-down that hangs. SIGHUP is sent when the
+  // terminal is closed.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     process.once(signal, () => {
       if (lifecycle.isCleanupFinished || lifecycle.isCleanupInProgress) return;

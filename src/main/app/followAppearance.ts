@@ -1,11 +1,11 @@
 import { setLanguage } from '@main/ground/i18n';
 import type { Main } from './types';
 
-/** Keeps the language of the main process and the frame of its window in step with the settings. */
+/** Applies the language and the theme from the settings to the main process and its window. */
 export function followAppearance({ settings, mainWindow }: Pick<Main, 'settings' | 'mainWindow'>): void {
   const applyLanguage = (language: unknown) => setLanguage(language === 'en' ? 'en' : 'zh');
   applyLanguage(settings.get().language);
-  // At each change, because the system may have become dark since the last one.
+  // Runs on every change, because the system may have switched to dark mode in the meantime.
   settings.follow(
     config => config,
     () => mainWindow.updateTitleBarOverlay(),

@@ -6,7 +6,7 @@ interface CopyOptions {
   force?: boolean;
 }
 
-/** Copies a file, a link or a whole tree entry by entry, because one-call copies stumble over non-ASCII names on Windows. */
+/** Copies files, links and directories one by one. Node's own recursive copy fails with non-ASCII names on Windows. */
 export function cpRecursiveSync(source: string, destination: string, options: CopyOptions = {}) {
   const stat = options.dereference ? fs.statSync(source) : fs.lstatSync(source);
   if (stat.isDirectory()) {
@@ -23,7 +23,7 @@ export function cpRecursiveSync(source: string, destination: string, options: Co
     fs.copyFileSync(source, destination);
     return;
   }
-  // Also takes away a dangling link, which counts as absent above but would still be in the way.
+  // Also removes a broken link, which `existsSync` doesn't see.
   fs.rmSync(destination, { force: true });
   fs.symlinkSync(fs.readlinkSync(source), destination);
 }

@@ -4,7 +4,7 @@ import { skin } from '@shared/skins/bridge';
 import { appUpdate } from '@shared/updates/bridge';
 import type { MainBridge } from '../bridge';
 
-/** What is answered in the place of services that this program does not have yet. */
+/** Answers for services that don't exist yet. */
 
 export function ignoreDeepLink(_link: string) {}
 

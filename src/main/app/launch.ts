@@ -4,7 +4,7 @@ import type { Shell } from '@shell/types';
 import type { Lifecycle } from './lifecycle';
 import type { MainWindow } from './window/mainWindow';
 
-/** Settles where everything of this user lies. Two values of the variable give two independent programs. */
+/** Sets the user data directory. With different values of the variable, two instances can run independently. */
 export function configureUserDataPath(shell: Shell, env = process.env) {
   const wanted = env.VORLO_CODE_USER_DATA_DIR?.trim();
   const preferred = wanted ? path.resolve(wanted) : path.join(shell.app.paths.appData, APP_NAME);
@@ -14,7 +14,7 @@ export function configureUserDataPath(shell: Shell, env = process.env) {
   console.log(`[Main] userData path updated: ${old} -> ${preferred}`);
 }
 
-/** Later starts hand over to this process, and the system's dock brings it back. */
+/** Handles later launches, which only pass on their arguments, and clicks on the dock icon. */
 export function receiveLaunches(
   { app, windows }: Shell,
   lifecycle: Lifecycle,
@@ -42,7 +42,7 @@ export function findAppDeepLink(args: string[]): string | undefined {
   return args.find(isDeepLink);
 }
 
-/** A command line as it may be logged: a sign-in link carries its code in the query. */
+/** Removes the query of links for the log, because a sign-in link contains a code there. */
 export function withoutLinkSecrets(args: string[]): string[] {
   return args.map(arg => (/^[a-z][a-z\d+.-]*:\/\//i.test(arg) ? arg.replace(/[?#].*$/s, '') : arg));
 }

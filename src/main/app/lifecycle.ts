@@ -1,4 +1,4 @@
-/** Where the process stands on its way out. Checked and set in one synchronous step, so nothing ends it twice. */
+/** State of the shut-down. Check and set a flag without an `await` in between, so that nothing runs twice. */
 export interface Lifecycle {
   isQuitting: boolean;
   isCleanupInProgress: boolean;

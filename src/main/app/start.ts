@@ -19,7 +19,7 @@ import type { Main } from './types';
 import { applyContentSecurityPolicy } from './window/contentSecurity';
 import { MainWindow } from './window/mainWindow';
 
-/** Brings the program up, from the user's directory to the window. `windowRoot` holds the built page. */
+/** Starts the program. `windowRoot` is the folder of the built page. */
 export async function start(shell: Shell, windowRoot: string) {
   try {
     configureUserDataPath(shell);
@@ -38,12 +38,12 @@ export async function start(shell: Shell, windowRoot: string) {
   }
 }
 
-/** Memories, logs and pasted files lie there. */
+/** Makes the directory private, because it contains memories, logs and pasted files. */
 function keepToUser(userData: string) {
   try {
     fs.chmodSync(userData, 0o700);
   } catch (error) {
-    // Some file systems know no such rights; the program works on them all the same.
+    // Not every file system supports permissions. The program works without them.
     console.warn(`Could not restrict the rights of ${userData}:`, error);
   }
 }
@@ -64,14 +64,14 @@ async function initApp(shell: Shell, windowRoot: string) {
   onStop('store', () => store.close());
   profiler.measure('store');
 
-  // The browser starts here and needs its time. All that follows is there before its page can ask for it.
+  // The browser takes a moment to start. Everything below is ready before its page needs it.
   profiler.mark('window');
   const mainWindow = new MainWindow({ shell, store, lifecycle });
   applyContentSecurityPolicy(shell, fs.readFileSync(path.join(windowRoot, 'index.html'), 'utf8'));
   shell.scheme('localfile', createLocalFileProtocolResponse);
   mainWindow.create();
   receiveLaunches(shell, lifecycle, mainWindow, ignoreDeepLink);
-  // The browser sets out first; else it would wait until all that follows is done.
+  // Let the browser start first, instead of after everything below.
   await setImmediate();
   if (lifecycle.isQuitting) return;
 

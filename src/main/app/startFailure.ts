@@ -5,7 +5,9 @@ import type { Shell } from '@shell/types';
 import { getLogFilePath } from './log/logger';
 import { t } from './texts';
 
-/** A start that failed before there was a window must end: its lock would turn every later start away. */
+/**
+ * Ends the program if it fails before the window opens. If it kept running, its lock would block every later launch.
+ */
 export async function failToStart(shell: Shell, error: unknown) {
   console.error('[Main] Start-up failed:', error);
   setLanguage(shell.app.locale.startsWith('zh') ? 'zh' : 'en');
@@ -17,9 +19,9 @@ function describe(shell: Shell, error: unknown): string {
   const reason = errorText(error);
   const { code = '', path: file = '' } = (error ?? {}) as NodeJS.ErrnoException;
   const { userData } = shell.app.paths;
-  // Before the first byte is written, a full disk is told as one that fails.
+  // If the disk is full from the beginning, SQLite reports an I/O error.
   if (/^(ENOSPC|SQLITE_FULL|SQLITE_IOERR)/.test(code)) return t('appDiskFull', { path: userData, reason });
-  // A folder that cannot be made is told in many ways, even as missing.
+  // A folder that can't be created causes various errors, even "not found".
   if (file.startsWith(userData) || /^(EACCES|EEXIST|ENOTDIR|EROFS|SQLITE_READONLY|SQLITE_CANTOPEN)/.test(code)) {
     return t('appUserDataUnusable', { path: userData, reason });
   }

@@ -3,7 +3,7 @@ interface Phase {
   duration: number;
 }
 
-/** The printable table of the measured phases; all times in milliseconds. */
+/** Returns the measured phases as a table, in milliseconds. */
 export function profileTable(phases: Phase[], total: number): string {
   const milliseconds = (value: number) => `${Math.round(value)}`.padStart(7);
   const line = ({ name, duration }: Phase) => {

@@ -1,7 +1,6 @@
 /**
- * The order in which the program's services end. The database comes last, because the others still write to it.
- * Beside each stands what its failure is logged as; without a text the failure goes unsaid, because then there was
- * nothing to stop.
+ * Services end in this order. The database is last, because the others still write to it. The text is logged if the
+ * service fails to end. Without a text the failure is ignored, because the service may never have been started.
  */
 const STOP_ORDER = {
   tray: '[Main] Cleanup error:',
@@ -24,16 +23,18 @@ const STOP_ORDER = {
 export type StopPlace = keyof typeof STOP_ORDER;
 type Stop = () => unknown;
 
-/** What was started in this run and has to end with it. */
+/** Collects what has to be ended with the program. */
 export class StopList {
   private readonly stops = new Map<StopPlace, Stop[]>();
 
-  /** A service registers its end when it is created. Several at one place end in the order of their registration. */
+  /**
+   * Called by each service when it is created. Several entries with the same place run in the order of registration.
+   */
   onStop = (place: StopPlace, stop: Stop) => {
     this.stops.set(place, [...(this.stops.get(place) ?? []), stop]);
   };
 
-  /** Ends everything, one after another. A service that fails to end does not keep the others running. */
+  /** Ends all services one by one. If one fails, the others are still ended. */
   async run(reason: string) {
     console.log(`[Main] App cleanup started for ${reason}`);
     for (const [place, failure] of Object.entries(STOP_ORDER) as [StopPlace, string | undefined][]) {

@@ -5,7 +5,7 @@ import type { Lifecycle } from './lifecycle';
 import type { StopList } from './stop';
 import type { MainWindow } from './window/mainWindow';
 
-/** What the services of the main process are built from. */
+/** The parts that every service is built from. */
 export interface Main {
   shell: Shell;
   /** The open database with all stored values. */
@@ -15,6 +15,6 @@ export interface Main {
   bridge: MainBridge;
   mainWindow: MainWindow;
   lifecycle: Lifecycle;
-  /** Registers what ends a service, under its place in the shut-down. */
+  /** Registers a function that ends the service. `place` determines the order. */
   onStop: StopList['onStop'];
 }

@@ -1,7 +1,7 @@
 import { t } from './texts';
 import type { Main } from './types';
 
-/** Tells the user where the stored settings are kept that could not be read. */
+/** Tells the user where unreadable settings have been saved. */
 export function reportUnreadableSettings({ shell, store }: Main): void {
   store.onUnreadableKept(key => {
     const message = t('settingsUnreadable', { key, file: store.getDbPath() });

@@ -38,7 +38,7 @@ async function toResult(otherwise: string, work: () => unknown) {
   }
 }
 
-/** Sends an event to one page alone. */
+/** Sends an event to a single page. */
 export function sendTo<Payload>(page: Page, { channel }: EventMember<Payload>, ...[payload]: PayloadArgument<Payload>) {
   page.send(channel, payload);
 }

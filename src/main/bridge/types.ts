@@ -10,18 +10,22 @@ import type {
 import type { Off, Page, Shell } from '@shell/types';
 
 type Now<Value> = Value | Promise<Value>;
-// Conditional, so that the compiler settles on the member before it reads the handler: `true` would become `boolean`.
+// Written as a conditional type to make the compiler infer the member first. Otherwise `true` in an answer would become
+// `boolean`.
 type Handler<Member, Before extends unknown[], Answer> = Member extends Answering
   ? (...args: [...Before, ...SentOf<Member>]) => Now<Answer>
   : never;
 type Answering = AnyRequest | NoticeMember<unknown[]>;
 
 /**
- * What the domains of the main process need of the windows. Handed to each when it is built. A member has one handler,
- * which the web console reaches too. The page that asks is seen only by handlers registered with `…From`.
+ * How the domains of the main process talk to the windows. Each member has one handler, which also serves the web
+ * console. Only handlers registered with `…From` know which page is asking.
  */
 export interface MainBridge {
-  /** Answers with the handler's payload and `success: true`. An error becomes a failure record with its message, else `otherwise`. */
+  /**
+   * Returns the handler's result with `success: true`. If it throws, returns a failure record with the error's message,
+   * or `otherwise`.
+   */
   handle<Member extends AnyRequest>(
     member: Member,
     otherwise: FailureTextOf<Member>,
@@ -33,16 +37,16 @@ export interface MainBridge {
     handler: Handler<Member, [page: Page], PayloadOf<Member>>,
   ): Off;
 
-  /** Answers with what the handler returns, as it is. Also takes notices, whose answer nobody hears. */
+  /** Returns the handler's result unchanged. Also handles notices, which have no answer. */
   answer<Member extends Answering>(member: Member, handler: Handler<Member, [], ReceivedOf<Member>>): Off;
   answerFrom<Member extends Answering>(member: Member, handler: Handler<Member, [page: Page], ReceivedOf<Member>>): Off;
 
-  /** Sends an event to every live window, and to the paired browsers if the table lets them hear it. */
+  /** Sends an event to all windows, and to paired browsers if the table allows it. */
   publish<Payload>(event: EventMember<Payload>, ...payload: PayloadArgument<Payload>): void;
 }
 
-/** Events without a payload are published without a second argument. */
+/** Makes the payload optional for events without one. */
 export type PayloadArgument<Payload> = undefined extends Payload ? [payload?: Payload] : [payload: Payload];
 
-/** A handler as the shell and the web console know it. */
+/** A handler in the form that the shell and the web console expect. */
 export type RequestHandler = Parameters<Shell['handle']>[1];

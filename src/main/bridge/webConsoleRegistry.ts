@@ -5,7 +5,7 @@ import type { RequestHandler } from './types';
 
 type Methods = ReadonlyMap<string, AnyRequest>;
 
-/** Holds every request handler of the desktop bridge, so that a browser's call is answered by the same one. */
+/** Keeps the request handlers of the windows, so that they can also answer calls from browsers. */
 export class WebConsoleRpcRegistry {
   private readonly handlers = new Map<string, RequestHandler>();
 

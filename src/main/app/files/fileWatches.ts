@@ -6,12 +6,12 @@ const SETTLE_MS = 300;
 
 interface Watch {
   watcher: fs.FSWatcher;
-  /** The file was moved or replaced, so the watcher may look at one that is gone. */
+  /** The file was moved or replaced, so the watcher may be watching the old one. */
   stale: boolean;
   timer?: NodeJS.Timeout;
 }
 
-/** Tells when files on the disk change, each path once for all windows. */
+/** Watches files for changes. Each path is watched only once for all windows. */
 export class FileWatches {
   private readonly watches = new Map<string, Watch>();
 
@@ -29,7 +29,7 @@ export class FileWatches {
         watch.timer = setTimeout(() => this.settle(filePath, watch), SETTLE_MS);
       });
     } catch {
-      // A file that is missing or closed to us is simply not watched.
+      // Missing or unreadable files are not watched.
     }
   }
 
@@ -41,7 +41,7 @@ export class FileWatches {
     watch.watcher.close();
   }
 
-  /** Many programs save by writing a new file over the old one's name: that name is what was asked for. */
+  /** Many programs save by replacing the file. Watch the new one then. */
   private settle(filePath: string, watch: Watch) {
     if (watch.stale) {
       this.unwatch(filePath);

@@ -1,6 +1,6 @@
 import path from 'node:path';
 
-/** What the local-file scheme shows. The list is fixed: everything else is only bytes to a page. */
+/** Types that pages can display. All other files are sent as plain bytes. */
 const SHOWN_TYPES: Record<string, string> = {
   '.png': 'image/png',
   '.jpg': 'image/jpeg',
@@ -59,7 +59,7 @@ export function getLocalFileMimeType(file: string): string {
   return type.startsWith('text/') ? `${type}; charset=utf-8` : type;
 }
 
-/** The extension of a file to be written: its name's own, else the one that goes with its type, else none. */
+/** Returns the file name's extension, else the one for the type, else an empty text. */
 export function inferAttachmentExtension(fileName: string, mimeType: unknown): string {
   const own = path.extname(fileName).toLowerCase();
   if (own || typeof mimeType !== 'string') return own;

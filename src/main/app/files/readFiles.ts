@@ -3,7 +3,7 @@ import path from 'node:path';
 import { mimeTypeOf } from './mimeTypes';
 
 const MIB = 1024 * 1024;
-/** Above the limit of an image attachment, so that an image just too large is still read and refused in its own words. */
+/** Higher than the limit for images, so that a slightly larger one is refused with the right message. */
 const DATA_URL_READ_CAP = 64 * MIB;
 export const TEXT_READ_CAP = 2 * MIB;
 
@@ -11,7 +11,7 @@ export function tooLarge(cap: number) {
   return new Error(`File too large (max ${Math.floor(cap / MIB)}MB)`);
 }
 
-/** The absolute path and size of a regular file that a page named. */
+/** Returns absolute path and size. Throws if it is not a regular file. */
 export async function regularFile(filePath: unknown): Promise<{ file: string; size: number }> {
   if (typeof filePath !== 'string' || !filePath.trim()) throw new Error('Missing file path');
   const file = path.resolve(filePath.trim());
@@ -27,7 +27,7 @@ export async function readFileAsDataUrl(filePath: unknown) {
   return { dataUrl: `data:${mimeTypeOf(file)};base64,${bytes.toString('base64')}` };
 }
 
-/** The start of a file, up to the cap. */
+/** Returns the beginning of a file, up to the limit. */
 export async function readTextFile(filePath: unknown) {
   const { file, size } = await regularFile(filePath);
   const handle = await fs.promises.open(file);

@@ -7,7 +7,7 @@ import { inferAttachmentExtension } from './mimeTypes';
 import { tooLarge } from './readFiles';
 
 const INLINE_ATTACHMENT_CAP = 64 * 1024 * 1024;
-/** File systems take 255 bytes; a Chinese character has three, and a time and a random part are added. */
+/** File names can have 255 bytes. A Chinese character needs three, and a time and a random part are added. */
 const MAX_NAME_LENGTH = 70;
 
 interface InlineFile {
@@ -17,7 +17,7 @@ interface InlineFile {
   cwd?: unknown;
 }
 
-/** Writes a file that exists only in the window, a pasted picture say, where the agent can read it. */
+/** Saves a file that exists only in the window, for example a pasted image, so that the agent can read it. */
 export async function saveInlineFile({ dataBase64, fileName, mimeType, cwd }: InlineFile): Promise<string> {
   const encoded = typeof dataBase64 === 'string' ? dataBase64.trim() : '';
   if (!encoded) throw new Error('Missing file data');
@@ -45,25 +45,25 @@ function resolveInlineAttachmentDir(cwd: unknown): string {
 
 let tempDir = '';
 
-/** Others can read the system's directory, and could have made a folder of any name that is known before. */
+/** Uses a random name, because other users could have created a folder with a known one. */
 function ownTempDir(): string {
   if (!fs.existsSync(tempDir)) tempDir = fs.mkdtempSync(path.join(os.tmpdir(), 'crubelai-attachments-'));
   return tempDir;
 }
 
-/** The scratch directory that a path lies in. */
+/** Returns the temporary directory that contains the file. */
 function findCoworkTempRoot(file: string): string | null {
   const segments = path.resolve(file).split(path.sep);
   const last = segments.lastIndexOf(COWORK_TEMP_DIR_NAME);
   return last === -1 ? null : segments.slice(0, last + 1).join(path.sep);
 }
 
-/** Keeps scratch files out of the user's repository. */
+/** Excludes temporary files from the user's repository. */
 function ensureCoworkTempGitignore(scratch: string) {
   try {
     if (fs.lstatSync(scratch).isDirectory()) fs.writeFileSync(path.join(scratch, '.gitignore'), '*\n', { flag: 'wx' });
   } catch {
-    // It is there already, or the folder cannot be written: then the attachment itself will tell.
+    // It exists already, or the folder is read-only. In that case saving the attachment will report it.
   }
 }
 
@@ -75,7 +75,7 @@ function uniqueFileName(fileName: unknown, mimeType: unknown): string {
   return `${base || 'attachment'}-${Date.now()}-${random}${extension}`;
 }
 
-/** One plain file name that every system can store; may be empty. */
+/** Returns a name that every system accepts, or an empty text. */
 function sanitizeAttachmentName(fileName: unknown): string {
   if (typeof fileName !== 'string') return '';
   const name = fileName.split(/[/\\]/).at(-1)!;

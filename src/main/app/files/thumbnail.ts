@@ -6,11 +6,11 @@ import { regularFile } from './readFiles';
 
 const THUMBNAIL_TIMEOUT_MS = 20_000;
 
-/** A picture of a file's first page as macOS draws it. */
+/** Returns an image of the first page, created by macOS. */
 export async function generateThumbnail(filePath: unknown, run: RunCommand, platform = process.platform) {
   const { file } = await regularFile(filePath);
   if (platform !== 'darwin') throw new Error('Thumbnail generation only supported on macOS');
-  // A folder for each request: two files of the same name would write the same picture.
+  // Each request uses its own folder, because two files with the same name would overwrite each other's image.
   const parent = path.join(os.tmpdir(), 'crubelai-thumbnails');
   await fs.promises.mkdir(parent, { recursive: true });
   const directory = await fs.promises.mkdtemp(path.join(parent, 'thumbnail-'));

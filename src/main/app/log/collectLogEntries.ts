@@ -4,7 +4,7 @@ import type { Main } from '../types';
 import { getRecentOpenClawDailyLogEntries, type LogEntry } from './logFiles';
 import { getRecentMainLogEntries } from './logger';
 
-/** Everything that helps to find out what went wrong on a user's machine. */
+/** All files that help to analyse a problem. */
 export function collectLogEntries({ shell }: Pick<Main, 'shell'>, engine: Engine): LogEntry[] {
   const manager = engine.getOpenClawEngineManager();
   const entries = [

@@ -56,7 +56,7 @@ export async function exportLogsZip(
       zip.addBuffer(Buffer.alloc(0), archiveName);
       continue;
     }
-    // A log that is being written still gives a whole entry: only what was there when it was added.
+    // The file may grow while it is read, so only read the size that was announced.
     zip.addReadStreamLazy(archiveName, done => {
       reading = fs.createReadStream(filePath, { end: size - 1 });
       done(null, reading);

@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 
-/** A file to put into the log archive under a plain name. */
+/** A file for the log archive. */
 export interface LogEntry {
   archiveName: string;
   filePath: string;
@@ -11,7 +11,7 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 const OPENCLAW_DAILY_LOG_RE = /^openclaw-\d{4}-\d{2}-\d{2}\.log$/;
 const OPENCLAW_DAILY_LOG_RETENTION_DAYS = 3;
 
-/** The files of a directory whose name matches, with their age in milliseconds. Leaves out what cannot be examined. */
+/** Returns the matching files with their age in milliseconds. Skips unreadable ones. */
 export function listLogFiles(directory: string, pattern: RegExp): (LogEntry & { age: number })[] {
   if (!fs.existsSync(directory)) return [];
   const now = Date.now();
@@ -33,7 +33,7 @@ export function recentLogEntries(directory: string, pattern: RegExp, days: numbe
     .sort((a, b) => (a.archiveName < b.archiveName ? -1 : 1));
 }
 
-/** What the agent runtime wrote into logs of its own. */
+/** The runtime's own log files. */
 export function getRecentOpenClawDailyLogEntries(directory: string | null): LogEntry[] {
   if (!directory) return [];
   return recentLogEntries(directory, OPENCLAW_DAILY_LOG_RE, OPENCLAW_DAILY_LOG_RETENTION_DAYS);

@@ -13,14 +13,14 @@ const CONSOLE_LEVELS = { log: 'info', info: 'info', warn: 'warn', error: 'error'
 
 let directory = '';
 let current = { path: '', size: 0 };
-/** What a line says of its time, made once a second. */
+/** The formatted time, updated once a second. */
 let clock = { second: 0, text: '', file: '' };
 
 export function getLogFilePath(now = new Date()): string {
   return path.join(directory, `main-${now.toISOString().slice(0, 10)}.log`);
 }
 
-/** Sends every line of the process console to the day's log file too. Comes before any other output. */
+/** Also writes all console output to the log file of the day. Has to be called before any output. */
 export function initLogger(logDirectory: string) {
   directory = logDirectory;
   clock.second = 0;
@@ -31,7 +31,7 @@ export function initLogger(logDirectory: string) {
   for (const line of [rule, `${APP_NAME} started (${process.platform} ${process.arch})`, rule]) writeLine('info', line);
 }
 
-/** An error that nobody caught is a fault of one service; the others go on. */
+/** An uncaught error affects only one service, so the program continues. */
 export function logUncaughtErrors() {
   process.on('uncaughtException', error => console.error('[Main] Uncaught exception:', error));
   process.on('unhandledRejection', reason => console.error('[Main] Unhandled rejection:', reason));
@@ -47,7 +47,7 @@ function removeOldLogs() {
     try {
       fs.rmSync(filePath);
     } catch {
-      // An old log that cannot be removed must not keep the program from starting.
+      // A log file that can't be deleted must not prevent the start.
     }
   }
 }
@@ -56,7 +56,7 @@ function captureConsole() {
   // A closed terminal must not end the program.
   process.stdout.on('error', () => {});
   process.stderr.on('error', () => {});
-  // Somebody who looks on gets what needs them; who keeps the output in a file gets all of it.
+  // In a terminal, show only what needs attention. When the output goes to a file, write everything.
   const isQuiet = process.stdout.isTTY;
   for (const [method, level] of Object.entries(CONSOLE_LEVELS) as [keyof typeof CONSOLE_LEVELS, Level][]) {
     const print = console[method].bind(console);
@@ -67,7 +67,7 @@ function captureConsole() {
   }
 }
 
-/** Answers whether the file has the line. */
+/** Returns whether the line was written. */
 function writeLine(level: Level, text: string): boolean {
   const now = Date.now();
   const second = Math.floor(now / 1000);
@@ -78,7 +78,7 @@ function writeLine(level: Level, text: string): boolean {
     fs.appendFileSync(clock.file, line);
     return true;
   } catch {
-    // A full disk or a lost directory: the line still reaches the terminal, and the program goes on.
+    // The disk is full or the directory is gone. The terminal still shows the line.
     return false;
   }
 }
@@ -95,7 +95,7 @@ function makeRoom(file: string, length: number) {
 function render(value: unknown): string {
   if (typeof value === 'string') return value;
   if (!(value instanceof Error)) return inspect(value, { depth: 4, breakLength: Number.POSITIVE_INFINITY });
-  // Only message and stack: other members of an error may carry a request with its credentials.
+  // Log only message and stack. Other fields may contain a request with credentials.
   const text = value.stack ?? `${value}`;
   return value.cause instanceof Error ? `${text}\n[cause]: ${render(value.cause)}` : text;
 }

@@ -6,7 +6,7 @@ import {
 } from '@shared/app/notificationSettings';
 import type { Notifications } from './types';
 
-/** Takes away the notifications of a kind that the user has switched off. */
+/** Removes notifications that the user has just switched off. */
 export function followNotificationSettings(settings: Settings, notifications: Notifications): void {
   const { Off } = TaskCompletionNotificationMode;
   settings.followWindow(

@@ -13,7 +13,7 @@ interface PickerOptions {
   filters?: FileFilter[];
 }
 
-/** Dialogs and files for the window, which can reach neither itself. */
+/** Opens dialogs and reads files for the window. */
 export function registerDialogRequests({ answer, answerFrom, handle }: MainBridge, shell: Shell) {
   const pick = (page: Page, kind: 'file' | 'files' | 'directory', options?: PickerOptions) =>
     shell.dialogs.open({ owner: windowOf(shell, page), kind, title: options?.title, filters: options?.filters });

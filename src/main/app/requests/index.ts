@@ -7,7 +7,7 @@ import { registerShellRequests } from './shellOpen';
 import { registerWebViewRequests } from './webViews';
 import { registerWindowRequests } from './windowFrame';
 
-/** Opens the desktop to the window, which can reach it by itself in nothing. */
+/** Gives the window access to the desktop. */
 export function startDesktop({ bridge, shell }: Main): void {
   registerAppRequests(bridge, shell);
   registerWindowRequests(bridge, shell);

@@ -15,7 +15,7 @@ import {
 } from '../shellApps/shellPaths';
 import { t } from '../texts';
 
-/** Other schemes can start programs, and a page may name any address. */
+/** Other schemes can start programs, and pages can contain any link. */
 const EXTERNAL_SCHEMES = ['http:', 'https:', 'mailto:', 'tel:'];
 
 /** Opens files, folders and addresses outside the program. */

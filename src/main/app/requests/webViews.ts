@@ -2,7 +2,7 @@ import { type MainBridge, sendTo } from '@main/bridge';
 import { type WebViewHappening, webView } from '@shared/artifacts/bridge';
 import type { Off, Page, View } from '@shell/types';
 
-/** Cookies and storage of the sites that the in-app browser shows. Pages cannot choose another place. */
+/** Partition for the cookies and storage of embedded sites. Pages can't choose another one. */
 const ARTIFACT_BROWSER_PARTITION = 'persist:crubel-artifact-browser';
 const SHOWN_SCHEMES = ['http:', 'https:', 'about:'];
 
@@ -11,7 +11,7 @@ interface Attached {
   offs: Off[];
 }
 
-/** Frames of a window that show other sites, each under its frame's name. `guestScript` runs in every one of them. */
+/** Controls frames that show other sites. A frame is identified by its name. `guestScript` runs in each of them. */
 export function registerWebViewRequests({ answerFrom, handleFrom }: MainBridge, guestScript?: string) {
   const pages = new WeakMap<Page, Map<string, Attached>>();
 
@@ -20,7 +20,7 @@ export function registerWebViewRequests({ answerFrom, handleFrom }: MainBridge, 
     if (!views) {
       views = new Map();
       pages.set(page, views);
-      // The frames go with the document that held them.
+      // The frames disappear with their document.
       page.on('navigating', ({ isMainFrame, isInPlace }) => {
         if (isMainFrame && !isInPlace) for (const frame of [...pages.get(page)!.keys()]) detach(page, frame);
       });

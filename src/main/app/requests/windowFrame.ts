@@ -3,7 +3,7 @@ import { theme, windowFrame } from '@shared/app/bridge';
 import type { Shell } from '@shell/types';
 import { windowOf } from '../window/windowOf';
 
-/** What the buttons of a title bar drawn by the page do. */
+/** Handles the buttons of the title bar that the page draws. */
 export function registerWindowRequests({ answerFrom }: MainBridge, shell: Shell) {
   answerFrom(windowFrame.minimize, page => windowOf(shell, page)?.minimise());
   answerFrom(windowFrame.toggleMaximize, page => {

@@ -45,7 +45,7 @@ const EXCLUDED_BUNDLE_IDS = new Set([
   'com.apple.installer',
 ]);
 const EXCLUDED_NAME_PATTERNS = [/uninstall/i, /\bhelper\b/i, /\bupdater?\b/i, /\binstaller\b/i];
-/** Browsers that came with a test tool. */
+/** Browsers installed by test tools. */
 const TEST_BROWSER = /chromium|chrome.*snapshots|puppeteer/i;
 
 const BROWSER_BUNDLE_IDS = new Set([
@@ -71,7 +71,7 @@ const BROWSER_NAME_PATTERNS = [
   /browser|浏览器/i,
 ];
 
-/** The applications worth offering for a file type, best first. */
+/** Returns the useful applications for a file type, best first. */
 export function curateApps(candidates: AppCandidate[], extension: string): AppCandidate[] {
   if (HTML_EXTENSIONS.has(extension)) return curateBrowserApps(candidates);
   const officeKeywords = EXT_OFFICE_KEYWORDS[extension] ?? [];
@@ -103,7 +103,7 @@ function isUnwanted({ bundleId, name, path }: AppCandidate) {
   );
 }
 
-/** Joins two lists by path. A later record replaces an earlier one's fields, but default stays default. */
+/** Merges lists by path. Later entries overwrite earlier ones, but the default application stays the default. */
 export function mergeApps(...lists: AppCandidate[][]): AppCandidate[] {
   const merged = new Map<string, AppCandidate>();
   for (const app of lists.flat()) {

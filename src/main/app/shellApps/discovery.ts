@@ -16,7 +16,7 @@ const PROBE_PAGE = '<!doctype html><title>Kelvra Vorlo Code</title>\n';
 
 /** Finds the applications that can open a file or a web page. */
 export class ShellApps {
-  /** By extension. An application installed later shows after the next start. */
+  /** By extension. New applications appear after a restart. */
   private readonly cache = new Map<string, ShellAppInfo[]>();
 
   constructor(
@@ -64,7 +64,7 @@ export class ShellApps {
     );
   }
 
-  /** A page to ask the system about when the project has none. */
+  /** Creates an HTML file to ask the system about, in case the project has none. */
   private probeFile(): string {
     const file = path.join(this.shell.app.paths.userData, 'browser-apps-probe.html');
     if (!fs.existsSync(file)) fs.writeFileSync(file, PROBE_PAGE);

@@ -10,7 +10,7 @@ const CONVERSION_TIMEOUT_MS = 5000;
 
 const pngDataUrl = (bytes: Uint8Array) => `data:image/png;base64,${Buffer.from(bytes).toString('base64')}`;
 
-/** The icon of an application as a PNG data URL. */
+/** Reads the icon and returns it as a data URL. */
 export async function extractIcon(
   app: AppCandidate,
   shell: Shell,

@@ -13,7 +13,7 @@ export interface Launcher {
 }
 
 export async function openFileWithApp(filePath: string, appPath: string, launcher: Launcher) {
-  // An absolute path cannot be read as an option.
+  // An absolute path can't be mistaken for an option.
   const file = path.resolve(filePath);
   if (!(await launch(file, appPath, launcher))) await launcher.shell.desktop.openPath(file);
 }
@@ -24,7 +24,7 @@ export async function openUrlWithApp(url: string, appPath: string, launcher: Lau
   if (!(await launch(address.href, appPath, launcher))) await launcher.shell.desktop.openExternal(address.href);
 }
 
-/** Hands the target to the application; false where this system has no way to choose one. */
+/** Opens the target with the application. Returns false if this is not possible on this system. */
 async function launch(target: string, appPath: string, { run, platform = process.platform }: Launcher) {
   if (platform === 'darwin') {
     await run('open', ['-a', appPath, target], { timeoutMs: LAUNCH_TIMEOUT_MS });

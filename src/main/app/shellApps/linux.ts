@@ -59,7 +59,7 @@ function read(file: string): string | undefined {
   }
 }
 
-/** The keys of a desktop file's own section, without its translations. */
+/** Returns the main section of a desktop file, without translations. */
 export function parseDesktopEntry(text: string): Map<string, string> {
   const entry = new Map<string, string>();
   let inside = false;

@@ -24,7 +24,7 @@ export async function getAppsMacOS(filePath: string, run: RunCommand): Promise<A
   return JSON.parse(await runScript(lookupScript(path.resolve(filePath)), run));
 }
 
-/** Runs in the system's automation host, which reads bundles and associations for us. */
+/** Runs in the system's JavaScript host, which can read application bundles. */
 function lookupScript(file: string) {
   return `
 ObjC.import('AppKit');
@@ -62,7 +62,7 @@ function getDefaultBrowserPathMacOS(run: RunCommand): Promise<string> {
   return runScript(DEFAULT_BROWSER_SCRIPT, run).catch(() => '');
 }
 
-/** The well-known browsers of this Mac, also those that do not register for web pages. */
+/** Finds installed browsers, including those that are not registered for web pages. */
 export async function discoverBrowserAppsMacOS(
   run: RunCommand,
   folders = ['/Applications', '/System/Applications', path.join(os.homedir(), 'Applications')],

@@ -17,7 +17,7 @@ const HTML_PROBE_EXCLUDED_DIRECTORIES = new Set([
 
 const isPreferred = (name: string) => PREFERRED_HTML_PROBE_NAMES.has(name.toLowerCase());
 
-/** A web page of a project, the nearest one with a usual name first. Looks at a limited number of entries. */
+/** Finds an HTML file in the project, preferring common names close to the top. The search is limited. */
 export function findProjectHtmlProbeFile(projectDirectory: string): string | undefined {
   const queue = [{ directory: projectDirectory.trim(), depth: 0 }];
   if (!queue[0]!.directory) return undefined;

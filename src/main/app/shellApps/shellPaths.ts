@@ -3,7 +3,7 @@ import type { ShellOpenResult } from '@shared/app/bridge';
 
 type FailedOpen = Extract<ShellOpenResult, { success: false }>;
 
-/** The system's own form of a path that came as a file address or, on Windows, in a Unix-like form. */
+/** Converts file URLs and, on Windows, Unix-like paths to native ones. */
 export function normalizeWindowsShellPath(input: string, platform = process.platform): string {
   const trimmed = input.trim();
   if (!trimmed) return input;
@@ -31,7 +31,7 @@ export function getFileAccessFailureReason(error: unknown): FailedOpen['reason']
   return code === 'EACCES' || code === 'EPERM' ? 'permission_denied' : 'unknown';
 }
 
-/** Tells why the system refused to open a path: because of the path, or because nothing could open it. */
+/** Finds out whether a failed open was caused by the path or by a missing application. */
 export async function getFailedShellPathStatus(operation: string, path: string, error: string): Promise<FailedOpen> {
   try {
     await fs.promises.stat(path);

@@ -1,6 +1,6 @@
 import type { ShellAppInfo } from '@shared/app/bridge';
 
-/** An application as a system's lookup finds it; the icon's file stays in the main process. */
+/** An application as reported by the system. The icon's path stays in the main process. */
 export interface AppCandidate extends Omit<ShellAppInfo, 'icon'> {
   iconPath?: string;
 }

@@ -4,7 +4,7 @@ import { type AppCandidate, defaultFirst } from './types';
 
 const SCRIPT_TIMEOUT_MS = 10_000;
 
-/** Reads the extension from its environment, so no character of it is ever part of the script. */
+/** The extension is passed as an environment variable, so that it can't inject code. */
 const LOOKUP_SCRIPT = `
 $ErrorActionPreference = 'SilentlyContinue'
 [Console]::OutputEncoding = [System.Text.Encoding]::UTF8

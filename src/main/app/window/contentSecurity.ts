@@ -4,7 +4,7 @@ import type { Shell } from '@shell/types';
 
 type Headers = Record<string, string[]>;
 
-/** Puts the policy on everything that a window gets from the program itself. `page` is the window's start page. */
+/** Adds the policy to all pages that the program itself serves. `page` is the window's start page. */
 export function applyContentSecurityPolicy(shell: Shell, page: string) {
   const policy = contentSecurityPolicy(inlineScriptHashes(`${page}<script>${HASH_NAVIGATION_SCRIPT}</script>`));
   shell.responseHeaders((_url, headers) => ({
@@ -13,7 +13,7 @@ export function applyContentSecurityPolicy(shell: Shell, page: string) {
   }));
 }
 
-/** The policy of every page that the program shows itself. Views of other sites are frames, hence their wide source. */
+/** The policy for the program's own pages. Embedded sites are frames, so any frame source is allowed. */
 export function contentSecurityPolicy(inlineScriptHashes: readonly string[]): string {
   return [
     "default-src 'self'",
@@ -28,7 +28,7 @@ export function contentSecurityPolicy(inlineScriptHashes: readonly string[]): st
   ].join('; ');
 }
 
-/** Drops what cannot travel in a header. */
+/** Removes invalid headers. */
 export function sanitizeResponseHeaders(headers: Headers | undefined): Headers {
   return Object.fromEntries(
     Object.entries(headers ?? {})
@@ -37,7 +37,7 @@ export function sanitizeResponseHeaders(headers: Headers | undefined): Headers {
   );
 }
 
-/** What a policy must name so that the scripts written into the page itself may run. */
+/** Returns the hashes of the page's inline scripts, so that the policy can allow them. */
 export function inlineScriptHashes(html: string): string[] {
   return [...html.matchAll(/<script>([\s\S]*?)<\/script>/g)].map(
     ([, script]) => `sha256-${createHash('sha256').update(script!).digest('base64')}`,

@@ -5,7 +5,10 @@ const FULL_SCREEN_FALLBACK_MS = 1500;
 
 let isHidingMainWindowAfterFullScreen = false;
 
-/** Hides a window that the user closed. macOS would leave a black screen behind, so full-screen ends first there. */
+/**
+ * Hides the window when the user closes it. On macOS it leaves full screen first, otherwise a black screen would
+ * remain.
+ */
 export function hideMainWindowForClose(window: ShellWindow, platform = process.platform) {
   if (window.destroyed) return;
   if (platform === 'darwin' && window.fullScreen) {

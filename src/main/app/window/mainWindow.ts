@@ -16,12 +16,12 @@ import { createWindowStatePersistManager } from './windowStatePersist';
 const LOAD_TIMEOUT_MS = 30_000;
 
 interface Events {
-  /** The window can be seen; raised once for each window. */
+  /** Raised once per window, when it becomes visible. */
   ready: [];
   /** A page has finished loading. */
   loaded: [ShellWindow];
   focus: [];
-  /** The page that listened is gone: it moved on, crashed or its window closed. */
+  /** Raised when the page is gone: after a navigation, a crash or when the window is closed. */
   pageLost: [];
 }
 
@@ -31,11 +31,11 @@ export interface MainWindowDeps {
   lifecycle: Lifecycle;
 }
 
-/** The one window of the user interface. Closing only hides it; it outlives its page and its browser. */
+/** Manages the main window. Closing only hides it. It survives a crash of its page or browser. */
 export class MainWindow extends EventEmitter<Events> {
   private window: ShellWindow | undefined;
   private readonly state;
-  /** The colours of the stored appearance, as last given to the window. */
+  /** The colours last given to the window. */
   private colours = coloursOf(undefined, false);
 
   constructor(private readonly deps: MainWindowDeps) {
@@ -44,12 +44,12 @@ export class MainWindow extends EventEmitter<Events> {
     this.state = createWindowStatePersistManager({ window: () => this.window, store, screen: shell.screen });
   }
 
-  /** The live window, if there is one. */
+  /** The open window, if there is one. */
   get current(): ShellWindow | undefined {
     return this.window?.destroyed ? undefined : this.window;
   }
 
-  /** Creates the window, or brings up the one that is there. */
+  /** Creates the window, or focuses it if it exists. */
   create() {
     if (this.current) {
       surface(this.current);
@@ -70,7 +70,7 @@ export class MainWindow extends EventEmitter<Events> {
     if (isMaximized) this.window.maximise(true);
     this.watchPage(this.window);
     this.watchWindow(this.window);
-    // The correction of the size comes before the window is shown.
+    // The size has to be corrected before the window is shown.
     this.state.bindWindowEvents(initial);
     this.window.on('ready', () => {
       this.current?.show();
@@ -78,12 +78,12 @@ export class MainWindow extends EventEmitter<Events> {
     });
   }
 
-  /** Brings the window before all others. Does nothing when there is none. */
+  /** Focuses the window if there is one. */
   focus(reason: string) {
     if (this.current) focusWindow(this.current, reason);
   }
 
-  /** Like `focus`, but makes the window anew when it is gone. */
+  /** Like `focus`, but creates the window if necessary. */
   focusForReason(reason: string) {
     const window = this.ensureForReason(reason);
     if (window) focusWindow(window, reason);
@@ -97,7 +97,7 @@ export class MainWindow extends EventEmitter<Events> {
     return this.current;
   }
 
-  /** Follows the stored appearance. While it stays the same, the colours that the page gave for its theme stay too. */
+  /** Applies the theme from the settings. If it has not changed, colours set by the page stay. */
   updateTitleBarOverlay() {
     const colours = this.storedColours();
     if (colours === this.colours) return;
@@ -158,7 +158,7 @@ export class MainWindow extends EventEmitter<Events> {
 }
 
 function surface(window: ShellWindow) {
-  // First of all it needs a page: its browser may have gone, hidden or not.
+  // Show it first: the browser may have ended, and this restarts it.
   window.show();
   if (window.minimised) window.restore();
   window.focus();
@@ -178,7 +178,7 @@ const COLOURS = {
   light: { bg: '#F8F9FB', symbol: '#1F2430', windowBg: '#F8F9FB' },
 };
 
-/** The colours of the main window's frame and background under the stored theme. */
+/** Returns the colours for the window's frame and background. */
 function coloursOf(appConfig: unknown, systemIsDark: boolean) {
   return COLOURS[resolveThemeFromConfig(appConfig, systemIsDark)];
 }

@@ -3,12 +3,12 @@ import type { Page } from '@shell/types';
 const MIN_RELOAD_INTERVAL_MS = 5000;
 
 let lastReload = Number.NEGATIVE_INFINITY;
-/** Pages whose reload came too soon. */
+/** Pages that still have to be reloaded. */
 const waiting = new Set<Page>();
 
 /**
- * Reloads a page, at most one in five seconds in the whole program: a page that keeps failing must not spin. One that
- * comes too soon is made up for, unless the page has loaded by then.
+ * Reloads a page, but only one every five seconds, so that a page that keeps failing doesn't reload endlessly. Delayed
+ * reloads are dropped if the page has loaded in the meantime.
  */
 export function scheduleReload(reason: string, page: Page) {
   const since = performance.now() - lastReload;

@@ -31,7 +31,7 @@ export function normalizeAppWindowState(value: unknown): AppWindowState | undefi
   };
 }
 
-/** Where the window opens: where it was left, but always on a display that exists now and never too small. */
+/** Returns the window's last position, adjusted to the connected displays and the minimum size. */
 export function resolveInitialAppWindowState(storedValue: unknown, workAreas: Rect[]): InitialWindowState {
   const areas = usableWorkAreas(workAreas);
   const stored = normalizeAppWindowState(storedValue);
