@@ -37,6 +37,38 @@ test('a command is watched while it runs, and the written file is at hand afterw
   expect(fs.readFileSync(file, 'utf8')).toBe('# Notes');
 });
 
+test('no line of an answer moves while one reads it, nor when the turn ends', async () => {
+  const { page } = room.workbench;
+  const lines = Array.from({ length: 6 }, (_, number) => [{ text: `Line ${number}.\n\n` }, { pause: 300 }]).flat();
+  room.model.play([{ thinking: 'A long thought. '.repeat(300) }, { pause: 500 }, ...lines]);
+  const id = await room.start('Think, then tell');
+  await page.locator('nav ::-p-text(Think, then tell)').click();
+  await see('Line 0.');
+  const places = page.evaluate(async () => {
+    const line = [...document.querySelectorAll('p')].find(({ textContent }) => textContent === 'Line 0.')!;
+    const seen = new Set<number>();
+    const until = performance.now() + 4_000;
+    while (performance.now() < until) {
+      seen.add(Math.round(line.getBoundingClientRect().top));
+      await new Promise(requestAnimationFrame);
+    }
+    return [...seen];
+  });
+  await room.ended(id);
+  expect(await places).toHaveLength(1);
+});
+
+test('an answer of 300,000 characters is whole on screen', async () => {
+  const { page } = room.workbench;
+  const parts = Array.from({ length: 100 }, () => ({ text: `${'Many words. '.repeat(250)}\n\n` }));
+  room.model.play([{ text: 'The beginning.\n\n' }, { pause: 1_500 }, ...parts, { text: 'The very end.' }]);
+  const id = await room.start('Tell everything');
+  await page.locator('nav ::-p-text(Tell everything)').click();
+  await see('The beginning.');
+  await room.ended(id);
+  await see('The very end.');
+});
+
 test('a plan changes nothing until it is confirmed', async () => {
   const { page } = room.workbench;
   const file = path.join(room.folder, 'cache.txt');

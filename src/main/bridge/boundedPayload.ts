@@ -4,8 +4,7 @@ import { isRecord } from '@shared/json';
 export { truncateIpcString };
 
 export const IPC_STRING_MAX_CHARS = 200_000;
-const IPC_MESSAGE_CONTENT_MAX_CHARS = 200_000;
-export const IPC_UPDATE_CONTENT_MAX_CHARS = 200_000;
+export const IPC_MESSAGE_CONTENT_MAX_CHARS = 200_000;
 const IPC_MAX_DEPTH = 12;
 const IPC_MAX_ITEMS = 1_000;
 const IPC_MAX_KEYS = 1_000;

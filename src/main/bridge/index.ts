@@ -1,6 +1,6 @@
 export {
+  IPC_MESSAGE_CONTENT_MAX_CHARS,
   IPC_STRING_MAX_CHARS,
-  IPC_UPDATE_CONTENT_MAX_CHARS,
   sanitizeCoworkMessageForIpc,
   sanitizeIpcPayload,
   sanitizePermissionRequestForIpc,

@@ -191,7 +191,8 @@ export const cowork = {
   >(CoworkIpcChannel.SubagentDelete, web),
   notifyOpenSessionFromNotificationReady: request<[], void>(CoworkIpcChannel.OpenSessionFromNotificationReady),
 
-  onStreamMessage: event<{ sessionId: string; message: CoworkMessage; beforeMessageId?: string }>(
+  /** `isCut`: the event has only the beginning of the text. The stored message has all of it. */
+  onStreamMessage: event<{ sessionId: string; message: CoworkMessage; beforeMessageId?: string; isCut?: boolean }>(
     'cowork:stream:message',
     web,
   ),
@@ -200,6 +201,7 @@ export const cowork = {
     messageId: string;
     content: string;
     metadata?: CoworkMessageMetadata;
+    isCut?: boolean;
   }>('cowork:stream:messageUpdate', web),
   onStreamSessionStatus: event<{ sessionId: string; status: CoworkSessionStatus }>('cowork:stream:sessionStatus', web),
   onStreamComplete: event<{ sessionId: string; claudeSessionId: string | null }>('cowork:stream:complete', web),

@@ -1,6 +1,6 @@
 import {
+  IPC_MESSAGE_CONTENT_MAX_CHARS,
   IPC_STRING_MAX_CHARS,
-  IPC_UPDATE_CONTENT_MAX_CHARS,
   sanitizeCoworkMessageForIpc,
   sanitizePermissionRequestForIpc,
   truncateIpcString,
@@ -35,11 +35,12 @@ export function bindCoworkRuntimeForwarder({
 
   router.on('message', (sessionId, message, beforeMessageId) => {
     console.debug(`[CoworkForwarder] forwarding message: sessionId=${sessionId} type=${message.type}`);
-    publish(cowork.onStreamMessage, { sessionId, message: sanitizeCoworkMessageForIpc(message), beforeMessageId });
+    const bounded = sanitizeCoworkMessageForIpc(message);
+    publish(cowork.onStreamMessage, { sessionId, message: bounded, beforeMessageId, ...cutMark(message.content) });
   });
   router.on('messageUpdate', (sessionId, messageId, content, metadata) => {
-    const bounded = truncateIpcString(content, IPC_UPDATE_CONTENT_MAX_CHARS);
-    publish(cowork.onStreamMessageUpdate, { sessionId, messageId, content: bounded, metadata });
+    const bounded = truncateIpcString(content, IPC_MESSAGE_CONTENT_MAX_CHARS);
+    publish(cowork.onStreamMessageUpdate, { sessionId, messageId, content: bounded, metadata, ...cutMark(content) });
   });
   router.on('sessionStatus', (sessionId, status) => publish(cowork.onStreamSessionStatus, { sessionId, status }));
   router.on('btwResult', (sessionId, result) =>
@@ -87,6 +88,8 @@ export function bindCoworkRuntimeForwarder({
     }
   }
 }
+
+const cutMark = ({ length }: string) => length > IPC_MESSAGE_CONTENT_MAX_CHARS && { isCut: true };
 
 function boundBtwResult(sessionId: string, result: CoworkBtwEntry): CoworkBtwEntry {
   const { question, answer, error } = result;

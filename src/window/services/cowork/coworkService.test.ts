@@ -88,6 +88,26 @@ test('a first answer of an unlisted session is whole, and its events keep their 
   expect(state().pendingPermissions).toEqual([]);
 });
 
+test('a text that was too long for its events is whole after the turn, and stays so', async () => {
+  const whole = 'x'.repeat(300);
+  const shown = session('s1', { status: 'running', messages: [message('q'), message('a')], messagesOffset: 7 });
+  const { bridge, coworkService, state, asked } = await start({
+    'cowork:session:get': () => ({ success: true, session: shown }),
+    'cowork:session:getMessages': () => ({ success: true, messages: [message('a', { content: whole })], total: 9 }),
+  });
+  await coworkService.loadSession('s1');
+  const cut = { sessionId: 's1', messageId: 'a', content: 'xx…', isCut: true };
+  const answer = () => state().currentSession?.messages[1]?.content;
+  bridge.emit('cowork:stream:messageUpdate', cut);
+  await settle();
+  expect(answer()).toBe('xx…');
+  bridge.emit('cowork:stream:complete', { sessionId: 's1', claudeSessionId: null });
+  await settle();
+  bridge.emit('cowork:stream:messageUpdate', { ...cut, metadata: { isFinal: true } });
+  expect(answer()).toBe(whole);
+  expect(asked('cowork:session:getMessages')).toEqual([{ sessionId: 's1', offset: 8, limit: 1 }]);
+});
+
 test('the end of a turn is seen while another agent’s sessions are listed', async () => {
   const { bridge, coworkService, state } = await start({
     'cowork:session:list': ({ agentId }) => ({

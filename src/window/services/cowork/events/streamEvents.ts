@@ -21,6 +21,7 @@ import {
   setSessionStatus,
 } from '../sessionState';
 import { loadSessions } from '../sessions/list';
+import { keepWholeText, noteCutText, readCutTexts } from './cutTexts';
 import { SessionEventOrder } from './inOrder';
 import { handleSessionsChanged } from './sessionsChanged';
 
@@ -106,12 +107,15 @@ function listFirst(sessionId: string): void {
     .catch(error => logDiagnostic('error', `failed to list the new session ${sessionId}.`, error));
 }
 
-function addMessage({ sessionId, message, beforeMessageId }: Payload<'onStreamMessage'>): void {
+function addMessage({ sessionId, message, beforeMessageId, isCut }: Payload<'onStreamMessage'>): void {
   if (message.type !== CoworkMessageType.System) showRunning(sessionId);
   store.dispatch(coworkActions.addMessage({ sessionId, message, beforeMessageId }));
+  if (isCut) noteCutText(sessionId, message.id);
 }
 
-function updateMessage({ sessionId, messageId, content, metadata }: Payload<'onStreamMessageUpdate'>): void {
+function updateMessage(update: Payload<'onStreamMessageUpdate'>): void {
+  const { sessionId, messageId, metadata, isCut } = update;
+  const content = isCut ? keepWholeText(messageId, update.content) : update.content;
   const isFinal = metadata?.isFinal === true;
   if (!isFinal) showRunningUnlessCompleted(sessionId);
   if (isFinal && typeof metadata.model === 'string' && metadata.model.trim()) {
@@ -121,6 +125,7 @@ function updateMessage({ sessionId, messageId, content, metadata }: Payload<'onS
     );
   }
   store.dispatch(coworkActions.updateMessageContent({ sessionId, messageId, content, metadata }));
+  if (isCut && content === update.content) noteCutText(sessionId, messageId);
 }
 
 function updateMediaStatus({ sessionId, toolCallId, details }: Payload<'onMediaStatusPollUpdate'>): void {
@@ -150,6 +155,7 @@ function changeStatus({ sessionId, status }: Payload<'onStreamSessionStatus'>): 
   setSessionStatus(sessionId, status);
   setCurrentSessionStreaming(sessionId, status === CoworkSessionStatus.Running, `stream_status_${status}`);
   followUps[FOLLOW_UP_HANDLERS[status]](sessionId);
+  if (status !== CoworkSessionStatus.Running) readCutTexts(sessionId);
 }
 
 function changeGoal({ sessionId, goal: received }: Payload<'onStreamGoal'>): void {
@@ -184,6 +190,7 @@ function complete({ sessionId }: Payload<'onStreamComplete'>): void {
   setCurrentSessionStreaming(sessionId, false, 'stream_complete');
   scheduleFinalContextUsageRefresh(sessionId, true);
   followUps.handleSessionCompleted(sessionId);
+  readCutTexts(sessionId);
 }
 
 function fail({ sessionId, error }: Payload<'onStreamError'>): void {
@@ -196,6 +203,7 @@ function fail({ sessionId, error }: Payload<'onStreamError'>): void {
   setSessionStatus(sessionId, CoworkSessionStatus.Error);
   setCurrentSessionStreaming(sessionId, false, 'stream_error');
   followUps.handleSessionError(sessionId);
+  readCutTexts(sessionId);
   if (!error) return;
 
   const text = classifyError(error);
