@@ -191,6 +191,10 @@ test('the agent asks, and hears the answer', async () => {
   await respond(requestId, { behavior: 'allow', updatedInput: { answers: { 'Which colour?': 'Blue' } } });
   expect((await room.ended(id)).messages.at(-1)?.content).toBe('Blue it is.');
   expect(textOf(lastRequest())).toContain('Blue');
+  const tools = JSON.stringify(lastRequest()?.body.tools);
+  expect(tools).toContain('AskUserQuestion');
+  // Nobody serves them yet.
+  expect(tools).not.toMatch(/image_generate|video_generate|skin_manage/);
 });
 
 test('a question goes with the engine that it came from', async () => {

@@ -109,7 +109,7 @@ test('refusals reach the caller, whatever it sends', async () => {
 test('media requests go to the service once there is one', async () => {
   const media = (body: unknown) => post(runtime.getMediaCallbackUrl()!, body);
   const request = { tool: 'image', args: { prompt: 'a cat' }, context: { sessionKey: 'k' } };
-  expect((await media(request)).body.content[0].text).toBe('Media generation service is not ready yet.');
+  expect(runtime.getMediaCallbackUrl()).toBeNull();
   runtime.setMediaGenerationHandler(async ({ args }) => {
     if (args?.prompt !== 'a cat') throw new Error('no such animal');
     return { content: [{ type: 'text', text: 'done' }] };

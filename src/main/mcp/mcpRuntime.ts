@@ -36,8 +36,9 @@ export class McpRuntime {
     return this.server?.askUserCallbackUrl ?? null;
   }
 
+  /** Null until somebody can serve the calls: the agent is not offered tools that always fail. */
   getMediaCallbackUrl(): string | null {
-    return this.server?.mediaCallbackUrl ?? null;
+    return (this.mediaGenerationHandler && this.server?.mediaCallbackUrl) ?? null;
   }
 
   /** Starts the bridge unless it listens. */
