@@ -1,4 +1,6 @@
 import { translator } from '@main/ground/i18n';
+import { selectedTextErrorTexts } from '@shared/cowork/attachments/selectedTextErrors';
+import { coworkBtwTexts } from '@shared/cowork/btw/texts';
 
 export const coworkTexts = {
   coworkNewSessionTitle: ['新任务', 'New task'],
@@ -12,22 +14,8 @@ export const coworkTexts = {
     'The agent engine is not running. Restart it and try again.',
   ],
   coworkPromptRequired: ['请先输入内容。', 'Write something first.'],
-  coworkSelectedTextInvalid: ['引用的片段无效，请重新选择。', 'An excerpt is not valid. Select it again.'],
-  coworkSelectedTextTooMany: ['最多只能引用 8 个片段。', 'At most 8 excerpts can be attached.'],
-  coworkSelectedTextTooLong: [
-    '引用的片段过长，每段最多 4,000 个字符。',
-    'An excerpt is too long; each may have 4,000 characters.',
-  ],
-  coworkSelectedTextTotalTooLong: [
-    '引用的片段合计过长，最多 12,000 个字符。',
-    'The excerpts are too long together; they may have 12,000 characters.',
-  ],
-  coworkSelectedTextDuplicate: ['同一片段被引用了两次。', 'The same excerpt is attached twice.'],
-  coworkBtwRequestRequired: ['请先输入旁问的内容。', 'Write your side question first.'],
-  coworkBtwInvalidIdentifier: ['此旁问无效，请重新提问。', 'This side question is not valid. Ask it again.'],
-  coworkBtwSingleLine: ['旁问只能写一行。', 'A side question has to fit on one line.'],
-  coworkBtwSubmitFailed: ['旁问发送失败，请重试。', 'The side question could not be sent. Try again.'],
-  coworkBtwStopFailed: ['无法停止旁问，请重试。', 'The side question could not be stopped. Try again.'],
+  ...selectedTextErrorTexts,
+  ...coworkBtwTexts,
 } as const;
 
 export type CoworkTextKey = keyof typeof coworkTexts;

@@ -24,6 +24,8 @@ import { runTurn } from './run/runTurn';
 import { isManualStopSuppressed, isSessionInStopCooldown } from './run/turnOfEvent';
 import { notifySessionsChanged } from './sessions/broadcasts';
 import { getSessionKeysForSession, rememberSessionKey, resolveSessionIdBySessionKey } from './sessions/sessionKeys';
+import { SideQuestions } from './sideQuestions/pending';
+import { abortBtw, submitBtw } from './sideQuestions/requests';
 import { submitSteer } from './steer';
 import { emit, type TurnEngine, type TurnServices, type Turns } from './turns';
 
@@ -50,6 +52,14 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
 
   submitSteer(sessionId: string, text: string, clientSteerId: string) {
     return submitSteer(this.turns, sessionId, text, clientSteerId);
+  }
+
+  submitBtw(sessionId: string, question: string, runId: string) {
+    return submitBtw(this.turns, sessionId, question, runId);
+  }
+
+  abortBtw(sessionId: string, runId: string) {
+    return abortBtw(this.turns, sessionId, runId);
   }
 
   patchSession(sessionId: string, patch: OpenClawSessionPatch) {
@@ -213,6 +223,7 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
         deleteLater: keys => void turns.historySync.deleteGatewaySessionTranscripts(keys),
       }),
       childSessions,
+      sideQuestions: new SideQuestions(),
       closedRuns: new ClosedRuns(),
       unheardAborts: new Map(),
       eventOrder: new EventOrder((turn, event) => dispatchAgentEvent(turns, turn, event)),

@@ -1,4 +1,5 @@
 import { translator } from '@main/ground/i18n';
+import { coworkBtwTexts } from '@shared/cowork/btw/texts';
 import { coworkErrorTexts } from '@shared/cowork/errors/texts';
 
 export const turnTexts = {
@@ -24,4 +25,4 @@ export const turnTexts = {
   ],
 } as const;
 
-export const t = translator({ ...coworkErrorTexts, ...turnTexts });
+export const t = translator({ ...coworkErrorTexts, ...coworkBtwTexts, ...turnTexts });

@@ -23,6 +23,7 @@ import type { AbortedRun } from './run/abortRun';
 import type { ActiveTurn } from './run/activeTurn';
 import type { ClosedRuns } from './run/closedRuns';
 import type { Lines } from './run/line';
+import type { SideQuestions } from './sideQuestions/pending';
 
 /** The part of the runtime's supervisor that turns use. */
 export type TurnEngine = Pick<
@@ -81,6 +82,7 @@ export interface Turns {
   historySync: SessionHistorySync;
   subagents: SubagentTracker;
   childSessions: SubagentSessionMaterializer;
+  sideQuestions: SideQuestions;
   closedRuns: ClosedRuns;
   /** Runs that ended here while the link was down, by id. They are aborted when it is back. */
   unheardAborts: Map<string, AbortedRun>;

@@ -13,6 +13,7 @@ import { requestTexts } from './requests';
 import { settingsTexts } from './settings';
 import { shortcutTexts } from './shortcuts';
 import { sidebarTexts } from './sidebar';
+import { sideChatTexts } from './sideChat';
 import { startUpTexts } from './startUp';
 import { textTexts } from './text';
 import { welcomeTexts } from './welcome';
@@ -35,6 +36,7 @@ const tables = {
   ...requestTexts,
   ...settingsTexts,
   ...shortcutTexts,
+  ...sideChatTexts,
   ...sidebarTexts,
   ...welcomeTexts,
 };

@@ -2,6 +2,7 @@ export * from './attachments';
 export { classNames } from './classNames';
 export { CodingOptimizationControl } from './composer/CodingOptimizationControl';
 export { FolderSelectorPopover, isWindowsDriveRoot } from './composer/FolderSelectorPopover';
+export { SelectedTextSnippetBadge } from './composer/SelectedTextSnippetBadge';
 export { ThinkingModeControl } from './composer/ThinkingModeControl';
 export { Button } from './controls/Button';
 export { Field, SettingRow } from './controls/Field';

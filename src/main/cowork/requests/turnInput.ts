@@ -1,8 +1,6 @@
 import { formatCoworkImageAttachmentLimit, validateCoworkImageAttachmentSize } from '@shared/cowork/attachments/images';
-import {
-  type CoworkSelectedTextValidationError,
-  normalizeCoworkSelectedTextSnippets,
-} from '@shared/cowork/attachments/selectedText';
+import { normalizeCoworkSelectedTextSnippets } from '@shared/cowork/attachments/selectedText';
+import { selectedTextErrorKeys } from '@shared/cowork/attachments/selectedTextErrors';
 import { MediaSelectionMode } from '@shared/cowork/enums';
 import type { CoworkImageAttachment, CoworkSelectedTextSnippet, CoworkTurnSelections } from '@shared/cowork/records';
 import { hasText } from '@shared/cowork/text';
@@ -12,18 +10,9 @@ import {
   normalizeMediaSelectionState,
 } from '../media/mediaSelection';
 import type { CoworkTurnOptions } from '../runtime';
-import { type CoworkTextKey, t } from '../texts';
+import { t } from '../texts';
 
 type TurnRequest = CoworkTurnSelections & { prompt: string };
-
-const SNIPPET_ERRORS: Record<CoworkSelectedTextValidationError, CoworkTextKey> = {
-  empty: 'coworkSelectedTextInvalid',
-  invalid: 'coworkSelectedTextInvalid',
-  too_long: 'coworkSelectedTextTooLong',
-  too_many: 'coworkSelectedTextTooMany',
-  total_too_long: 'coworkSelectedTextTotalTooLong',
-  duplicate: 'coworkSelectedTextDuplicate',
-};
 
 /** An image or an excerpt can say it all; without one there have to be words. */
 export function requirePrompt({ prompt, imageAttachments, selectedTextSnippets }: TurnRequest): void {
@@ -83,7 +72,7 @@ export function buildTurnOptions(
 
 function normalizeSelectedTextSnippetsForIpc(value: unknown): CoworkSelectedTextSnippet[] {
   const result = normalizeCoworkSelectedTextSnippets(value);
-  if (!result.success) throw new Error(t(SNIPPET_ERRORS[result.error]));
+  if (!result.success) throw new Error(t(selectedTextErrorKeys[result.error]));
   const { snippets } = result;
   if (snippets.length > 0) {
     const chars = snippets.reduce((total, { text }) => total + text.length, 0);

@@ -1,5 +1,6 @@
 import { isRecord } from '@shared/json';
 import type { EventFrame } from '@shared/runtime';
+import { handleBtwChatEvent, handleBtwSideResult, isBtwAgentEvent } from '../sideQuestions/events';
 import { logThinkingDiagnostic, summarizeAgentEventForThinkingDiagnostics } from '../thinking/diagnostics';
 import { guarded, type Turns } from '../turns';
 import { handleAgentEvent } from './agent';
@@ -16,8 +17,12 @@ export function handleGatewayEvent(turns: Turns, { event, payload, seq }: EventF
     if (followHelper(turns, event, payload)) return;
     switch (event) {
       case 'chat':
+        if (handleBtwChatEvent(turns, payload)) return;
         return handleChatEvent(turns, payload, seq);
+      case 'chat.side_result':
+        return handleBtwSideResult(turns, payload);
       case 'agent':
+        if (isBtwAgentEvent(turns, payload)) return;
         logThinkingDiagnostic(() => summarizeAgentEventForThinkingDiagnostics(payload, seq));
         return handleAgentEvent(turns, payload, seq);
       case 'exec.approval.requested':

@@ -5,6 +5,7 @@ import type { ActiveTurn } from '../run/activeTurn';
 import { endInAnyCase, failTurn } from '../run/endTurn';
 import { describeOwnFailure } from '../run/runFailure';
 import { syncHistoryInBackground } from '../run/syncHistory';
+import { failAllPendingBtwRuns } from '../sideQuestions/pending';
 import { isCurrentTurn, type Turns } from '../turns';
 
 /** Fails all running turns, because their gateway is gone. */
@@ -19,6 +20,7 @@ export function linkLost(turns: Turns, reason: string): void {
 /** Forgets what was learned through the link. Turns and session keys stay. */
 export function linkStopped(turns: Turns): void {
   turns.rpcHealth.reset();
+  failAllPendingBtwRuns(turns);
   turns.contextWindows.listsInFlight.clear();
   turns.closedRuns.clear();
   for (const { runId, ...owner } of turns.unheardAborts.values()) {

@@ -147,6 +147,8 @@ export function deleteSession(turns: Turns, sessionId: string): void {
   turns.lines.dropWaiting(sessionId);
   if (turns.lines.has(sessionId)) stopSession(turns, sessionId);
   turns.approvals.clearBySession(sessionId);
+  const sideQuestion = turns.sideQuestions.pending.get(sessionId);
+  if (sideQuestion) turns.sideQuestions.forget(sideQuestion);
   const keys = [...turns.sessionIdBySessionKey].filter(([, owner]) => owner === sessionId).map(([key]) => key);
   for (const key of keys) {
     turns.sessionIdBySessionKey.delete(key);

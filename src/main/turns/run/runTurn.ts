@@ -25,7 +25,7 @@ import { createFirstResponseTiming, type FirstResponseTiming } from './timing';
 import { bindRunIdToTurn, nextTurnToken } from './turnOfEvent';
 import { startTurnTimeoutWatchdog } from './watchdog';
 
-const CHAT_SEND_TIMEOUT_MS = 90_000;
+export const CHAT_SEND_TIMEOUT_MS = 90_000;
 
 /** A turn that is being prepared and sent. */
 interface Departure {

@@ -1,3 +1,4 @@
+import type { CoworkSession } from '@shared/cowork/records';
 import { buildManagedSessionKey, isManagedSessionKey, parseManagedSessionKey } from '@shared/cowork/sessionKeys';
 import type { Turns } from '../turns';
 
@@ -60,6 +61,12 @@ function resolveLocalSessionIdFromGatewaySessionKey(turns: Turns, key: string): 
     source,
   });
   return sessionId;
+}
+
+/** Returns the key under which the conversation lives now: that of its running turn, of its channel, or its own. */
+export function conversationKey(turns: Turns, { id, agentId }: CoworkSession): string {
+  const foreign = () => getSessionKeysForSession(turns, id).find(key => !isManagedSessionKey(key));
+  return turns.activeTurns.get(id)?.sessionKey ?? foreign() ?? toSessionKey(id, agentId || 'main');
 }
 
 /** Returns all keys of the session. Keys of channels come first, because callers that need one key take the first. */

@@ -12,6 +12,7 @@ import { TaskControls } from './controls/TaskControls';
 import { useTaskModel } from './controls/useTaskModel';
 import { togglePlanMode } from './draft/planMode';
 import { AttachmentStrip } from './files/AttachmentStrip';
+import { DraftExcerpts } from './files/DraftExcerpts';
 import { useFileIntake } from './files/useFileIntake';
 import { SteerQueue } from './queue/SteerQueue';
 import { useSteerInput } from './submit/useSteerInput';
@@ -83,6 +84,7 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
             hasUnseenImage={intake.hasUnseenImage}
           />
         )}
+        {!isSteering && <DraftExcerpts draftKey={draftKey} />}
         <PromptField
           ref={field}
           draftKey={draftKey}

@@ -8,11 +8,13 @@ import { createDirectoryResolver } from '@window/widgets/text';
 import { type Ref, useEffect, useImperativeHandle, useMemo, useRef } from 'react';
 import type { SubmitPrompt } from '../composer';
 import { ActivityLine } from './activity/ActivityLine';
+import { SelectedTextActions } from './excerpts/SelectedTextActions';
 import { usePlanConfirmation } from './plan/usePlanConfirmation';
 import { KeepPlace } from './scrolling/KeepPlace';
 import { ToEndButton } from './scrolling/ToEndButton';
 import { useFollowEnd } from './scrolling/useFollowEnd';
 import { useNextPages } from './scrolling/useNextPages';
+import { SideChat } from './sideChat/SideChat';
 import { ConversationTurnsView } from './turns/ConversationTurnsView';
 
 /** What the screens around the conversation may do to it. */
@@ -41,6 +43,7 @@ interface ConversationProps extends Omit<ConversationScreenProps, 'sessionId'> {
 function Conversation({ session, onContinue, ref }: ConversationProps) {
   const { id, cwd, messages, messagesOffset } = session;
   const isStreaming = useAppSelector(({ cowork }) => cowork.isStreaming);
+  const isRemoteManaged = useAppSelector(({ cowork }) => cowork.remoteManaged);
   const artifacts = useAppSelector(({ artifact }) => artifact.artifactsBySession[id]);
   const language = useLanguage();
   const skills = useAppSelector(({ skill }) => skill.skills);
@@ -62,7 +65,7 @@ function Conversation({ session, onContinue, ref }: ConversationProps) {
   }, [isStreaming, messagesOffset, loadedEnd]);
 
   return (
-    <div className="@container flex h-full flex-col">
+    <div className="@container relative flex h-full flex-col">
       <div
         ref={scroller}
         data-conversation-scroller
@@ -94,6 +97,8 @@ function Conversation({ session, onContinue, ref }: ConversationProps) {
         {!end.isFollowing && <ToEndButton hasNews={end.hasNews} onClick={end.scrollToBottom} />}
       </div>
       <ActivityLine session={session} />
+      <SelectedTextActions sessionId={id} scroller={scroller} canQuote={!isRemoteManaged} />
+      <SideChat session={session} resolveLocalFilePath={resolveLocalFilePath} />
     </div>
   );
 }

@@ -63,14 +63,22 @@ export const logConversationAnalytics = (eventName: string, actionType: string) 
 
 /** How the user moves through the conversation on screen. */
 export function reportNavigation(actionType: string, distanceToBottom: number): void {
+  reportConversationControl(actionType, { distanceToBottomBucket: getLengthBucket(distanceToBottom) });
+}
+
+/** What the user did with the conversation as a whole. */
+export function reportConversationControl(
+  actionType: string,
+  params: Record<string, string | number | boolean> = {},
+): void {
   const { currentSession: session, isStreaming } = store.getState().cowork;
   const loaded = session?.messages.length ?? 0;
   reportAnalytics({
     action: 'vudizizad_conversation_navigation_action',
     actionType,
-    distanceToBottomBucket: getLengthBucket(distanceToBottom),
     sessionMessageCountBucket: getLengthBucket(loaded),
     totalMessageCountBucket: getLengthBucket(session?.totalMessages ?? loaded),
     isStreaming,
+    ...params,
   });
 }

@@ -1,14 +1,21 @@
 import { t } from '@window/services/i18n';
 import { classNames, IconButton, SidebarToggleIcon } from '@window/widgets';
 import { SquarePen } from 'lucide-react';
+import type { ReactNode } from 'react';
 import { useFrame } from './mainView';
 import { getWindowButtonsInset, hasWindowsTitleBar } from './titleBar/platform';
+
+interface MainTopBarProps {
+  title?: string;
+  /** Buttons at the right. */
+  children?: ReactNode;
+}
 
 /**
  * The head of every main view. It moves the window, and has the sidebar's buttons while the sidebar is collapsed.
  * Without a title only these buttons show, over the view.
  */
-export function MainTopBar({ title }: { title?: string }) {
+export function MainTopBar({ title, children }: MainTopBarProps) {
   const frame = useFrame();
   const hasSidebarButtons = frame.isSidebarCollapsed && !hasWindowsTitleBar();
   if (!title && !hasSidebarButtons) return null;
@@ -35,6 +42,7 @@ export function MainTopBar({ title }: { title?: string }) {
           {title}
         </h1>
       )}
+      {title && children}
     </header>
   );
 }

@@ -19,6 +19,7 @@ import {
   loadNewerMessages,
 } from './sessions/messages';
 import { loadSessionMessageRailIndex } from './sessions/railIndex';
+import { abortBtw, submitBtw } from './sideQuestions';
 import { submitSteer } from './steering';
 
 export { buildCoworkContinuationSystemPrompt } from './followUps/systemPrompt';
@@ -50,6 +51,8 @@ export const coworkService = {
   continueSession,
   stopSession: stopSessionRuntime,
   submitSteer,
+  submitBtw,
+  abortBtw,
   /** Sends a queued message now: at once, or in place of the turn that is running. */
   submitQueuedFollowUp: (sessionId: string, steerId: string) => followUps.submitSelected(sessionId, steerId),
   interruptForQueuedFollowUp: (sessionId: string, steerId: string) => followUps.interruptAndSubmit(sessionId, steerId),

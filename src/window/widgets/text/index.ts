@@ -6,5 +6,6 @@ export { MessageCopyButton } from './MessageCopyButton';
 export type { ImageClickHandler } from './markdown/Picture';
 export { PlainText } from './PlainText';
 export { reportConversationBlockAction } from './reportBlockAction';
+export { getSelectedTextActionLeft, getSelectedTextActionTop, getSelectionAnchorRect } from './selection';
 export { useIsDark } from './useIsDark';
 export { keepIfSame, useRuns } from './useRuns';

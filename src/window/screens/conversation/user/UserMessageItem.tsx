@@ -3,10 +3,11 @@ import type { SkillRecord } from '@shared/skills/records';
 import { splitAttachmentLines } from '@window/services/cowork/payload';
 import { parseUserMessageForDisplay } from '@window/services/cowork/turns';
 import { t } from '@window/services/i18n';
-import { EditIcon, IconButton } from '@window/widgets';
+import { EditIcon, IconButton, SelectedTextSnippetBadge } from '@window/widgets';
 import { MessageCopyButton } from '@window/widgets/text';
 import { memo, useMemo } from 'react';
 import { reportConversationMessageAction } from '../analytics';
+import { handleLocateSelectedText } from '../excerpts/locate';
 import { formatMessageDateTime } from '../format';
 import { SentAttachments } from './SentAttachments';
 import { UserMessageCapabilityBadges } from './UserMessageCapabilityBadges';
@@ -35,6 +36,15 @@ export const UserMessageItem = memo(function UserMessageItem({ message, skills, 
   return (
     <div className="group/user flex flex-col items-end pt-6">
       <SentAttachments metadata={metadata} files={files} />
+      {metadata.selectedTextSnippets && (
+        <div className="mb-1.5">
+          <SelectedTextSnippetBadge
+            snippets={metadata.selectedTextSnippets}
+            align="right"
+            onLocate={handleLocateSelectedText}
+          />
+        </div>
+      )}
       {text && (
         <div className="max-w-[85%] min-w-0 rounded-2xl bg-surface-hover px-4 py-2.5 text-markdown-body">
           {renderUserMessageParts(text)}

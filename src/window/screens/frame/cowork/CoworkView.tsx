@@ -6,7 +6,7 @@ import { store, useAppSelector } from '@window/state/store';
 import { Button, classNames } from '@window/widgets';
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { Composer, type SubmitPrompt } from '../../composer';
-import { type ConversationHandle, ConversationScreen } from '../../conversation';
+import { ConversationActions, type ConversationHandle, ConversationScreen } from '../../conversation';
 import { MinimizedRequests } from '../../requests';
 import { EngineFailureOverlay } from '../engine/EngineFailureOverlay';
 import { useEngineStatus } from '../engine/useEngineStatus';
@@ -20,9 +20,10 @@ import { useReportActiveSession } from './useReportActiveSession';
 /** The open task, or the page on which a new one begins. */
 export function CoworkView() {
   const title = useAppSelector(({ cowork }) => cowork.currentSession?.title);
+  const sessionId = useAppSelector(({ cowork }) => cowork.currentSession?.id);
   return (
     <>
-      <MainTopBar title={title} />
+      <MainTopBar title={title}>{sessionId && <ConversationActions sessionId={sessionId} />}</MainTopBar>
       <Task />
     </>
   );

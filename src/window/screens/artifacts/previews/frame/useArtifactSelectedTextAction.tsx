@@ -3,6 +3,7 @@ import type { Artifact } from '@window/services/artifacts';
 import { t } from '@window/services/i18n';
 import { log } from '@window/services/log';
 import { Button } from '@window/widgets';
+import { getSelectedTextActionLeft, getSelectedTextActionTop, getSelectionAnchorRect } from '@window/widgets/text';
 import { type ReactNode, type RefObject, useCallback, useEffect, useRef, useState } from 'react';
 import type { SelectedTextContext } from '../types';
 
@@ -72,7 +73,7 @@ export function useArtifactSelectedTextAction({
     const anchor = getSelectionAnchorRect(range);
     setAction({
       text,
-      left: getSelectedTextActionLeft(anchor, container),
+      left: getSelectedTextActionLeft(anchor, container, SELECTED_TEXT_ACTION_HALF_WIDTH),
       top: getSelectedTextActionTop(anchor, container),
     });
     const what = `${sourceType} artifact ${artifact.id}; selected ${text.length} characters`;
@@ -116,22 +117,4 @@ function selectedWithin(container: HTMLElement): { text: string; range: Range } 
   const text = selection.toString().trim();
   const isInside = [range.startContainer, range.endContainer].every(node => container.contains(node));
   return text && isInside ? { text, range } : undefined;
-}
-
-/** The first selected line, where it has a size. */
-export const getSelectionAnchorRect = (range: Range): DOMRect =>
-  [...range.getClientRects()].find(({ width, height }) => width > 0 && height > 0) ?? range.getBoundingClientRect();
-
-export function getSelectedTextActionLeft(anchor: DOMRect, container: HTMLElement): number {
-  const centre = anchor.left + anchor.width / 2 - container.getBoundingClientRect().left;
-  return Math.min(
-    container.clientWidth - SELECTED_TEXT_ACTION_HALF_WIDTH,
-    Math.max(SELECTED_TEXT_ACTION_HALF_WIDTH, centre),
-  );
-}
-
-export function getSelectedTextActionTop(anchor: DOMRect, container: HTMLElement): number {
-  const { scrollTop, clientHeight } = container;
-  const above = scrollTop + anchor.top - container.getBoundingClientRect().top - 42;
-  return Math.min(scrollTop + clientHeight - 48, Math.max(scrollTop + 8, above));
 }
