@@ -6,10 +6,10 @@ import { AgentManager } from './agents/agentManager';
 import { CoworkStore } from './store/coworkStore';
 
 export interface CoworkAccess {
-  /** The one cowork store of the process, opened at the first call. */
+  /** The cowork store. Opened by the first call. */
   getCoworkStore(): CoworkStore;
   getAgentManager(): AgentManager;
-  /** Where sessions of an agent work unless they say otherwise; the main agent's place without an id. */
+  /** Returns the working directory of an agent's sessions, or without an id that of the main agent. */
   resolveAgentDefaultWorkingDirectory(agentId?: string): string;
 }
 
@@ -52,7 +52,7 @@ export function createCoworkAccess(
   };
 }
 
-/** Nothing here is worth the conversations: they can be read on a full disk, too, and beside damaged memories. */
+/** Errors are only logged, because a full disk or damaged memories must not lock the user out of the conversations. */
 function tidyUp(store: CoworkStore): void {
   try {
     store.settleInterruptedSessions();

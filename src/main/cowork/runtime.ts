@@ -17,19 +17,19 @@ import type {
   OpenClawSessionPatch,
 } from '@shared/cowork/records';
 
-/** What a turn carries besides its prompt. */
+/** Options of a turn. */
 export interface CoworkTurnOptions {
-  /** The turn stores no user message: the caller did, or the prompt is the program's own. */
+  /** Don't store a user message, because the caller has done so or the prompt is not from the user. */
   skipInitialUserMessage?: boolean;
   systemPrompt?: string;
-  /** The skills that the runtime is to use. */
+  /** The skills for the runtime. */
   skillIds?: string[];
-  /** The skills shown on the user's message. */
+  /** The skills shown with the user's message. */
   messageSkillIds?: string[];
   kitIds?: string[];
   kitReferences?: CoworkMessageMetadata['kitReferences'];
   resolvedKitCapabilities?: CoworkMessageMetadata['resolvedKitCapabilities'];
-  /** "text": permission requests of the session are answered in chat, not in a window. */
+  /** With "text" the user answers permission requests in the chat instead of a window. */
   confirmationMode?: 'text';
   imageAttachments?: CoworkImageAttachment[];
   agentId?: string;
@@ -44,30 +44,33 @@ export type CoworkContinueOptions = Omit<CoworkTurnOptions, 'confirmationMode' |
 
 export type ConfirmationMode = CoworkTurnOptions['confirmationMode'];
 
-/** The prompt could not be stored. The session is unchanged, and no event was emitted. */
+/** Thrown if the prompt could not be stored. The session is unchanged, and there was no event. */
 export class PromptNotStored extends Error {}
 
-/** The turn has failed, and an `error` event has reported it. */
+/** Thrown if the turn has failed. An `error` event has already reported it. */
 export class TurnFailed extends Error {}
 
-/** Whoever runs the turns of sessions. It may lack some of what can be asked for. */
+/** Runs the turns of sessions. Some methods are optional. */
 export interface CoworkRuntime extends Pick<EventEmitter<CoworkRuntimeEvents>, 'on' | 'off'> {
-  /** Stores the prompt, sends it and settles when the turn has ended. The session is `running` when the call returns. */
+  /**
+   * Stores and sends the prompt. Resolves when the turn has ended. The session is `running` as soon as the call
+   * returns.
+   */
   startSession(sessionId: string, prompt: string, options?: CoworkTurnOptions): Promise<void>;
   continueSession(sessionId: string, prompt: string, options?: CoworkContinueOptions): Promise<void>;
-  /** Adds an instruction to the running turn. Never fails; the result tells. */
+  /** Adds a message to the running turn. Never throws; the result contains failures. */
   submitSteer?(sessionId: string, text: string, clientSteerId: string): Promise<CoworkSteerResult>;
-  /** Changes settings of the runtime's session. `modelOverride` is there when the patch had a model. */
+  /** Changes settings of the runtime's session. `modelOverride` is returned if the patch contains a model. */
   patchSession?(sessionId: string, patch: OpenClawSessionPatch): Promise<{ modelOverride?: string }>;
   getContextUsage?(sessionId: string): Promise<CoworkContextUsage | null>;
-  /** Ends the session's turn at once; late events of it change nothing. */
+  /** Stops the turn at once. Later events of it are ignored. */
   stopSession(sessionId: string): void;
   stopAllSessions(): void;
   respondToPermission(requestId: string, result: CoworkPermissionResult): void;
-  /** True from the first step of a turn to its end. */
+  /** Whether a turn is starting or running. */
   isSessionActive(sessionId: string): boolean;
   getSessionConfirmationMode(sessionId: string): ConfirmationMode;
-  /** To be called when the rows are gone: forgets the session here and deletes it in the agent runtime. */
+  /** Called after the session has been deleted from the database. Also deletes it in the runtime. */
   onSessionDeleted?(sessionId: string): void;
   submitBtw?(sessionId: string, question: string, runId: string): Promise<ReceivedOf<typeof cowork.submitBtw>>;
   abortBtw?(sessionId: string, runId: string): Promise<ReceivedOf<typeof cowork.abortBtw>>;
@@ -77,5 +80,5 @@ export interface CoworkRuntime extends Pick<EventEmitter<CoworkRuntimeEvents>, '
   deleteSubagentSession?(parentSessionId: string, runId: string): Promise<boolean>;
 }
 
-/** The one way to the runtimes. It takes every request, and says so when nobody can serve it. */
+/** Accepts every request, and fails if no runtime supports it. */
 export type CoworkRouter = Required<CoworkRuntime>;

@@ -1,6 +1,6 @@
 import type { GatewayRpcClient, RuntimeAdapter } from './types';
 
-/** The link to the gateway, once it is attached. Before that there is no client and no work. */
+/** Wraps the gateway's client, which is attached later. Until then there is no client and no work. */
 export class AttachedAdapter {
   private adapter: RuntimeAdapter | null = null;
 
@@ -20,7 +20,7 @@ export class AttachedAdapter {
     }
   }
 
-  /** While it is true, nothing may restart the gateway. */
+  /** The gateway must not be restarted while this is true. */
   hasActiveGatewayWorkloads(): boolean {
     return (this.adapter?.getActiveSessionIds().length ?? 0) > 0;
   }

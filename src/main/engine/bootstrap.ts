@@ -7,7 +7,7 @@ import { SingleFlight } from './singleFlight';
 
 export interface OpenClawBootstrapOptions {
   reason?: string;
-  /** Stops the gateway before the runtime is made ready again. */
+  /** Stops the gateway and prepares the runtime again. */
   forceReinstall?: boolean;
 }
 
@@ -20,7 +20,7 @@ export interface BootstrapDeps {
   waitForPendingTokenRefresh(): Promise<void>;
 }
 
-/** Brings the runtime up: as a whole when the program starts, or on demand when work comes. */
+/** Starts the runtime, either with the program or when it is first needed. */
 export class Bootstrap {
   private readonly flight = new SingleFlight<OpenClawEngineStatus>();
 
@@ -30,12 +30,12 @@ export class Bootstrap {
     return this.flight.current;
   }
 
-  /** Never fails. A call during a run gets its result. */
+  /** Never throws. Calls during a run share its result. */
   run(options: OpenClawBootstrapOptions = {}): Promise<OpenClawEngineStatus> {
     return this.flight.run(() => this.start(options));
   }
 
-  /** For whoever is about to give the gateway work. Only the phase `running` means that it can take it. */
+  /** Has to be called before using the gateway. It is only usable in the phase `running`. */
   async ensureRunning(): Promise<OpenClawEngineStatus> {
     const { manager, configApply, waitForPendingTokenRefresh } = this.deps;
     configApply.runPendingRestart();
@@ -85,7 +85,7 @@ export class Bootstrap {
     }
   }
 
-  /** Without it the agent cannot ask, but it can work. */
+  /** If this fails, the agent can still work, but not ask questions. */
   private async startAskUserServer(where: string): Promise<void> {
     try {
       await this.deps.mcp.startAskUserServer();

@@ -17,7 +17,7 @@ const TEST_PAGE = 'https://example.com/';
 type Call = (path: string, options?: RequestInit & { timeoutMs?: number }) => Promise<unknown>;
 type Engine = Pick<OpenClawEngineManager, 'getStatus' | 'getGatewayConnectionInfo'>;
 
-/** One call of the runtime's browser control service, which listens beside the gateway. */
+/** Calls the runtime's browser control service. */
 function createBrowserControlClient(engine: Engine): Call {
   return async (path, { timeoutMs = REQUEST_TIMEOUT_MS, headers, ...options } = {}) => {
     const { port, token } = engine.getGatewayConnectionInfo();
@@ -44,11 +44,11 @@ function parseAnswer(text: string): unknown {
 
 interface Check {
   step: Step;
-  /** Names the texts of the window, which end in "Ready", "Warning" or "Failed". */
+  /** Prefix of text keys that end in "Ready", "Warning" or "Failed". */
   text: string;
   run(): Promise<unknown>;
   describe?(answer: unknown): string;
-  /** Its failure is worth a word, but the browser may work all the same. */
+  /** A failure is only a warning, because the browser may still work. */
   isOptional?: true;
 }
 
@@ -84,7 +84,7 @@ async function runCheck({ step, text, run, describe, isOptional }: Check): Promi
   }
 }
 
-/** Goes the way of a browser task step by step, so that the settings can show where it ends. */
+/** Tests each step of a browser task, so that the settings can show which one fails. */
 export async function testBrowser(engine: Engine, profile?: string): Promise<BrowserDiagnosticResult> {
   const { phase, message: details } = engine.getStatus();
   if (phase !== OpenClawEnginePhase.Running) {

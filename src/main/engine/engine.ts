@@ -31,7 +31,7 @@ export interface EngineDeps extends Pick<BootstrapDeps, 'waitForPendingTokenRefr
   getCurrentApiConfig(): CoworkApiConfig | null;
 }
 
-/** The agent runtime in the hands of the rest of the program. */
+/** Controls the agent runtime for the rest of the program. */
 export class Engine {
   readonly environment: AgentEnvironment;
   readonly extensions: RuntimeExtensions;
@@ -95,27 +95,27 @@ export class Engine {
     };
   }
 
-  /** The writer of the runtime's files is built later than the engine; called once, before the bootstrap. */
+  /** Has to be called once before the bootstrap. The writer is created after the engine. */
   attachConfigSync(configSync: OpenClawConfigSync): void {
     this.configSync = configSync;
   }
 
-  /** The link to the gateway is built later than the engine; called once, before the bootstrap. */
+  /** Has to be called once before the bootstrap. The client is created after the engine. */
   attachRuntimeAdapter(adapter: RuntimeAdapter): void {
     this.adapter.attach(adapter);
   }
 
-  /** Whether the gateway works for a session. It is not restarted meanwhile. */
+  /** Whether the gateway is working for a session. It is not restarted then. */
   hasActiveGatewayWorkloads(): boolean {
     return this.adapter.hasActiveGatewayWorkloads();
   }
 
-  /** Brings a change of the settings to the agent runtime. Never fails; the result tells. */
+  /** Applies changed settings to the runtime. Never throws; the result contains errors. */
   syncOpenClawConfig(options: OpenClawConfigApplyOptions = { reason: 'unknown' }): Promise<OpenClawConfigApplyResult> {
     return this.configApply.sync(options);
   }
 
-  /** Waits for changes that are on their way. Gives a status when the gateway cannot be used with them yet. */
+  /** Waits for pending changes. Returns a status if the gateway can't be used yet. */
   waitForOpenClawConfigApply(context: string): Promise<OpenClawEngineStatus | null> {
     return this.configApply.wait(context);
   }
@@ -124,12 +124,12 @@ export class Engine {
     this.configApply.scheduleDeferredRestart(reason);
   }
 
-  /** The full start: configuration, runtime, gateway. Never fails; the status tells. */
+  /** Prepares configuration and runtime, and starts the gateway. Never throws; the status contains errors. */
   bootstrapOpenClawEngine(options?: OpenClawBootstrapOptions): Promise<OpenClawEngineStatus> {
     return this.bootstrap.run(options);
   }
 
-  /** To be called before the gateway gets work, and before that work counts as active. */
+  /** Has to be called before work is sent to the gateway, and before that work is counted as active. */
   ensureOpenClawRunningForCowork(): Promise<OpenClawEngineStatus> {
     return this.bootstrap.ensureRunning();
   }
@@ -146,7 +146,7 @@ export class Engine {
     );
   }
 
-  /** Ends the gateway and everything that would bring it back. */
+  /** Stops the gateway and cancels planned restarts. */
   async dispose(): Promise<void> {
     this.configApply.dispose();
     await Promise.all([this.manager.dispose(), this.mcp.dispose()]);

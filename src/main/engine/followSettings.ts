@@ -13,7 +13,7 @@ import type { OpenClawConfigApplyOptions, OpenClawConfigApplyResult } from './ty
 
 const PROXY_REASON = OpenClawConfigImpactReason.AppUseSystemProxy;
 
-/** The agent runtime as the settings reach it. */
+/** The parts of the engine that depend on the settings. */
 export interface EngineSettings {
   getPhase(): string;
   syncOpenClawConfig(
@@ -23,7 +23,10 @@ export interface EngineSettings {
 
 const usesSystemProxy = (settings: AppSettings) => settings.useSystemProxy === true;
 
-/** Keeps the proxy and the agent runtime in step with the settings. Settles when the first proxy is known: children inherit it. */
+/**
+ * Applies changes of the settings to the proxy and the runtime. Resolves when the first proxy is known, because child
+ * processes inherit it.
+ */
 export function followSettings(
   settings: Settings,
   engine: EngineSettings,
@@ -48,7 +51,7 @@ async function changeProxy(useSystemProxy: boolean, apply: ApplyProxyPreference,
   if (!result.success) console.error('[OpenClaw] Failed to sync config after system proxy change:', result.error);
 }
 
-/** Settings without providers hold no keys: what a new user's window stores first must not restart the gateway. */
+/** Treats missing providers as an empty list, or the first settings of a new user would restart the gateway. */
 const withProviders = (config: AppSettings) => ({ providers: {}, ...config });
 
 async function bringToRuntime(previous: AppSettings, next: AppSettings, engine: EngineSettings) {

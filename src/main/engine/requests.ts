@@ -14,13 +14,13 @@ export interface StoredValues {
   set(key: string, value: unknown): void;
 }
 
-/** A stopped gateway is no failure: it starts when there is work. */
+/** Treats a stopped gateway as a success, because it starts when it is needed. */
 function answerStatus(status: OpenClawEngineStatus) {
   const success = status.phase === OpenClawEnginePhase.Running || status.phase === OpenClawEnginePhase.Ready;
   return { success, status, ...(!success && status.message && { error: status.message }) };
 }
 
-/** Answers what the windows ask of the engine. Nothing fails across the bridge. */
+/** Handles the windows' requests about the engine. */
 export function registerEngineRequests({ answer, handle }: MainBridge, engine: Engine, settings: StoredValues): void {
   const manager = engine.getOpenClawEngineManager();
   const restart = new SingleFlight<OpenClawEngineStatus>();

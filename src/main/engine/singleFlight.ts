@@ -1,4 +1,4 @@
-/** Callers during a run share it. */
+/** Calls during a run share its result. */
 export class SingleFlight<Result> {
   current: Promise<Result> | null = null;
 

@@ -14,7 +14,7 @@ export interface EngineNeighbours extends Pick<EngineDeps, 'permissions' | 'reso
   apiConfig: Pick<ApiConfigResolver, 'getCurrentApiConfig'>;
 }
 
-/** Builds the engine. Nothing runs before `bootstrap`, which needs the attached parts. */
+/** Creates the engine. It starts with `bootstrap`, after the missing parts have been attached. */
 export function startEngine(main: Main, { accounts, apiConfig, ...neighbours }: EngineNeighbours) {
   const { shell, store, settings, bridge, mainWindow, onStop } = main;
   const systemProxy = new SystemProxy({

@@ -7,24 +7,24 @@ import type { RuntimeExtensions } from './installation/extensions';
 
 export interface OpenClawConfigSyncResult {
   ok: boolean;
-  /** The file or the managed session store changed. */
+  /** Whether the file or the stored sessions have changed. */
   changed: boolean;
   bindingsChanged?: boolean;
   restartImpact?: OpenClawConfigImpact;
   error?: string;
 }
 
-/** The writer of `openclaw.json`, as the engine uses it. */
+/** The parts of the writer of `openclaw.json` that the engine uses. */
 export interface OpenClawConfigSync {
-  /** Brings the runtime's files up to date with the application's state. */
+  /** Updates the runtime's files. */
   sync(): OpenClawConfigSyncResult;
-  /** Every secret that the file may name by a placeholder: variable name to plain value. */
+  /** Returns all secrets for placeholders in the file, by variable name. */
   collectSecretEnvVars(): Record<string, string>;
   /** Writes an `IDENTITY.md` for the main agent if it has none. */
   ensureDefaultIdentity(): void;
 }
 
-/** What the writer learns from the engine; the rest of its inputs is wired where it is made. */
+/** The inputs of the writer that come from the engine. */
 export interface ConfigSyncInputs {
   engineManager: {
     getBaseDir(): string;
@@ -34,7 +34,7 @@ export interface ConfigSyncInputs {
     getGatewayToken(): string | null;
     getStatus(): OpenClawEngineStatus;
   };
-  /** Which plug-ins the installed runtime can load, and from where. */
+  /** Finds the plug-ins that the installed runtime can load. */
   extensions: Pick<
     RuntimeExtensions,
     | 'hasBundledOpenClawExtension'
@@ -44,7 +44,7 @@ export interface ConfigSyncInputs {
     | 'findThirdPartyExtensionsDir'
   >;
   systemProxy: Pick<SystemProxy, 'isSystemProxyEnabled' | 'getActiveSystemProxyUrl'>;
-  /** Directories that may hold an installed runtime, the best first. */
+  /** Possible directories of the runtime, best first. */
   runtimeRoots: string[];
   getResolvedMcpServers(): ResolvedMcpServer[];
   getAskUserCallbackUrl(): string | null;
@@ -52,12 +52,12 @@ export interface ConfigSyncInputs {
   getMcpBridgeSecret(): string;
 }
 
-/** A request client of the running gateway. */
+/** Sends requests to the running gateway. */
 export type GatewayRpcClient = Pick<GatewayClientLike, 'request'>;
 
-/** The link to the gateway. It comes after the engine, so it is attached. */
+/** The client of the gateway. Attached after the engine has been created. */
 export interface RuntimeAdapter {
-  /** Must not wait for a configuration apply: an apply waits for it. */
+  /** Must not wait for pending changes of the configuration, because they wait for this. */
   ensureGatewayRpcClient(): Promise<GatewayRpcClient | null>;
   disconnectGatewayClient(): void | Promise<void>;
   /** Sessions whose turn is starting or running. */
@@ -65,13 +65,13 @@ export interface RuntimeAdapter {
 }
 
 export interface OpenClawConfigApplyOptions {
-  /** Names the cause in every log line. */
+  /** The cause, shown in the log. */
   reason: string;
-  /** Restarts a running gateway even when nothing changed. */
+  /** Restart the gateway even if nothing has changed. */
   restartGatewayIfRunning?: boolean;
-  /** `restart` restarts it when the written configuration changed. */
+  /** With `restart`, restart the gateway if the configuration has changed. */
   expectedImpact?: OpenClawConfigImpact;
-  /** Restarts even under a running turn: the restart has waited for it as long as it may. */
+  /** Restart even during a turn, after the longest possible wait. */
   ignoreActiveWork?: boolean;
 }
 

@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { isRecord, parseJson } from '@shared/json';
 
-/** The object in the file, or null when the file cannot be read or holds none. */
+/** Returns null if the file can't be read or does not contain a JSON object. */
 export function readJsonFile(file: string): Record<string, unknown> | null {
   try {
     const content = parseJson(fs.readFileSync(file, 'utf8'));
@@ -17,7 +17,9 @@ export const isDirectory = (candidate: string) =>
 
 export const findFirstExisting = (candidates: string[]) => candidates.find(candidate => fs.existsSync(candidate));
 
-/** Replaces a file as a whole: another program may read it at any moment. A failed write leaves nothing behind. */
+/**
+ * Replaces the file in one step, because other programs may read it at any time. After a failure the old file remains.
+ */
 export function atomicWriteFile(file: string, text: string, mode?: number): void {
   fs.mkdirSync(path.dirname(file), { recursive: true });
   const temporary = `${file}.tmp-${Date.now()}`;
@@ -31,7 +33,7 @@ export function atomicWriteFile(file: string, text: string, mode?: number): void
   }
 }
 
-/** Spares an unchanged file its time stamp. */
+/** Keeps the modification time if nothing has changed. */
 export function writeFileIfChanged(file: string, content: string, mode = 0o644): void {
   if (fs.existsSync(file) && fs.readFileSync(file, 'utf8') === content) return;
   atomicWriteFile(file, content, mode);

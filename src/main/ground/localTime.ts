@@ -13,5 +13,5 @@ export function formatLocalTimestamp(date = new Date()): string {
   return `${formatLocalDate(date)}T${time}${zone}`;
 }
 
-/** Begins the log lines about starting, stopping and configuring the gateway. */
+/** The prefix of log lines about the gateway's start, stop and configuration. */
 export const gwDiagTs = () => `[GW-RESTART-DIAG] ${formatLocalTimestamp()}`;

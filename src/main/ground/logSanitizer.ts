@@ -13,7 +13,7 @@ const TRUNCATED_KEYS_KEY = '__truncatedKeys';
 
 const SENSITIVE_LOG_KEY_PATTERN = /api[-_]?key|token|secret|password|authorization|cookie|session/i;
 
-/** Any value as a short JSON text without credentials. Never fails. */
+/** Returns a short JSON text without credentials. Never throws. */
 export function serializeForLog(value: unknown, maxChars = LOG_PREVIEW_MAX_CHARS): string {
   try {
     return truncateForLog(JSON.stringify(sanitize(value, '', new Set(), 0)) ?? 'undefined', maxChars);
@@ -27,7 +27,7 @@ export function truncateForLog(text: string, maxChars = LOG_PREVIEW_MAX_CHARS): 
   return text.length <= maxChars ? text : `${text.slice(0, maxChars)}…`;
 }
 
-/** The URL without query, fragment and credentials. */
+/** Removes query, fragment and credentials. */
 export function sanitizeUrlForLog(text: string): string {
   const url = parseUrl(text);
   if (!url) return '[invalid-url]';

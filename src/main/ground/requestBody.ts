@@ -1,8 +1,8 @@
 import type { IncomingMessage } from 'node:http';
 
 /**
- * The whole body of a request to a loopback server. A body over the limit fails, but its rest is still taken in:
- * a connection that is cut while the caller writes would keep the answer from it.
+ * Reads the body of a request to a loopback server. Throws if it is too large, but still reads the rest: closing the
+ * connection while the client is writing would prevent it from reading the response.
  */
 export function readRequestBody(request: IncomingMessage, limitBytes: number): Promise<Buffer> {
   return new Promise((resolve, reject) => {

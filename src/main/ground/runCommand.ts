@@ -3,7 +3,7 @@ import { execFile } from 'node:child_process';
 interface CommandOptions {
   timeoutMs: number;
   cwd?: string;
-  /** Variables beside those of this process. */
+  /** Added to the variables of this process. */
   env?: Record<string, string>;
   maxBufferBytes?: number;
 }

@@ -3,7 +3,7 @@ export type PlatformAgentBindings = Record<string, string>;
 
 export interface IMStore {
   getIMSettings(): { platformAgentBindings?: PlatformAgentBindings };
-  /** Settings that are not given stay as they are. */
+  /** Other settings stay unchanged. */
   setIMSettings(settings: { platformAgentBindings: PlatformAgentBindings }): void;
   getSessionMappingByCoworkSessionId(sessionId: string): unknown;
   deleteSessionMappingByCoworkSessionId(sessionId: string): unknown;

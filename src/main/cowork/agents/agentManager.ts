@@ -3,7 +3,7 @@ import type { CoworkAgent, CreateAgentRequest, PresetAgentTemplate, UpdateAgentR
 import type { CoworkStore } from '../store/coworkStore';
 import { PRESET_AGENTS } from './presetAgents';
 
-/** The user's agents, and the ready-made ones that they can add. */
+/** Manages the user's agents and the presets that can be added. */
 export class AgentManager {
   constructor(private readonly store: CoworkStore) {}
 
@@ -41,7 +41,7 @@ export class AgentManager {
     return this.store.deleteAgent(agentId);
   }
 
-  /** The presets that are not installed yet. */
+  /** Returns the presets that are not installed. */
   getPresetAgents(): PresetAgentTemplate[] {
     const installed = new Set(this.listAgents().map(agent => agent.source === 'preset' && agent.presetId));
     return PRESET_AGENTS.filter(preset => !installed.has(preset.id));
@@ -61,7 +61,7 @@ export class AgentManager {
   }
 }
 
-/** The preset in the program's language; what it lacks in English comes in Chinese. */
+/** Returns the preset in the current language. Missing English texts are replaced by the Chinese ones. */
 export function presetToCreateRequest(preset: PresetAgentTemplate): CreateAgentRequest {
   const english = getLanguage() === 'en';
   const choose = (field: 'name' | 'description' | 'identity' | 'systemPrompt') =>
@@ -79,7 +79,7 @@ export function presetToCreateRequest(preset: PresetAgentTemplate): CreateAgentR
   };
 }
 
-// A value that is no text is passed on, for the store to name the field.
+// Other types are passed on, because the store reports the field's name.
 function trimmed(value: string | undefined): string {
   return typeof value === 'string' ? value.trim() : (value ?? '');
 }

@@ -4,11 +4,11 @@ import { canonicalizeMediaModelId, mediaModelDisplayName } from '@shared/mediaMo
 import type Database from 'better-sqlite3';
 import { getCoworkParentSessionId, MAX_PARENT_LOOKUP_DEPTH } from '../store/sessions/parentSession';
 
-/** What the user chose and mentioned for the turn that runs in each session. It ends with the run. */
+/** The media settings of the running turn in each session. Removed when the run ends. */
 export const mediaSelectionBySession = new Map<string, CoworkMediaSelection>();
 export const mediaReferencesBySession = new Map<string, CoworkMediaReference[]>();
 
-/** The selection with its models under the names that the service knows. */
+/** Replaces model aliases by the names that the service uses. */
 export function normalizeMediaSelectionState(selection?: CoworkMediaSelection): CoworkMediaSelection | undefined {
   if (!selection) return undefined;
   const modelId = canonicalizeMediaModelId(selection.modelId) || undefined;
@@ -24,7 +24,7 @@ export function normalizeMediaSelectionState(selection?: CoworkMediaSelection): 
   };
 }
 
-/** The selection that counts for a session: its own, else that of the nearest parent whose turn is running. */
+/** Returns the session's selection, else that of the closest parent with a running turn. */
 export function resolveMediaSelectionForSession(
   db: Database.Database,
   sessionId?: string,

@@ -19,8 +19,8 @@ export interface CoworkHandlerDeps extends CoworkAccess, Pick<Im, 'getIMGatewayM
     RuntimeModelRefs,
     'resolveCoworkRunModelRef' | 'normalizeOpenClawModelRef' | 'shouldRefreshServerQuotaForSession'
   >;
-  /** The link to the running gateway; none while there is no connection. */
+  /** Returns null while the gateway is not connected. */
   getGatewayClient(): GatewayRpcClient | null;
-  /** A question of the agent; ids that are none of its questions are ignored. */
+  /** Answers a question of the agent. Ignores other ids. */
   resolveAskUser(requestId: string, answer: AskUserAnswer): void;
 }

@@ -13,7 +13,7 @@ export function getEngineNotReadyResponse(engineStatus: OpenClawEngineStatus): E
   return { success: false, code: ENGINE_NOT_READY_CODE, error: describe(engineStatus), engineStatus };
 }
 
-/** Starts the gateway when it has to; gives the answer for the window when it cannot take work. */
+/** Starts the gateway if necessary. Returns the answer for the window if it can't be used. */
 export async function ensureEngine({ engine }: Pick<CoworkHandlerDeps, 'engine'>): Promise<EngineNotReady | null> {
   const status = await engine.ensureOpenClawRunningForCowork();
   return status.phase === OpenClawEnginePhase.Running ? null : getEngineNotReadyResponse(status);

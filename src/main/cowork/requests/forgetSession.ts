@@ -5,12 +5,12 @@ interface SessionKeepers extends Pick<Im, 'getIMGatewayManager'> {
   router: { onSessionDeleted(sessionId: string): unknown };
 }
 
-/** Drops what the program knows of a deleted session beyond its rows. */
+/** Removes everything outside the database that belongs to a deleted session. */
 export function forgetSession({ router, getIMGatewayManager }: SessionKeepers, sessionId: string): void {
   mediaSelectionBySession.delete(sessionId);
   mediaReferencesBySession.delete(sessionId);
   const steps = [
-    // The next message of the conversation opens a session of its own.
+    // The next message of this IM conversation will start a new session.
     () => getIMGatewayManager()?.getIMStore()?.deleteSessionMappingByCoworkSessionId(sessionId),
     () => router.onSessionDeleted(sessionId),
   ];
@@ -18,7 +18,7 @@ export function forgetSession({ router, getIMGatewayManager }: SessionKeepers, s
     try {
       step();
     } catch (error) {
-      // The session is gone, whatever still remembers it.
+      // The session is deleted anyway, so continue.
       console.warn(`[Cowork] deleted session ${sessionId} could not be forgotten everywhere:`, error);
     }
   }

@@ -7,7 +7,7 @@ import { registerSessionRequests } from './sessionRequests';
 import { registerSettingsRequests } from './settingsRequests';
 import { registerTurnRequests } from './turnRequests';
 
-/** Answers everything that the windows ask about sessions and their work. */
+/** Handles the windows' requests about sessions. */
 export function registerCoworkHandlers(deps: CoworkHandlerDeps): void {
   const { bridge } = deps;
   registerSessionRequests(bridge, deps);

@@ -24,7 +24,7 @@ const MIGRATION_KEY = 'openclawMemory.migration.v1.completed';
 const MIGRATED_MEMORIES_LIMIT = 200;
 const GATEWAY_TIMEOUT_MS = 10_000;
 
-/** What agents know of their user: the main agent's memory, and the files that every agent reads first. */
+/** Handles requests about the main agent's memory and the files that every agent reads first. */
 export function registerMemoryRequests({ handle }: MainBridge, deps: CoworkHandlerDeps): void {
   const stateDir = () => deps.engine.getOpenClawEngineManager().getStateDir();
   const memoryFile = () => resolveMemoryFilePath(getMainAgentWorkspacePath(stateDir()));

@@ -5,12 +5,12 @@ import type { CoworkPermissionResult } from '@shared/cowork/records';
 import { isRecord } from '@shared/json';
 import type { CoworkHandlerDeps } from './deps';
 
-/** Brings the user's answers to whoever waits: the bridge of the agent's questions, or the runtime's approvals. */
+/** Passes the user's answers on to the agent's questions or to the runtime's approvals. */
 export function registerPermissionRequests({ handle }: MainBridge, deps: CoworkHandlerDeps): void {
   handle(cowork.listPermissions, 'Failed to list permissions', () => ({ requests: deps.permissions.list() }));
 
   handle(cowork.respondToPermission, 'Failed to respond to permission', ({ requestId, result }) => {
-    // Exactly one of them knows the id; the other one ignores it.
+    // Only one of them knows the id. The other ignores it.
     if (requestId) deps.resolveAskUser(requestId, toAskUserAnswer(result));
     deps.router.respondToPermission(requestId, result);
     deps.permissions.dismiss(requestId);

@@ -15,7 +15,7 @@ import { ensureEngine, getEngineNotReadyResponse } from './engineReady';
 const isTooLong = (id: string) => id.length > COWORK_BTW_IDENTIFIER_MAX_CHARS;
 const shorten = (id: string) => id.slice(0, COWORK_BTW_IDENTIFIER_MAX_CHARS);
 
-/** What the user says to a session beside its turns: steering, side questions and goals. */
+/** Handles steering, side questions and goals. */
 export function registerRunningTurnRequests({ answer, handle }: MainBridge, deps: CoworkHandlerDeps): void {
   answer(cowork.submitSteer, request => submitSteer(deps, request));
   answer(cowork.submitBtw, request => submitBtw(deps, request));
@@ -47,7 +47,7 @@ async function submitSteer(
       error: 'Session id and steer input are required.',
     };
   }
-  // A change of the settings that waits for this very turn must not keep the user from steering it.
+  // Don't wait for pending changes of the settings: they may be waiting for this turn.
   const engineStatus = engine.getOpenClawEngineManager().getStatus();
   if (engineStatus.phase !== OpenClawEnginePhase.Running) {
     return {

@@ -14,7 +14,7 @@ const PATCH_FIELDS = [
   'sendPolicy',
 ] as const;
 
-/** Changes how one session runs: its model, its thinking and the like. */
+/** Changes the runtime settings of a session, such as its model. */
 export function registerSessionPatchRequest({ handle }: MainBridge, deps: CoworkHandlerDeps): void {
   handle(runtimeSession.patch, 'Failed to patch OpenClaw session', async (input: unknown) => {
     if (!isRecord(input)) throw new Error('Invalid OpenClaw session patch input.');

@@ -14,7 +14,7 @@ import type { CoworkForkCompactionSummary, CoworkMessageMetadata } from '@shared
 import type { CoworkHandlerDeps } from './deps';
 import { forgetSession } from './forgetSession';
 
-/** Lists, reads, changes and deletes sessions. None of these requests starts the gateway. */
+/** Handles requests for stored sessions. None of them starts the gateway. */
 export function registerSessionRequests({ answer, handle }: MainBridge, deps: CoworkHandlerDeps): void {
   const store = () => deps.getCoworkStore();
 
@@ -99,7 +99,7 @@ export function registerSessionRequests({ answer, handle }: MainBridge, deps: Co
     }
   });
 
-  // Notifications will want to know what the user has seen.
+  // Will be used by notifications.
   handle(cowork.markSessionViewed, '', () => {});
   handle(cowork.setActiveSession, '', () => {});
 }

@@ -16,7 +16,7 @@ import type { CoworkHandlerDeps } from './deps';
 import { ensureEngine } from './engineReady';
 import { buildTurnOptions, readAttachments, requirePrompt } from './turnInput';
 
-/** Starts, continues and stops the work of sessions. What a run says comes to the windows as events. */
+/** Handles requests to start, continue and stop a session. The answers of the agent are sent as events. */
 export function registerTurnRequests({ handle }: MainBridge, deps: CoworkHandlerDeps): void {
   handle(cowork.startSession, 'Failed to start session', request => startSession(deps, request));
   handle(cowork.continueSession, 'Failed to continue session', request => continueSession(deps, request));
@@ -45,7 +45,7 @@ async function startSession(deps: CoworkHandlerDeps, request: CoworkStartRequest
   const config = store.getConfig();
   const codingOptimized = request.codingOptimized ?? config.codingOptimizationEnabled;
   const basePrompt = mergeCoworkSystemPrompt(deps, request.systemPrompt ?? config.systemPrompt);
-  // Plan mode is a choice for one turn. A session that kept its prompt would never leave it.
+  // Plan mode applies to one turn only, so its prompt must not be stored with the session.
   const keptPrompt = containsPlanModePrompt(basePrompt)
     ? mergeCoworkSystemPrompt(deps, config.systemPrompt)
     : basePrompt;
@@ -108,7 +108,7 @@ async function continueSession(deps: CoworkHandlerDeps, request: CoworkContinueR
   return { session: store.getSession(sessionId) };
 }
 
-/** The section for scheduled tasks stands before every session's own prompt, once. */
+/** Adds the section about scheduled tasks in front of the session's prompt, unless it is there. */
 function mergeCoworkSystemPrompt(
   { buildScheduledTaskEnginePrompt }: Pick<CoworkHandlerDeps, 'buildScheduledTaskEnginePrompt'>,
   systemPrompt?: string,
@@ -127,8 +127,8 @@ function requireModel(
 }
 
 /**
- * The request is answered long before the turn ends, so a failure goes the way of the events. Only a prompt that could
- * not be stored fails the request itself: the window still has the text.
+ * The request returns long before the turn ends, so failures are sent as events. Only if the prompt could not be stored
+ * does the request itself fail. The window then still has the text.
  */
 async function followTurn(deps: CoworkHandlerDeps, sessionId: string, what: string, turn: Promise<void>) {
   let isAnswered = false;
@@ -138,7 +138,7 @@ async function followTurn(deps: CoworkHandlerDeps, sessionId: string, what: stri
     if (error instanceof PromptNotStored && !isAnswered) throw error;
     deps.bridge.publish(cowork.onStreamError, { sessionId, error: errorText(error) });
   });
-  // The prompt sets out first: it need not wait until a page of long tool results is read.
+  // Let the prompt be sent before reading a possibly long page of messages.
   await Promise.race([followed, setImmediate()]);
   isAnswered = true;
 }
@@ -153,7 +153,7 @@ function logFirstResponseTiming(sessionId: string, request: CoworkStartRequest, 
   );
 }
 
-/** The absolute directory that a session works in, made if it is missing. */
+/** Returns the absolute path and creates the directory if necessary. */
 function resolveTaskWorkingDirectory(workspaceRoot: string): string {
   const directory = path.resolve(workspaceRoot);
   if (process.platform === 'win32' && /^[a-z]:\\?$/i.test(directory)) {

@@ -8,15 +8,15 @@ interface WaitingPermission {
 }
 
 /**
- * The approvals and questions that wait for the user. A page can be closed, reloaded or crash at any time, and the agent
- * would wait in vain: a new one gets from here what the old one was shown.
+ * Keeps the approvals and questions that wait for the user. If a page is closed or crashes, the next one can show them
+ * again. Otherwise the agent would wait forever.
  */
 export class WaitingPermissions {
   private readonly waiting = new Map<string, WaitingPermission>();
 
   constructor(private readonly bridge: Pick<MainBridge, 'publish'>) {}
 
-  /** Shows the request to the user, and keeps it until it is dismissed. */
+  /** Shows a request to the user and keeps it until it is dismissed. */
   ask(sessionId: string, request: CoworkPermissionRequest): void {
     const asked = { sessionId, request };
     this.waiting.set(request.requestId, asked);
@@ -27,13 +27,13 @@ export class WaitingPermissions {
     return [...this.waiting.values()];
   }
 
-  /** The request is settled, wherever that happened. */
+  /** Removes a request that has been answered or withdrawn. */
   dismiss(requestId: string): void {
     this.waiting.delete(requestId);
     this.bridge.publish(cowork.onStreamPermissionDismiss, { requestId });
   }
 
-  /** Nobody waits for these answers any more. */
+  /** Removes the session's requests when its turn has ended. */
   dismissOfSession(sessionId: string): void {
     for (const { sessionId: owner, request } of this.list()) {
       if (owner === sessionId) this.dismiss(request.requestId);

@@ -116,7 +116,7 @@ export function updateAgent(store: StoreContext, id: string, updates: UpdateAgen
   return getAgent(store, id);
 }
 
-/** Puts the named agents first, in the given order; the others follow as they stood. */
+/** Moves these agents to the front. The others keep their order. */
 export function reorderAgents(store: StoreContext, agentIds: string[]): CoworkAgent[] {
   const agents = listAgents(store);
   const known = new Set(agents.map(agent => agent.id));
@@ -134,7 +134,7 @@ export function reorderAgents(store: StoreContext, agentIds: string[]): CoworkAg
   return listAgents(store);
 }
 
-/** Deletes an agent with all its sessions; the default agent stays. */
+/** Deletes an agent and its sessions. The default agent can't be deleted. */
 export function deleteAgent(store: StoreContext, id: string): boolean {
   if (id === AgentId.Main) return false;
   const deleted = store.inTransaction(() => {
@@ -146,7 +146,7 @@ export function deleteAgent(store: StoreContext, id: string): boolean {
   return deleted;
 }
 
-/** Gives every agent without a model the given one, and tells how many there were. */
+/** Sets the model of agents that have none. Returns their number. */
 export function backfillEmptyAgentModels(store: StoreContext, modelId: string): number {
   const model = modelId.trim();
   if (!model) return 0;

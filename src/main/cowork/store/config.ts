@@ -15,7 +15,7 @@ const DEFAULT_MEMORY_USER_MEMORIES_MAX_ITEMS = 12;
 const EMBEDDING_KEY = 'embeddingRemoteApiKey';
 const EMBEDDING_KEY_REFERENCE = 'cowork-embedding-remote-api-key';
 
-/** How one setting is read from its row and written to it. */
+/** How a setting is converted from and to its row. */
 interface Setting<Value> {
   read(text: string | undefined): Value;
   write(value: Value): string;
@@ -31,7 +31,7 @@ const text = (fallback: string): Setting<string> => ({ read: stored => stored ||
 const fixed = <Value extends string>(value: Value): Setting<Value> => ({ read: () => value, write: () => value });
 
 const SETTINGS = {
-  // Stored as given, but there is only one mode to run in.
+  // There is only one mode at present.
   executionMode: { read: () => 'local', write: String } satisfies Setting<'local'>,
   agentEngine: fixed('openclaw'),
   codingOptimizationEnabled: flag(DEFAULT_CODING_OPTIMIZATION_ENABLED),
@@ -60,7 +60,7 @@ const SETTINGS = {
   dreamingTimezone: text(''),
 } satisfies { [Name in Exclude<keyof CoworkConfig, SpecialField>]: Setting<CoworkConfig[Name]> };
 
-/** Depend on the machine, on a file and on the key store. */
+/** These fields depend on the machine, a file or the key store. */
 type SpecialField = 'workingDirectory' | 'systemPrompt' | typeof EMBEDDING_KEY;
 
 export function getConfig(store: StoreContext): CoworkConfig {
@@ -78,7 +78,7 @@ export function getConfig(store: StoreContext): CoworkConfig {
   };
 }
 
-/** Writes the given fields. A key that cannot be protected is refused before anything is written. */
+/** Stores these fields. Fails before writing anything if the key can't be encrypted. */
 export function setConfig(store: StoreContext, config: Partial<CoworkConfig>): void {
   const saveEmbeddingKey = planEmbeddingKey(store, config[EMBEDDING_KEY]);
   const now = Date.now();
@@ -92,7 +92,7 @@ export function setConfig(store: StoreContext, config: Partial<CoworkConfig>): v
   });
 }
 
-/** The language that the user chose for the program. */
+/** Returns the user's language. */
 export function getAppLanguage(store: StoreContext): 'en' | 'zh' {
   const row = store.getOne<{ value: string | null }>("SELECT value FROM kv WHERE key = 'app_config'");
   const settings = parseJson(row?.value ?? '');
@@ -105,7 +105,7 @@ function getDefaultWorkingDirectory(homeDirectory = os.homedir()): string {
 
 const systemPrompts = new Map<string, string>();
 
-/** The standing instructions of every agent. The file is read once: a session never changes its rules half-way. */
+/** The instructions for every agent. Read only once, so that they don't change during a session. */
 function getDefaultSystemPrompt(file: string | undefined): string {
   if (!file) return '';
   let prompt = systemPrompts.get(file);
@@ -139,8 +139,9 @@ function parseEmbeddingVectorWeight(value: string | number | undefined): number 
 }
 
 /**
- * Decides how a given key is kept and returns what does it: true when the row of earlier versions, which held the key
- * as plain text, is to be emptied. A key that cannot be opened reads as empty, so saving an empty one leaves it alone.
+ * Decides how to store the key, and returns a function that does it. That function returns true if the plain text from
+ * earlier versions has to be removed. A key that can't be decrypted looks empty, so saving an empty one leaves it
+ * unchanged.
  */
 function planEmbeddingKey(store: StoreContext, given: string | undefined): () => boolean {
   if (given === undefined) return () => false;

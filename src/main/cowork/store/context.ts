@@ -8,14 +8,14 @@ import {
 import type Database from 'better-sqlite3';
 
 export interface CoworkStoreOptions {
-  /** Without it no setting can be kept as a credential. */
+  /** Needed to store settings as credentials. */
   credentials?: Pick<SecureCredentialStore, 'isAvailable' | 'get' | 'set' | 'delete'>;
   protector?: Protector;
   systemPromptFile?: string;
   homeDirectory?: string;
 }
 
-/** What the modules of the store share: the database, and the little they need of their surroundings. */
+/** Shared by all modules of the store. */
 export type StoreContext = Queries & CoworkStoreOptions & { protector: Protector };
 
 export function createStoreContext(db: Database.Database, options: CoworkStoreOptions): StoreContext {

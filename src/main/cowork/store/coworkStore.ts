@@ -16,8 +16,8 @@ import * as sessions from './sessions/sessions';
 import * as userPlugins from './userPlugins';
 
 /**
- * The one way to cowork data in the main database. Every operation reads and writes the database directly and at once;
- * an error of the database reaches the caller. Each module beside this file holds one group of operations.
+ * All access to cowork data in the main database. Every operation is synchronous, and errors of the database are
+ * thrown. The modules beside this file contain the operations.
  */
 export class CoworkStore {
   private readonly context: StoreContext;

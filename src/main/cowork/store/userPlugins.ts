@@ -27,7 +27,7 @@ export function getUserPlugin(store: StoreContext, pluginId: string): CoworkUser
   return row && toPlugin(store, row);
 }
 
-/** Adds a plug-in or renews its entry; a configuration that was saved for it stays. */
+/** Adds or updates a plug-in. Its configuration stays. */
 export function addUserPlugin(store: StoreContext, plugin: Omit<CoworkUserPlugin, 'config'>): void {
   store.run(
     `INSERT INTO user_plugins (plugin_id, source, spec, registry, version, enabled, installed_at)
@@ -61,7 +61,7 @@ export function getUserPluginConfig(store: StoreContext, pluginId: string): Plug
 }
 
 export function setUserPluginConfig(store: StoreContext, pluginId: string, config: PluginConfig): void {
-  // An empty configuration may only mean that the stored one could not be opened and shown: then it stays.
+  // Ignore an empty configuration if the stored one can't be decrypted, because then it was never shown to the user.
   const stored = findPlugin(store, pluginId)?.config;
   const kept = Object.keys(config).length === 0 ? store.protector.seal('', stored) : '';
   store.run('UPDATE user_plugins SET config = ? WHERE plugin_id = ?', [

@@ -17,7 +17,7 @@ export interface ApplyDeps {
   scheduleDeferredRestart(reason: string): void;
 }
 
-/** One apply: writes the runtime's files anew and makes the gateway go by them, as gently as the change allows. */
+/** Writes the runtime's files and applies them to the gateway, without a restart if possible. */
 export async function applyOpenClawConfig(
   deps: ApplyDeps,
   options: OpenClawConfigApplyOptions,
@@ -52,7 +52,7 @@ export async function applyOpenClawConfig(
   }
 
   const { phase } = manager.getStatus();
-  // What is starting may have read the old file and secrets already. A restart without a change has no such reason.
+  // A starting gateway may have read the old files already, so restart it if the change requires that.
   const missesStart = phase === OpenClawEnginePhase.Starting && changeNeedsRestart;
   if (phase !== OpenClawEnginePhase.Running && !missesStart) {
     log(`RESTART NEEDED but gateway not running (phase=${phase}), skipping`);
@@ -66,7 +66,7 @@ export async function applyOpenClawConfig(
   return restart(deps, reason);
 }
 
-/** The writer reads the list where it cannot wait, so it is made before. */
+/** Prepared in advance, because the writer is synchronous. */
 async function refreshMcpServers(mcp: ApplyDeps['mcp']): Promise<void> {
   try {
     await mcp.refreshResolvedServersCache();

@@ -5,15 +5,15 @@ const FAILED = 'OpenClaw config sync failed.';
 
 type Apply = (options: OpenClawConfigApplyOptions) => Promise<OpenClawConfigApplyResult>;
 
-/** The apply queued last. It runs after all others, so waiting for it waits for all of them. */
+/** The last apply in the queue. Waiting for it means waiting for all. */
 interface Barrier {
   reason: string;
   restartRequired: boolean;
-  /** Gives what went wrong, if anything. Never fails. */
+  /** The error message, or null. Never rejects. */
   outcome: Promise<string | null>;
 }
 
-/** Runs one apply at a time, in the order of the calls. A failed one does not keep the next from running. */
+/** Applies changes one after another. A failure does not stop the next one. */
 export class ApplyQueue {
   private tail: Promise<unknown> = Promise.resolve();
   private barrier: Barrier | null = null;
@@ -39,7 +39,7 @@ export class ApplyQueue {
     return result;
   }
 
-  /** Gives the failure of the changes queued so far, or null. */
+  /** Returns the error of the changes queued so far, or null. */
   async wait(context: string): Promise<string | null> {
     const { barrier } = this;
     if (!barrier) return null;

@@ -9,7 +9,7 @@ export type ConfigApplyDeps = Omit<ApplyDeps, 'delivery' | 'scheduleDeferredRest
   getConfigSync(): ApplyDeps['configSync'];
 };
 
-/** The one way by which a change of the settings reaches the agent runtime. */
+/** Applies changes of the settings to the agent runtime. */
 export class ConfigApply {
   private readonly delivery = new ConfigDelivery();
   private readonly queue: ApplyQueue;
@@ -36,12 +36,12 @@ export class ConfigApply {
     );
   }
 
-  /** Never fails: what went wrong stands in the result. */
+  /** Never throws; the result contains errors. */
   sync(options: OpenClawConfigApplyOptions): Promise<OpenClawConfigApplyResult> {
     return this.queue.run(options);
   }
 
-  /** Waits for the changes queued so far. Gives a status when they failed or still need a restart. */
+  /** Waits for the queued changes. Returns a status if they failed or still need a restart. */
   async wait(context: string): Promise<OpenClawEngineStatus | null> {
     const failure = await this.queue.wait(context);
     if (failure) return this.pendingStatus(OpenClawEnginePhase.Error, failure);
@@ -54,7 +54,7 @@ export class ConfigApply {
     this.deferredRestart.schedule(reason);
   }
 
-  /** Spares whoever waits for a pending restart the time until its next look at the gateway. */
+  /** Restarts at once if possible, instead of at the next check. */
   runPendingRestart(): void {
     this.deferredRestart.poll();
   }
@@ -63,7 +63,7 @@ export class ConfigApply {
     this.deferredRestart.cancel();
   }
 
-  /** Never `starting`: the window would show its start-up screen for as long. */
+  /** Never returns `starting`, because the window would show its start-up screen. */
   private pendingStatus(phase: OpenClawEnginePhase, message: string): OpenClawEngineStatus {
     const { version } = this.deps.manager.getStatus();
     return { phase, version, message, canRetry: true, gatewayPort: null, gatewayHttpUrl: null };

@@ -15,7 +15,10 @@ export interface OpenClawConfigDeliveryInput {
 }
 
 export interface OpenClawConfigDeliveryResult {
-  /** `rpc`: the gateway has taken it in. `skipped`: it reads the file when it starts. `fallback`: it needs a restart. */
+  /**
+   * `rpc`: the gateway has applied the file. `skipped`: the gateway is not running and will read it later. `fallback`:
+   * a restart is needed.
+   */
   mode: 'rpc' | 'skipped' | 'fallback';
   detail: string;
   restartScheduled: boolean;
@@ -23,13 +26,13 @@ export interface OpenClawConfigDeliveryResult {
 }
 
 /**
- * Hands the written file to a running gateway. The gateway watches the file too, but may miss a change that comes
- * right after its start; only its answer tells that it goes by the new one.
+ * Applies the written file to a running gateway. The gateway also watches the file, but can miss a change right after
+ * its start. Only its answer is reliable.
  */
 export class ConfigDelivery {
   private lastFallbackRestartAtMs = Number.NEGATIVE_INFINITY;
 
-  /** Never fails: what cannot be delivered ends in a restart, at most one in ten minutes. */
+  /** Never throws. If this fails the gateway is restarted, but at most every ten minutes. */
   async deliverOpenClawConfigToGateway(input: OpenClawConfigDeliveryInput): Promise<OpenClawConfigDeliveryResult> {
     const startedAt = Date.now();
     const outcome = await this.deliver(input).catch(error => this.fallBack(input, error.message));
@@ -72,7 +75,7 @@ async function pushWithRetry(client: GatewayRpcClient, raw: string): Promise<str
     await push(client, raw);
     return 'config.set acked';
   } catch (error) {
-    // Somebody else changed the configuration between the two requests.
+    // Another change came between the two requests.
     if (!/base hash|changed since last load/i.test(String(error))) {
       throw new Error(`config.set failed: ${describeError(error)}`);
     }

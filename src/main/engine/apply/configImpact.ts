@@ -1,10 +1,10 @@
 import { isRecord } from '@shared/json';
 import type { ValueOf } from '@shared/valueOf';
 
-/** What a change of the settings asks of a running gateway, ordered by strength. */
+/** What a running gateway has to do after a change, from least to most. */
 export const OpenClawConfigImpact = {
   None: 'none',
-  /** The running gateway takes in the rewritten file. */
+  /** The gateway reloads the file. */
   Sync: 'sync',
   Restart: 'restart',
 } as const;
@@ -30,7 +30,7 @@ export const OpenClawConfigImpactReason = {
 } as const;
 export type OpenClawConfigImpactReason = ValueOf<typeof OpenClawConfigImpactReason>;
 
-/** All other reasons restart the gateway. */
+/** All other reasons require a restart. */
 const SYNCED_REASONS: ReadonlySet<string> = new Set<OpenClawConfigImpactReason>([
   OpenClawConfigImpactReason.AppModelConfig,
   OpenClawConfigImpactReason.AppProviderConfig,
@@ -51,7 +51,7 @@ export interface OpenClawConfigImpactDecision {
   reasons: OpenClawConfigImpactReason[];
 }
 
-/** The GitHub Copilot tokens renew themselves; they reach the runtime through the compatibility proxy. */
+/** GitHub Copilot renews its tokens itself, and the runtime gets them from the compatibility proxy. */
 const PROVIDER_WITH_OWN_SECRETS = 'github-copilot';
 const PROVIDER_SECRET_FIELDS = ['apiKey', 'oauthAccessToken', 'oauthRefreshToken'];
 
@@ -71,7 +71,7 @@ const COWORK_SYNC_FIELDS = [
 ];
 const COWORK_RESTART_FIELDS = ['dreamingEnabled', 'dreamingFrequency', 'dreamingModel', 'dreamingTimezone'];
 
-/** The same text for equal values, whatever the order of their keys. */
+/** Returns the same text for equal values, regardless of key order. */
 export function createStableConfigFingerprint(value: unknown): string {
   return JSON.stringify(value, (_, member) =>
     isRecord(member) ? Object.fromEntries(Object.entries(member).sort(([a], [b]) => (a < b ? -1 : 1))) : member,
@@ -115,7 +115,7 @@ export function classifyCoworkConfigChange(previous: unknown, next: unknown): Op
   );
 }
 
-/** Compares fingerprints of the IM settings; a previous one of null means that none has been applied yet. */
+/** Compares fingerprints of the IM settings. `previous` is null before the first apply. */
 export function classifyImOpenClawConfigChange(
   previous: string | null,
   next: string,

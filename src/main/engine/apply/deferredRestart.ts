@@ -3,16 +3,16 @@ import { OPENCLAW_AGENT_TIMEOUT_SECONDS } from '@shared/runtime';
 
 const DEFERRED_RESTART_POLL_MS = 1000;
 
-/** Longer than any turn may take, and no new one starts meanwhile: sound work is never cut off. */
+/** Longer than the limit of a turn, so no running work is interrupted. New turns wait in the meantime. */
 const DEFERRED_RESTART_MAX_WAIT_MS = (OPENCLAW_AGENT_TIMEOUT_SECONDS + 60) * 1000;
 
 export interface DeferredRestartDeps {
-  /** Whether the gateway works for somebody or is still starting. */
+  /** Whether the gateway is working or starting. */
   isGatewayBusy(): boolean;
   restart(reason: string, options: { ignoreActiveWork: boolean }): void;
 }
 
-/** A restart of the gateway that waits until its work is done. There is at most one. */
+/** Restarts the gateway as soon as its work is done. */
 export class DeferredRestart {
   private pending: { reason: string; poll: NodeJS.Timeout; limit: NodeJS.Timeout } | null = null;
 
@@ -22,7 +22,7 @@ export class DeferredRestart {
     return this.pending !== null;
   }
 
-  /** A second one is not needed: the newest configuration is on disk, and the pending restart brings it in. */
+  /** Does nothing if a restart is pending, because that will use the latest configuration. */
   schedule(reason: string): void {
     if (this.pending) {
       console.log(`${gwDiagTs()} scheduleDeferredGatewayRestart: already scheduled, skipping (reason: ${reason})`);
@@ -44,7 +44,7 @@ export class DeferredRestart {
     };
   }
 
-  /** Restarts now if the gateway's work is done. */
+  /** Restarts if the gateway is idle. */
   poll(): void {
     if (this.pending && !this.deps.isGatewayBusy()) this.execute(false);
   }

@@ -3,7 +3,10 @@ import { gwDiagTs } from '@main/ground/localTime';
 
 type Secrets = Record<string, string>;
 
-/** Whether a secret changed that the file refers to. A running gateway cannot take in a new environment. */
+/**
+ * Whether a secret that the configuration refers to has changed. Then the gateway needs a restart, because its
+ * environment can't be changed.
+ */
 export function haveSecretsChanged(configPath: string, previous: Secrets, next: Secrets): boolean {
   let before = previous;
   let after = next;
@@ -37,13 +40,13 @@ function logNames(before: Secrets, after: Secrets): void {
 
 const ENV_PLACEHOLDER_PATTERN = /\$\{([A-Z0-9_]+)\}/g;
 
-/** The variables that a configuration names by placeholders. */
+/** Returns the variables named in placeholders. */
 export function collectReferencedEnvVarNames(value: unknown): Set<string> {
   const source = typeof value === 'string' ? value : (JSON.stringify(value) ?? '');
   return new Set(Array.from(source.matchAll(ENV_PLACEHOLDER_PATTERN), match => match[1]!));
 }
 
-/** The named variables in ascending order, so that equal maps serialise equally. */
+/** Returns these variables in a fixed order, so that they can be compared as JSON. */
 export function pickReferencedSecretEnvVars(env: Record<string, string>, names: Set<string>): Record<string, string> {
   const picked = Object.keys(env).filter(name => names.has(name));
   return Object.fromEntries(picked.sort().map(name => [name, env[name]!]));

@@ -14,13 +14,13 @@ import { verifyNodeEnvironment } from './verifyNodeEnvironment';
 export interface AgentEnvironmentDeps {
   place: ProgramPlace;
   systemProxy: SystemProxy;
-  /** The model configuration in use, reached through the compatibility proxy where the model needs it. */
+  /** Returns the current model configuration. It names the compatibility proxy if the model needs it. */
   getCurrentApiConfig(): CoworkApiConfig | null;
 }
 
 const forwardSlashes = (file: string) => file.replaceAll('\\', '/');
 
-/** Prepares the environments of the gateway and of the tools that the agent and the program run. */
+/** Builds the environments of the gateway and of the tools. */
 export class AgentEnvironment {
   private readonly log: CoworkLog;
   private readonly loginShellAnswer: Promise<string | null>;
@@ -28,7 +28,7 @@ export class AgentEnvironment {
   private gatewayEnv: Record<string, string> = {};
   private verified = false;
 
-  /** Asks the login shell at once: by the time somebody needs the answer it is there. */
+  /** Asks the login shell right away, so that the answer is there when it is needed. */
   constructor(private readonly deps: AgentEnvironmentDeps) {
     this.log = new CoworkLog(deps.place.userData);
     this.loginShellAnswer = askLoginShellPath(withoutPackageManagerRun(process.env));
@@ -41,29 +41,29 @@ export class AgentEnvironment {
     return this.log.getCoworkLogPath();
   }
 
-  /** Null while the shell has not answered yet, or when it did not. */
+  /** Returns null until the shell has answered, or if it never does. */
   resolveUserShellPath(): string | null {
     return this.loginShellPath;
   }
 
-  /** A program that runs a script file as Node.js does. */
+  /** Returns a program that can run JavaScript files like Node.js. */
   getElectronNodeRuntimePath(): string {
     return process.execPath;
   }
 
-  /** Where the user's skills lie. */
+  /** Returns the directory of the user's skills. */
   getSkillsRoot(): string {
     const named = [process.env.CRUBELAI_SKILLS_ROOT, process.env.SKILLS_ROOT].map(root => root?.trim() ?? '');
     const override = this.deps.place.packaged ? undefined : named.find(root => root && isDirectory(root));
     return override ?? path.join(this.deps.place.userData, 'SKILLs');
   }
 
-  /** For node tools. Carries no model and no key. */
+  /** For Node.js tools. Contains no API key. */
   async getNodeToolEnv(): Promise<Record<string, string>> {
     return this.complete(withoutPackageManagerRun(process.env));
   }
 
-  /** For the gateway, which hands it on to the commands of the agent: never with the model's key. */
+  /** For the gateway, which passes it on to the agent's commands. So it must not contain the API key. */
   async getGatewayEnv(commandDir: string | null): Promise<Record<string, string>> {
     const env: Record<string, string> = { ...(await this.getNodeToolEnv()), ...this.skillsRootEnv() };
     const noProxy = mergeNoProxyValue(env.no_proxy, env.NO_PROXY);
@@ -78,21 +78,24 @@ export class AgentEnvironment {
     return this.gatewayEnv;
   }
 
-  /** For tools that call the model themselves. */
+  /** For tools that call the model themselves. Contains the API key. */
   async getEnhancedEnv(): Promise<Record<string, string>> {
     const config = this.deps.getCurrentApiConfig();
     const env = withoutPackageManagerRun(config ? buildEnvForConfig(config) : process.env);
     return this.complete({ ...env, ...this.skillsRootEnv() });
   }
 
-  /** Writes down once per process what the agent's commands find. */
+  /** Logs the available tools, once per process. */
   verifyOnce(): void {
     if (this.verified) return;
     this.verified = true;
     void verifyNodeEnvironment(this.gatewayEnv, this.log);
   }
 
-  /** A scratch directory inside the working directory; the working directory itself when there can be none. */
+  /**
+   * Returns the temporary directory inside the working directory, or the working directory itself if it can't be
+   * created.
+   */
   ensureCoworkTempDir(cwd: string): string {
     const directory = path.join(cwd, COWORK_TEMP_DIR_NAME);
     try {
@@ -107,7 +110,7 @@ export class AgentEnvironment {
   private async complete(env: Record<string, string>): Promise<Record<string, string>> {
     await this.loginShellAnswer;
     this.applyPackagedEnvOverrides(env);
-    // Last, so that a proxy that the environment names already is kept.
+    // Has to be last, so that a proxy from the environment takes precedence.
     await this.deps.systemProxy.injectSystemProxyForSubprocess(env);
     return env;
   }
@@ -117,7 +120,7 @@ export class AgentEnvironment {
     const npmBinDir = packaged ? path.join(app, 'node_modules', 'npm', 'bin') : null;
     const shimDir = ensureElectronNodeShim(path.join(userData, 'cowork', 'bin'), npmBinDir, this.log);
     const found = mergeLoginShellPath(env.PATH, this.loginShellPath) ?? '';
-    // The shims come last: a user's own node wins.
+    // Added at the end, so that the user's own Node.js takes precedence.
     env.PATH = [found, shimDir].filter(Boolean).join(path.delimiter);
     delete env.CRUBELAI_ELECTRON_PATH;
     if (!shimDir) return;

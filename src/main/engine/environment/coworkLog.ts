@@ -4,7 +4,7 @@ import { formatLocalTimestamp } from '@main/ground/localTime';
 
 const MAX_LOG_SIZE = 5 * 1024 * 1024;
 
-/** A log of its own about the environment of the agent's tools: what was found, what was written. */
+/** A separate log about the environment of the agent's tools. */
 export class CoworkLog {
   private file: string | null = null;
 
@@ -18,14 +18,14 @@ export class CoworkLog {
     return this.file;
   }
 
-  /** Never disturbs the caller: what cannot be written is lost. */
+  /** Never throws. Lines that can't be written are lost. */
   coworkLog(level: 'INFO' | 'WARN', tag: string, message: string): void {
     try {
       const file = this.getCoworkLogPath();
       rotate(file);
       fs.appendFileSync(file, `[${formatLocalTimestamp()}] [${level}] [${tag}] ${message}\n`);
     } catch {
-      // A log about troubles is no reason for another one.
+      // Ignored: a problem with this log must not cause others.
     }
   }
 }
@@ -35,6 +35,6 @@ function rotate(file: string): void {
     const size = fs.statSync(file, { throwIfNoEntry: false })?.size ?? 0;
     if (size > MAX_LOG_SIZE) fs.renameSync(file, `${file}.old`);
   } catch {
-    // The record goes into the large file, and the next one tries again.
+    // Keep using the large file. The next line tries again.
   }
 }

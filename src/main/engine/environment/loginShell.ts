@@ -3,17 +3,17 @@ import { spawn } from 'node:child_process';
 const TIMEOUT_MS = 5000;
 const OUTPUT_MAX_CHARS = 1_000_000;
 
-/** `$PATH` is a list in some shells; `printenv` prints what a child of any of them gets. */
+/** `printenv` works in every shell. In some, `$PATH` is a list. */
 const COMMAND = 'printf __PATH__=; printenv PATH';
 
-/** Asks the user's login shell for its `PATH`. Profile scripts may print what they like, or never end. */
+/** Returns the `PATH` of the user's login shell. Profile scripts can print anything and may never end. */
 export function askLoginShellPath(env: Record<string, string>): Promise<string | null> {
   if (process.platform === 'win32') return Promise.resolve(null);
   return new Promise(resolve => {
     const shell = spawn(env.SHELL || '/bin/bash', ['-lc', COMMAND], {
       env,
       stdio: ['ignore', 'pipe', 'ignore'],
-      // A group of its own, so that what a profile script started ends with it.
+      // In its own process group, so that processes started by a profile script end with it.
       detached: true,
     });
     let output = '';
@@ -29,7 +29,7 @@ export function askLoginShellPath(env: Record<string, string>): Promise<string |
     const timer = setTimeout(giveUp, TIMEOUT_MS);
     shell.stdout.setEncoding('utf8').on('data', (chunk: string) => {
       output += chunk;
-      // Not at the end of the stream: what a profile left running may hold it open.
+      // Don't wait for the end of the output: a background process may keep it open.
       if (/__PATH__=.+\n/.test(output)) answer();
       else if (output.length > OUTPUT_MAX_CHARS) giveUp();
     });
@@ -45,6 +45,6 @@ function killGroup(pid: number): void {
   try {
     process.kill(-pid, 'SIGKILL');
   } catch {
-    // It has ended by itself.
+    // Already ended.
   }
 }

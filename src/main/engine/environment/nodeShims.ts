@@ -16,7 +16,7 @@ directory="$(cd "$(dirname "\${BASH_SOURCE[0]}")" && pwd)"
 exec "$directory/node" "${script.replaceAll('\\', '/').replace(/["$`\\]/g, '\\$&')}" "$@"
 `;
 
-/** Offers `node`, `npx` and `npm` to children on a system that has none. Gives their directory, or null. */
+/** Creates `node`, `npx` and `npm` commands for systems without Node.js. Returns their directory, or null. */
 export function ensureElectronNodeShim(
   binDir: string,
   npmBinDir: string | null,

@@ -3,7 +3,7 @@ import type { SystemProxy } from './systemProxy';
 
 export type ApplyProxyPreference = (useSystemProxy: boolean) => Promise<void>;
 
-/** Makes the program and the children it starts from now on follow the system's proxy settings, or none. */
+/** Switches the system's proxy on or off, for the program and for processes started from now on. */
 export function createProxyPreference(net: Shell['net'], systemProxy: SystemProxy): ApplyProxyPreference {
   return async useSystemProxy => {
     systemProxy.setSystemProxyEnabled(useSystemProxy);
@@ -18,7 +18,7 @@ export function createProxyPreference(net: Shell['net'], systemProxy: SystemProx
       return;
     }
     const { proxyUrl, targetUrl } = await systemProxy.resolveSystemProxyUrlForTargets();
-    // Switched off again while the system was asked.
+    // The user has switched it off in the meantime.
     if (!systemProxy.isSystemProxyEnabled()) return;
     systemProxy.applySystemProxyEnv(proxyUrl);
     if (proxyUrl) console.log(`[Main] System proxy enabled for process env via ${targetUrl}:`, proxyUrl);

@@ -19,7 +19,7 @@ const SCHEME_OF_RULE: Record<string, string> = {
   SOCKS4: 'socks4',
 };
 
-/** The proxy URL that one rule of the system's answer means, if any. */
+/** Returns the proxy URL of a rule, or null. */
 export function parseProxyRule(rule: string): string | null {
   const text = rule.trim();
   const typed = text.match(/^(PROXY|HTTP|HTTPS|SOCKS|SOCKS4|SOCKS5)\s+([\w.-]+:\d+)$/i);
@@ -28,7 +28,10 @@ export function parseProxyRule(rule: string): string | null {
   return url ? `${url[1]!.toLowerCase()}://${url[2]}` : null;
 }
 
-/** "127.0.0.1:7890" is a proxy to many programs, but no address to Node.js. Gives the variables that need a scheme. */
+/**
+ * Node.js requires a scheme in proxy addresses, unlike many other programs. Returns the variables that have to be
+ * changed.
+ */
 export function completeProxyVariables(env: Record<string, string>): Record<string, string> {
   const bare = PROXY_URL_KEYS.filter(key => env[key]?.trim() && !env[key].includes('://'));
   return Object.fromEntries(bare.map(key => [key, `http://${env[key]!.trim()}`]));
@@ -39,7 +42,7 @@ export interface ProxyResolver {
   resolveProxy(url: string): Promise<string>;
 }
 
-/** Follows the system's proxy settings, and gives the user's own environment back when it stops to. */
+/** Passes the system's proxy on in environment variables, and restores the original ones when it is switched off. */
 export class SystemProxy {
   private readonly originalEnv: Record<string, string | undefined>;
   private enabled = false;
@@ -69,12 +72,12 @@ export class SystemProxy {
     this.activeUrl = null;
   }
 
-  /** Children inherit the variables; without a URL they get what this process was started with. */
+  /** Sets the variables that child processes inherit. Null restores the original ones. */
   applySystemProxyEnv(url: string | null): void {
     this.restoreOriginalProxyEnv();
     this.activeUrl = url;
     if (!url) return;
-    // The system's answer names no password. The user's own address of the same proxy may have one.
+    // The system does not report passwords. The user's own variable for the same proxy may contain one.
     const own = Object.values(this.originalEnv).find(
       address => address && parseUrl(address)?.host === parseUrl(url)?.host,
     );
@@ -92,7 +95,7 @@ export class SystemProxy {
     }
   }
 
-  /** The first target that is reached through a proxy decides. */
+  /** Returns the proxy of the first target that has one. */
   async resolveSystemProxyUrlForTargets(targets = DEFAULT_PROXY_RESOLUTION_TARGETS) {
     for (const targetUrl of targets) {
       const proxyUrl = await this.resolveSystemProxyUrl(targetUrl);
@@ -101,7 +104,7 @@ export class SystemProxy {
     return { proxyUrl: null, targetUrl: null };
   }
 
-  /** Gives a child the system's proxy, unless its environment names one already. */
+  /** Adds the system's proxy to an environment that has none. */
   async injectSystemProxyForSubprocess(env: Record<string, string>): Promise<void> {
     if (PROXY_URL_KEYS.some(key => env[key]) || !this.enabled) return;
     const { proxyUrl, targetUrl } = await this.resolveSystemProxyUrlForTargets();

@@ -6,7 +6,7 @@ import type { CoworkLog } from './coworkLog';
 
 const TIMEOUT_MS = 5000;
 
-/** Writes down which node tools the agent's commands will find. Changes nothing and never fails. */
+/** Logs which Node.js tools the agent's commands will find. Never throws. */
 export async function verifyNodeEnvironment(env: Record<string, string>, log: CoworkLog): Promise<void> {
   const note = (level: 'INFO' | 'WARN', message: string) => log.coworkLog(level, 'verifyNodeEnv', message);
   const entries = (env.PATH ?? '').split(path.delimiter);

@@ -3,7 +3,9 @@ import { gwDiagTs } from '@main/ground/localTime';
 const GATEWAY_RESTART_DELAYS = [3000, 5000, 10_000, 20_000, 30_000];
 export const GATEWAY_MAX_RESTART_ATTEMPTS = GATEWAY_RESTART_DELAYS.length;
 
-/** Brings a crashed gateway back, later each time, until a person has to look. At most one restart is pending. */
+/**
+ * Restarts a crashed gateway with growing delays, until the attempts are used up. There is at most one pending restart.
+ */
 export class AutomaticRestart {
   private attempts = 0;
   private timer: NodeJS.Timeout | null = null;
@@ -13,7 +15,7 @@ export class AutomaticRestart {
     private readonly delays = GATEWAY_RESTART_DELAYS,
   ) {}
 
-  /** False when the attempts are used up. */
+  /** Returns false after the last attempt. */
   schedule(): boolean {
     if (this.timer) return true;
     const delay = this.delays[this.attempts];
@@ -32,7 +34,7 @@ export class AutomaticRestart {
     this.timer = null;
   }
 
-  /** The next crash counts as the first. */
+  /** Starts counting from zero. */
   reset(): void {
     this.attempts = 0;
   }

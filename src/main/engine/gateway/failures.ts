@@ -1,8 +1,8 @@
-/** A fatal end of one gateway, matched with the connection that it broke by its generation. */
+/** A crash of a gateway. The generation shows which connection it has closed. */
 export interface OpenClawGatewayFailure {
   generation: number;
   kind: 'heap_out_of_memory';
-  /** By `performance.now()`. */
+  /** Measured by `performance.now()`. */
   detectedAt: number;
   exitCode?: number | null;
 }
@@ -19,7 +19,7 @@ const INVALID_CONFIG_PATTERNS = [
 const HEAP_EXHAUSTED_PATTERN =
   /JavaScript heap out of memory|Ineffective mark-compacts near heap limit|Allocation failed - process out of memory/i;
 
-/** Whether the gateway's last words say that it refused its configuration file. */
+/** Whether the gateway has refused its configuration file. */
 export const isOpenClawConfigStartupFailure = (text: string) =>
   INVALID_CONFIG_PATTERNS.some(pattern => pattern.test(text));
 
@@ -27,7 +27,7 @@ export const isOpenClawGatewayHeapOutOfMemory = (text: string) => HEAP_EXHAUSTED
 
 const OPENCLAW_GATEWAY_MAX_OLD_SPACE_MB = 4096;
 
-/** Raises the gateway's heap limit, unless the user has set one. */
+/** Increases the heap limit, unless the user has set one. */
 export function buildOpenClawGatewayExecArgv(existingNodeOptions = ''): string[] {
   if (/(?:^|\s)--max-old-space-size(?:=|\s|$)/.test(existingNodeOptions.trim())) return [];
   return [`--max-old-space-size=${OPENCLAW_GATEWAY_MAX_OLD_SPACE_MB}`];

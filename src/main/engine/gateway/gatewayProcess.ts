@@ -14,22 +14,22 @@ export interface GatewayLaunch {
   env: Record<string, string>;
   onOutput(process: GatewayProcess, source: 'stdout' | 'stderr', chunk: string): void;
   onError(process: GatewayProcess, error: Error): void;
-  /** Called once, when the last output has been read too: it tells why the process ended. */
+  /** Called once, after all output has been read, because it may contain the reason. */
   onExit(process: GatewayProcess, code: number | null, signal: string | null): void;
 }
 
-/** One gateway from its spawn to its end. */
+/** A single gateway process. */
 export class GatewayProcess {
   readonly generation: number;
   readonly spawnedAt = Date.now();
   readonly recentOutput: string[] = [];
-  /** Settles when `onExit` has run. */
+  /** Resolved after `onExit`. */
   readonly ended: Promise<void>;
-  /** Aborted once the gateway says that it listens, or has ended: whoever waits for it need not wait longer. */
+  /** Aborted when the gateway reports that it is listening, or when it has ended. Used to stop waiting for it. */
   readonly announced: AbortSignal;
   failure: OpenClawGatewayFailure | null = null;
   healthySince: number | null = null;
-  /** We asked it to end, so its end is no crash. */
+  /** Set when we stop it, so that it doesn't count as a crash. */
   exitExpected = false;
 
   private readonly child: ChildProcess;
@@ -40,7 +40,7 @@ export class GatewayProcess {
       cwd: launch.cwd,
       env: launch.env,
       stdio: ['ignore', 'pipe', 'pipe'],
-      // A group of its own: Ctrl+C in a terminal reaches only us, and we stop the gateway in order.
+      // In its own process group, because Ctrl+C would otherwise kill it before we have stopped it in order.
       detached: process.platform !== 'win32',
       windowsHide: true,
     });
@@ -66,7 +66,7 @@ export class GatewayProcess {
     return this.pid !== undefined && this.child.exitCode === null && this.child.signalCode === null;
   }
 
-  /** Never fails and takes 3.2 s at most. */
+  /** Never throws. Takes at most 3.2 s. */
   async stop(): Promise<void> {
     this.exitExpected = true;
     if (!this.alive) return;
@@ -83,7 +83,7 @@ export class GatewayProcess {
     this.recentOutput.splice(0, this.recentOutput.length - RECENT_OUTPUT_LINE_LIMIT);
   }
 
-  /** Commands that the gateway left behind can hold its streams open, so these get a limit. */
+  /** Limits the wait, because commands left by the gateway can keep its output open. */
   private watchEnd(): Promise<void> {
     return new Promise(resolve => {
       this.child.once('close', () => resolve());
@@ -110,7 +110,7 @@ export class GatewayProcess {
       if (process.platform === 'win32') this.child.kill('SIGKILL');
       else process.kill(-this.pid!, 'SIGKILL');
     } catch {
-      // Gone in the meantime.
+      // Already ended.
     }
   }
 }

@@ -5,7 +5,7 @@ import { errorText } from '@shared/errorText';
 const PROBE_TIMEOUT_MS = 1500;
 const PROBE_PATHS = ['/health', '/healthz', '/ready', '/'];
 
-/** The status of whatever answers. `fetch` would do, but its parser stays in memory with ten megabytes. */
+/** Returns the HTTP status. Doesn't use `fetch`, whose parser would keep ten megabytes of memory. */
 function fetchWithTimeout(url: string, timeoutMs: number): Promise<number> {
   return new Promise((resolve, reject) => {
     const signal = AbortSignal.timeout(timeoutMs);
@@ -30,7 +30,7 @@ export function isPortReachable(host: string, port: number, timeoutMs = 1200): P
   });
 }
 
-/** Any sign of life counts: an answer below 500 on one of the paths, or an open port. */
+/** Accepts any response below 500 on one of the paths, or just an open port. */
 export async function isGatewayHealthy(port: number, verbose = false): Promise<boolean> {
   const [reachable, ...answers] = await Promise.all([
     isPortReachable('127.0.0.1', port, PROBE_TIMEOUT_MS),

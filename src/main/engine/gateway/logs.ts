@@ -20,7 +20,7 @@ export const getGatewayLogPath = (logsDir: string, date = new Date()) =>
 
 const cutOff = (now: Date) => now.getTime() - GATEWAY_LOG_RETENTION_DAYS * 24 * 60 * 60 * 1000;
 
-/** The age of a file is its last change, whatever date it is named after. */
+/** Sorted by the last change, whatever the date in the name. */
 function listDailyLogs(logsDir: string): { name: string; file: string; changedAt: number }[] {
   if (!fs.existsSync(logsDir)) return [];
   return fs
@@ -46,14 +46,14 @@ export function pruneGatewayLogs(logsDir: string, now = new Date()): void {
     try {
       fs.rmSync(file, { force: true });
     } catch {
-      // Still open elsewhere; the next day tries again.
+      // The file is in use. It will be deleted another day.
     }
   }
 }
 
 const UTC_TIMESTAMP = /\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(?:\.\d+)?Z/g;
 
-/** The runtime writes UTC; the main log speaks the user's time. */
+/** Converts the runtime's UTC times to local time, like in the main log. */
 export function rewriteUtcTimestamps(text: string): string {
   return text.replace(UTC_TIMESTAMP, stamp => {
     const date = new Date(stamp);
@@ -61,7 +61,7 @@ export function rewriteUtcTimestamps(text: string): string {
   });
 }
 
-/** Where the runtime keeps daily logs of its own, if it does. */
+/** Returns the directory of the runtime's own logs, if it has one. */
 export function findOpenClawDailyLogDir(runtimeRoot: string | null): string | null {
   if (process.platform === 'win32') {
     const besideRuntime = runtimeRoot ? [path.join(path.parse(runtimeRoot).root, 'tmp', 'openclaw')] : [];
@@ -70,7 +70,7 @@ export function findOpenClawDailyLogDir(runtimeRoot: string | null): string | nu
   return findFirstExisting(['/tmp/openclaw', path.join(os.tmpdir(), `openclaw-${process.getuid?.()}`)]) ?? null;
 }
 
-/** The gateway's output on disk: one file a day, appended through one stream so that chunks keep their order. */
+/** Writes the gateway's output to one file per day. Uses a single stream to keep the order. */
 export class GatewayLog {
   private prunedOn: string | null = null;
   private open: { file: string; stream: fs.WriteStream } | null = null;
@@ -101,7 +101,7 @@ export class GatewayLog {
     if (this.open?.file === file) return this.open.stream;
     this.close();
     const stream = fs.createWriteStream(file, { flags: 'a' });
-    // A full disk must not take the gateway down with it.
+    // Ignore errors: a full disk must not stop the gateway.
     stream.on('error', () => {});
     this.open = { file, stream };
     return stream;

@@ -10,15 +10,15 @@ import { GatewayStateFiles } from './stateFiles';
 import { describeInstallation, EngineStatus } from './status';
 import { GatewaySupervisor, type SupervisorDeps } from './supervisor';
 
-/** What a client needs to reach the gateway. */
+/** Everything needed to connect to the gateway. */
 export interface GatewayConnectionInfo {
   version: string | null;
   port: number | null;
   token: string | null;
   url: string | null;
-  /** The runtime's own client module. */
+  /** The runtime's client module. */
   clientEntryPath: string | null;
-  /** Names the gateway process, so that a failure is matched with the connection it broke. */
+  /** Identifies the gateway process, to match a failure with the connection. */
   generation: number;
 }
 
@@ -27,7 +27,7 @@ export interface EngineManagerDeps extends Pick<SupervisorDeps, 'buildGatewayEnv
   extensions: Pick<RuntimeExtensions, 'prepareRuntime'>;
 }
 
-/** The agent runtime as the rest of the program sees it: its places, its status, its gateway. */
+/** Manages the runtime's paths, status and gateway. */
 export class OpenClawEngineManager {
   private readonly baseDir: string;
   private readonly logsDir: string;
@@ -63,7 +63,7 @@ export class OpenClawEngineManager {
     return this.status.onChange(listener);
   }
 
-  /** Looks whether the runtime is there and puts its extensions in order. */
+  /** Checks the installation and prepares its extensions. */
   ensureReady(): OpenClawEngineStatus {
     const runtime = this.resolveRuntimeMetadata();
     if (runtime.root) this.deps.extensions.prepareRuntime(runtime.root);
@@ -71,7 +71,7 @@ export class OpenClawEngineManager {
     return this.status.set(describeInstallation(runtime));
   }
 
-  /** Shows the failure of another part, until the gateway's own state changes or the failure is taken back. */
+  /** Shows an error from another part of the program. It disappears with the next change of the gateway's state. */
   setExternalError(message: string): OpenClawEngineStatus {
     return this.status.setExternalError(message, this.resolveRuntimeMetadata().version ?? this.status.version);
   }
@@ -116,7 +116,7 @@ export class OpenClawEngineManager {
     return failure && performance.now() - failure.detectedAt <= maxAgeMs ? { ...failure } : null;
   }
 
-  /** Values for the placeholders of `openclaw.json`, as the gateway has them since its start. */
+  /** Returns the values for placeholders in `openclaw.json` that the gateway was started with. */
   getSecretEnvVars(): Record<string, string> {
     return this.supervisor.secretEnvVarsInUse;
   }

@@ -4,7 +4,7 @@ export const DEFAULT_GATEWAY_PORT = Number(process.env.CRUBELAI_GATEWAY_PORT) ||
 const GATEWAY_PORT_SCAN_LIMIT = 80;
 const SCAN_BATCH_SIZE = 10;
 
-/** The browser service listens this far above the gateway and is sent its token, so both ports must be ours. */
+/** The browser service uses this port above the gateway's and receives its token. So both ports must be free. */
 export const BROWSER_CONTROL_PORT_OFFSET = 2;
 
 export const isValidPort = (port: unknown): port is number =>
@@ -19,7 +19,7 @@ function isPortAvailable(port: number): Promise<boolean> {
   });
 }
 
-/** The first of the given ports whose pair is free, else the lowest free one above `first`. */
+/** Returns the first of these ports whose pair is free, else the lowest free one above `first`. */
 export async function chooseGatewayPort(first: number, others: (number | null)[]): Promise<number> {
   for (const port of new Set([first, ...others])) {
     if (port !== null && (await findFreePair([port])) !== undefined) return port;
@@ -33,7 +33,7 @@ export async function chooseGatewayPort(first: number, others: (number | null)[]
 }
 
 async function findFreePair(ports: number[]): Promise<number | undefined> {
-  // Each port is tried once: two tests of the same port at the same time would take it from each other.
+  // Test each port only once, because simultaneous tests of the same port block each other.
   const tested = [...new Set(ports.flatMap(port => [port, port + BROWSER_CONTROL_PORT_OFFSET]))];
   const answers = await Promise.all(tested.map(isPortAvailable));
   const free = new Set(tested.filter((_, index) => answers[index]));

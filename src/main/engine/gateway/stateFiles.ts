@@ -5,7 +5,7 @@ import { readJsonFile } from '@main/ground/files';
 import { isRecord } from '@shared/json';
 import { isValidPort } from './port';
 
-/** What the engine keeps in the runtime's state directory for itself. */
+/** The engine's own files in the runtime's state directory. */
 export class GatewayStateFiles {
   readonly configPath: string;
   private readonly tokenPath: string;
@@ -30,7 +30,7 @@ export class GatewayStateFiles {
     if (existing) return existing;
     const token = randomBytes(24).toString('hex');
     fs.mkdirSync(this.stateDir, { recursive: true });
-    // Removed first: the mode below only counts for a new file.
+    // Delete it first, because the mode only applies to new files.
     fs.rmSync(this.tokenPath, { force: true });
     fs.writeFileSync(this.tokenPath, token, { mode: 0o600 });
     return token;
@@ -45,7 +45,7 @@ export class GatewayStateFiles {
     fs.writeFileSync(this.portPath, JSON.stringify({ port, updatedAt: Date.now() }, null, 2));
   }
 
-  /** Gives the runtime a file to start on. One that does not parse stays as it is: the runtime refuses it. */
+  /** Creates the configuration file if it is missing. An invalid one stays, and the runtime will refuse it. */
   ensureConfigFile(): void {
     fs.mkdirSync(path.dirname(this.configPath), { recursive: true });
     const config = fs.existsSync(this.configPath) ? readJsonFile(this.configPath) : {};

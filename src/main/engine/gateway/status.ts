@@ -5,7 +5,7 @@ const MESSAGE_MAX_CHARS = 500;
 
 export type StoredStatus = Omit<OpenClawEngineStatus, 'gatewayPort' | 'gatewayHttpUrl'>;
 
-/** Without a runtime the window can only say where one was expected. */
+/** Describes the installation. Without one, the message says where it was expected. */
 export function describeInstallation(
   runtime: OpenClawRuntimeMetadata,
   message = 'OpenClaw runtime is ready.',
@@ -22,11 +22,11 @@ export function describeInstallation(
   };
 }
 
-/** The one status of the engine. Every change is told to the listeners. */
+/** The engine's status. Listeners are informed of every change. */
 export class EngineStatus {
   private readonly listeners = new Set<(status: OpenClawEngineStatus) => void>();
   private stored: StoredStatus;
-  /** The error shown came from another part and says nothing about the gateway. */
+  /** Whether the shown error came from another part of the program. */
   private hasExternalError = false;
 
   constructor(
@@ -69,7 +69,7 @@ export class EngineStatus {
     return status;
   }
 
-  /** Replaces an error that came from another part, and no other. */
+  /** Replaces an error from another part of the program, but no other. */
   replaceExternalError(next: () => StoredStatus): void {
     if (this.hasExternalError) this.set(next());
   }

@@ -23,7 +23,7 @@ import { describeInstallation, type EngineStatus, type StoredStatus } from './st
 const GATEWAY_BOOT_TIMEOUT_MS = 300_000;
 const READINESS_POLL_MS = 600;
 
-/** A gateway that ran this long was sound: its crash counts as the first again. */
+/** After running this long, the next crash counts as the first again. */
 const SOUND_RUN_MS = 60_000;
 
 export interface SupervisorDeps {
@@ -33,28 +33,28 @@ export interface SupervisorDeps {
   baseDir: string;
   stateDir: string;
   resolveRuntime(): OpenClawRuntimeMetadata;
-  /** The environment of the agent's tools: the gateway hands it on to the commands that it runs. */
+  /** Returns the environment for the gateway, which passes it on to the agent's commands. */
   buildGatewayEnv(commandDir: string | null): Promise<Record<string, string>>;
   disconnectGatewayClient(): void | Promise<void>;
 }
 
-/** How long a gateway may keep silent while its port already answers. */
+/** How long to wait for the gateway's own message after its port has answered. */
 const ANNOUNCEMENT_GRACE_MS = 10_000;
 const pause = (end: AbortSignal, longest = READINESS_POLL_MS) =>
   wait(longest, undefined, { signal: end }).catch(() => {});
 
-/** The compile cache lies outside the state directory, whose checksum backups compare. */
+/** Outside the state directory, because backups compare a checksum of that. */
 export const buildOpenClawCompileCacheEnv = (compileCacheDir: string) => ({
   NODE_COMPILE_CACHE: compileCacheDir,
   OPENCLAW_PACKAGED_COMPILE_CACHE_RESPAWNED: '1',
 });
 
-/** Keeps at most one gateway running: starts it, waits for it, stops it and brings it back after a crash. */
+/** Starts and stops the gateway, and restarts it after a crash. There is never more than one. */
 export class GatewaySupervisor {
   port: number | null = null;
   generation = 0;
   lastFailure: OpenClawGatewayFailure | null = null;
-  /** For the next gateway. */
+  /** Used when the gateway is started the next time. */
   secretEnvVars: Record<string, string> = {};
 
   private gateway: GatewayProcess | null = null;
@@ -66,17 +66,17 @@ export class GatewaySupervisor {
 
   constructor(private readonly deps: SupervisorDeps) {}
 
-  /** Whether a gateway stands that is past its start. */
+  /** Whether a gateway is running and has finished starting. */
   get isServing(): boolean {
     return !this.starting && Boolean(this.gateway?.alive);
   }
 
-  /** What the gateway was started with. Later values reach only the next one. */
+  /** The values that the running gateway was started with. */
   get secretEnvVarsInUse(): Record<string, string> {
     return this.gateway?.alive ? this.secretEnvVarsOfGateway : this.secretEnvVars;
   }
 
-  /** Callers during a start share it. A start that a stop has ended is waited for; then a new one begins. */
+  /** Calls during a start share it. If that start is being stopped, waits for it and then starts again. */
   async startGateway(reason = 'unknown'): Promise<OpenClawEngineStatus> {
     while (this.starting) {
       console.log(`${gwDiagTs()} startGateway: start already in progress (reason=${reason})`);
@@ -104,7 +104,7 @@ export class GatewaySupervisor {
     await this.stopping;
   }
 
-  /** Stops the gateway for good: a restart that is still under way brings none back. */
+  /** Stops the gateway and cancels a restart that is in progress. */
   async dispose(): Promise<void> {
     this.isDisposed = true;
     await this.stopGateway();
@@ -119,7 +119,7 @@ export class GatewaySupervisor {
     return this.startGateway(`restart:${reason}`);
   }
 
-  /** What a healthy gateway shows. Configuration applies read the port back from the message. */
+  /** The status of a running gateway. The port is later read from the message. */
   runningStatus(): StoredStatus {
     return {
       phase: OpenClawEnginePhase.Running,
@@ -146,7 +146,7 @@ export class GatewaySupervisor {
     const { status } = this.deps;
     try {
       await this.stopping;
-      // A crash that is still being handled would show its error over the new start.
+      // Wait until a previous crash has been handled, or its error would appear during the new start.
       if (!this.gateway?.alive) await this.gateway?.ended;
       this.automaticRestart.cancel();
       const gateway = this.gateway?.alive ? this.gateway : await this.spawn(stopped);
@@ -158,7 +158,7 @@ export class GatewaySupervisor {
     return status.get();
   }
 
-  /** Gives nothing when there is no runtime to start, or when a stop came first. */
+  /** Returns null if there is no runtime, or if a stop came first. */
   private async spawn(stopped: AbortSignal): Promise<GatewayProcess | null> {
     if (stopped.aborted || this.isDisposed) return null;
     const { status, files, baseDir, stateDir } = this.deps;
@@ -176,7 +176,7 @@ export class GatewaySupervisor {
     const token = files.ensureGatewayToken();
     files.ensureConfigFile();
     const toolEnv = await this.deps.buildGatewayEnv(ensureBundledCliShims(stateDir));
-    // Last of all: until the gateway listens, another program may take the port.
+    // Choose the port last, because another program could take it before the gateway listens.
     const port = await chooseGatewayPort(DEFAULT_GATEWAY_PORT, [this.port, files.readGatewayPort()]);
     if (stopped.aborted) return null;
     this.port = port;
@@ -208,7 +208,7 @@ export class GatewaySupervisor {
   private async bringUp(gateway: GatewayProcess, stopped: AbortSignal): Promise<void> {
     const healthy = await this.waitForGatewayReady(gateway, this.port!, stopped);
     if (stopped.aborted) return;
-    // The exit handling knows why it ended, and its status is the answer.
+    // `ended` returns the status with the reason.
     if (!gateway.alive) return gateway.ended;
     if (healthy) {
       gateway.healthySince ??= performance.now();
@@ -237,7 +237,8 @@ export class GatewaySupervisor {
       const healthy = await isGatewayHealthy(port, poll % 10 === 0);
       const elapsed = Math.round(performance.now() - startedAt);
       if (healthy) {
-        // Another program may have taken the port and answer in its place: ours says so itself, or ends.
+        // The answer may come from another program that has taken the port. Wait until our gateway reports itself or
+        // ends.
         await pause(AbortSignal.any([stopped, gateway.announced]), ANNOUNCEMENT_GRACE_MS);
         console.log(`[OpenClaw] gateway is ready after ${elapsed}ms (${poll} polls)`);
         return true;
@@ -248,7 +249,7 @@ export class GatewaySupervisor {
       }
       if (!stopped.aborted && gateway.alive) this.showProgress(elapsed);
       if (poll % 5 === 0) console.log(`[OpenClaw] waiting for the gateway: poll ${poll}, ${elapsed}ms`);
-      // The gateway's own word ends one pause early: it is ready long before the next poll.
+      // Continue as soon as the gateway reports that it is ready, which is long before the next check.
       await pause(hadAnnounced ? stopped : AbortSignal.any([stopped, gateway.announced]));
     }
   }
@@ -301,7 +302,7 @@ export class GatewaySupervisor {
       );
       return;
     }
-    // A process that never came to be has already told its error.
+    // If the process could not be started, that error has already been reported.
     if (gateway.pid !== undefined) {
       const happened = gateway.failure ? 'ran out of JavaScript heap memory' : 'exited unexpectedly';
       status.setError(`OpenClaw gateway ${happened} (code=${code}).`);

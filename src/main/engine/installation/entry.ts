@@ -2,14 +2,14 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { findFirstExisting } from '@main/ground/files';
 
-/** The file that the gateway process runs. */
+/** Returns the main file of the gateway. */
 export function resolveOpenClawEntry(root: string): string | null {
   return (
     findFirstExisting(['openclaw.mjs', 'dist/entry.js', 'dist/entry.mjs'].map(name => path.join(root, name))) ?? null
   );
 }
 
-/** The runtime's own client module, which speaks its gateway's protocol. */
+/** Returns the runtime's client module. */
 export function resolveGatewayClientEntry(root: string): string | null {
   return findGatewayClientEntryFromDistRoot(path.join(root, 'dist'));
 }

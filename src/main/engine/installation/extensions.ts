@@ -8,7 +8,7 @@ const THIRD_PARTY_EXTENSIONS_DIR = 'third-party-extensions';
 const LOCAL_EXTENSIONS_DIR = 'openclaw-extensions';
 const MANIFEST_NAME = 'openclaw.plugin.json';
 
-/** Former id of a plug-in that is known under another name today. */
+/** Old ids of renamed plug-ins. */
 const RENAMED_PLUGIN_IDS = ['feishu-openclaw-plugin'];
 
 export interface OpenClawExtensionManifestEntry {
@@ -24,21 +24,21 @@ export interface LocalExtensionSyncResult {
   copied: string[];
 }
 
-/** Knows where the runtime's plug-ins lie and keeps those places in order. A place that is missing holds nothing. */
+/** Manages the directories of the runtime's plug-ins. A missing directory counts as empty. */
 export class RuntimeExtensions {
   constructor(private readonly place: ProgramPlace) {}
 
-  /** Plug-ins shipped beside the runtime. */
+  /** Returns the directory of the plug-ins shipped with the program. */
   findBundledExtensionsDir(): string | null {
     return this.findInRuntime(THIRD_PARTY_EXTENSIONS_DIR);
   }
 
-  /** Plug-ins built into the runtime. */
+  /** Returns the directory of the plug-ins built into the runtime. */
   findRuntimeBundledExtensionsDir(): string | null {
     return this.findInRuntime(path.join('dist', 'extensions'));
   }
 
-  /** Plug-ins the user installed; they outlive an upgrade. */
+  /** Returns the directory of the plug-ins installed by the user. They are kept after an upgrade. */
   findThirdPartyExtensionsDir(): string | null {
     const directory = path.join(this.place.userData, THIRD_PARTY_EXTENSIONS_DIR);
     try {
@@ -58,7 +58,7 @@ export class RuntimeExtensions {
     return this.resolveOpenClawExtensionPluginId(id) !== null;
   }
 
-  /** The plug-in id of an extension that is named by its directory or by that id. */
+  /** Finds a plug-in by its id or directory and returns the id. */
   resolveOpenClawExtensionPluginId(id: string): string | null {
     const wanted = id.trim();
     if (!wanted) return null;
@@ -86,7 +86,7 @@ export class RuntimeExtensions {
     return listExtensionIds(this.findLocalExtensionsDir());
   }
 
-  /** Brings a runtime's plug-ins up to date before its gateway starts. */
+  /** Updates the plug-ins before the gateway starts. */
   prepareRuntime(root: string): void {
     const { copied } = this.syncLocalOpenClawExtensionsIntoRuntime(root);
     if (copied.length) console.log(`[OpenClaw] synced local extensions: ${copied.join(', ')}`);
@@ -114,7 +114,7 @@ export class RuntimeExtensions {
     );
   }
 
-  /** Extensions developed beside the program; an installed one has none. */
+  /** Returns the extensions in the source tree. Installed programs have none. */
   private findLocalExtensionsDir(): string | null {
     if (this.place.packaged) return null;
     return [this.place.app, process.cwd()].map(base => path.join(base, LOCAL_EXTENSIONS_DIR)).find(isDirectory) ?? null;
@@ -128,7 +128,7 @@ export class RuntimeExtensions {
   }
 }
 
-/** The runtime refuses external plug-ins in the directories that it scans for its own. */
+/** Removes the user's plug-ins from the runtime's own directories, where it refuses them. */
 export function cleanupStaleThirdPartyPluginsFromBundledDir(root: string, pluginIds: string[]): string[] {
   const removed: string[] = [];
   for (const id of pluginIds) {
@@ -138,14 +138,14 @@ export function cleanupStaleThirdPartyPluginsFromBundledDir(root: string, plugin
         fs.rmSync(directory, { recursive: true });
         removed.push(id);
       } catch {
-        // Held open by another program; the next start tries again.
+        // In use by another program. The next start tries again.
       }
     }
   }
   return removed;
 }
 
-/** A name that stays inside its directory: what it names gets deleted. */
+/** Checks names before deleting, so that a name can't lead out of the directory. */
 const isPlainName = (name: string) => name !== '' && name !== '.' && name !== '..' && !/[\\/]/.test(name);
 
 function listSubdirectories(directory: string): string[] {

@@ -4,7 +4,7 @@ import { isDirectory, readJsonFile } from '@main/ground/files';
 
 export const DEFAULT_OPENCLAW_VERSION = '2026.2.23';
 
-/** Where this program lies and where it keeps the user's data. */
+/** Directories of the program and of the user's data. */
 export interface ProgramPlace {
   packaged: boolean;
   app: string;
@@ -15,7 +15,7 @@ export interface ProgramPlace {
 export interface OpenClawRuntimeMetadata {
   root: string | null;
   version: string | null;
-  /** Where the runtime was expected; shown when it is missing. */
+  /** The expected path, shown if the runtime is missing. */
   expectedPathHint: string;
 }
 
@@ -35,7 +35,7 @@ export function readRuntimeVersion(root: string): string | null {
   return null;
 }
 
-/** Looks afresh at every call, so a runtime restored while the program runs is seen at once. */
+/** Checks the disk on every call, so that a restored runtime is found at once. */
 export function resolveRuntimeMetadata(place: ProgramPlace): OpenClawRuntimeMetadata {
   const candidates = listRuntimeRootCandidates(place);
   const expectedPathHint = candidates[0]!;

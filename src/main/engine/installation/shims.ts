@@ -28,7 +28,7 @@ if not "%CRUBELAI_ELECTRON_PATH%"=="" (
 node "%CRUBELAI_OPENCLAW_ENTRY%" %*
 `.replaceAll('\n', '\r\n');
 
-/** Offers the runtime's command line to the agent's shell. Gives its directory, or null when it cannot be written. */
+/** Creates the runtime's command line tool for the agent's shell. Returns its directory, or null after a failure. */
 export function ensureBundledCliShims(stateDir: string): string | null {
   const binDir = path.join(stateDir, 'bin');
   try {

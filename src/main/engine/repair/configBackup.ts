@@ -12,7 +12,7 @@ export interface OpenClawConfigBackupResult {
 export const formatOpenClawBackupTimestamp = (date: Date) =>
   formatLocalTimestamp(date).slice(0, 19).replaceAll(/[-:]/g, '').replace('T', '-');
 
-/** The first free name. An earlier backup is never overwritten. */
+/** Returns a free name, so that no earlier backup is overwritten. */
 export function resolveOpenClawConfigBackupPath(configPath: string, exists = fs.existsSync, now = new Date()): string {
   const place = (name: string) => path.join(path.dirname(configPath), name);
   const plain = place('openclaw-bak.json');

@@ -18,7 +18,7 @@ export interface RepairDeps {
   waitForOpenClawConfigApply(context: string): Promise<OpenClawEngineStatus | null>;
 }
 
-/** Sets the runtime's configuration aside and starts with a new one. Refuses while the gateway works. */
+/** Moves the runtime's configuration aside and starts with a new one. Refuses while the gateway is working. */
 export async function repairGatewayState(deps: RepairDeps): Promise<OpenClawGatewayRepairResult> {
   const refusal = await findRefusal(deps);
   if (refusal) return refusal;
@@ -54,7 +54,7 @@ export async function repairGatewayState(deps: RepairDeps): Promise<OpenClawGate
   }
 }
 
-/** Work may begin during each wait, so it is looked for after each. */
+/** Called after every `await`, because work may have begun in the meantime. */
 async function findRefusal(deps: RepairDeps): Promise<OpenClawGatewayRepairResult | null> {
   const { manager, adapter, bootstrap } = deps;
   const refuse = (errorCode: OpenClawGatewayRepairErrorCode, status: OpenClawEngineStatus, error: string) => ({

@@ -17,7 +17,7 @@ export interface ForkRequest {
   forkMode?: CoworkForkMode;
   title?: string;
   cwdOverride?: string;
-  /** The last message to copy; without it the whole conversation is copied. */
+  /** The last message to copy. Without it, the whole conversation is copied. */
   forkedFromMessageId?: string;
   contextMessages?: ForkContextMessage[];
   workspacePath?: string;
@@ -30,7 +30,7 @@ interface ForkBoundary {
   createdAt: number;
 }
 
-/** What ties a message to the run that wrote it and means nothing in another session. */
+/** Metadata that refers to the run and has no meaning in another session. */
 const RUN_BOUND_KEYS = [
   'toolUseId',
   'mediaStatusDetails',
@@ -42,7 +42,7 @@ const RUN_BOUND_KEYS = [
   'openClawSessionKey',
 ];
 
-/** Starts a new session from a copy of another one's conversation. The fork exists whole or not at all. */
+/** Creates a session with a copy of a conversation. If anything fails, nothing is created. */
 export function forkSession(store: StoreContext, request: ForkRequest): CoworkSession {
   const { sourceSessionId, forkMode = CoworkForkMode.Conversation } = request;
   const source = getSession(store, sourceSessionId, 0);
@@ -95,7 +95,7 @@ export function forkSession(store: StoreContext, request: ForkRequest): CoworkSe
         ...contextMessage.metadata,
         kind: contextMessage.metadata?.kind || CoworkSystemMessageKind.ForkCompactionSummary,
       };
-      // Without a sequence it stays behind every later message, and so on the latest page.
+      // Without a sequence it sorts behind all later messages, so it is always on the latest page.
       insertMessage(store, id, randomUUID(), { type: 'system', content, metadata }, now, null);
     }
     for (const { id: oldId, type, content, metadata, created_at, sequence } of messages) {
@@ -155,7 +155,7 @@ function getForkSourceMessages(
 function shouldCopyForkMessage(message: MessageRow, forkPointId: string | null): boolean {
   const metadata = parseRecord(message.metadata);
   if (!metadata) return true;
-  // An inherited summary reaches the next fork as its context message, never as one of the conversation.
+  // Skipped here, because an inherited summary becomes the context message of the next fork.
   if (metadata.kind === CoworkSystemMessageKind.ForkCompactionSummary) return false;
   const isUnfinished = message.type === 'assistant' && metadata.isStreaming === true;
   if (!isUnfinished) return true;
@@ -164,7 +164,7 @@ function shouldCopyForkMessage(message: MessageRow, forkPointId: string | null):
   return true;
 }
 
-/** The summary that the fork's agent starts from: the given one, else the one its source has inherited itself. */
+/** Returns the given summary, else the one that the source itself started with. */
 function chooseContextMessage(
   store: StoreContext,
   sourceId: string,
@@ -187,7 +187,7 @@ function findInheritedSummaries(store: StoreContext, sourceId: string): ForkCont
     .filter(({ metadata }) => metadata?.kind === CoworkSystemMessageKind.ForkCompactionSummary);
 }
 
-/** A summary made after the fork point tells of things that the fork has not seen. */
+/** Skip summaries that include messages after the fork point. */
 function shouldCopyForkContextMessage({ metadata }: ForkContextMessage, boundary: ForkBoundary | null): boolean {
   const madeAt = metadata?.checkpointCreatedAt;
   return !boundary || typeof madeAt !== 'number' || madeAt <= boundary.createdAt;

@@ -19,7 +19,7 @@ const PROCEDURE = [
   /\.(?:sh|bat|ps1)\b/i,
 ];
 
-/** Whether a text asks something rather than telling a fact. */
+/** Whether the text is a question. */
 function isQuestionLikeMemoryText(text: string): boolean {
   const plain = collapseWhitespace(text)
     .replace(/[。！!]+$/, '')
@@ -28,7 +28,7 @@ function isQuestionLikeMemoryText(text: string): boolean {
   return [QUESTION_START, ENGLISH_QUESTION_START, QUESTION_INSIDE, QUESTION_END].some(form => form.test(plain));
 }
 
-/** Whether a stored text is a command, an instruction to the agent or a question, and no fact about the user. */
+/** Whether the text is a command, an instruction or a question instead of a fact about the user. */
 export function shouldAutoDeleteMemoryText(text: string): boolean {
   const plain = collapseWhitespace(text);
   if (!plain) return false;

@@ -11,12 +11,12 @@ export function normalizeMemoryText(text: string): string {
   return truncateText(collapseWhitespace(text), MEMORY_TEXT_MAX_CHARS);
 }
 
-/** The words of a memory without the person it speaks of: "I like tea" and "The user likes tea" tell of one. */
+/** Removes the subject, so that "I like tea" and "The user likes tea" are equal. */
 export function normalizeMemorySemanticKey(text: string): string {
   return collapseWhitespace(normalizeMemoryMatchKey(text).replace(ENGLISH_SUBJECTS, '').replace(CHINESE_SUBJECTS, ''));
 }
 
-/** How much two semantic keys have in common, from 0 to 1. */
+/** Returns the similarity of two keys, from 0 to 1. */
 export function scoreMemorySimilarity(left: string, right: string): number {
   if (!left || !right) return 0;
   const [a, b] = [withoutWhitespace(left), withoutWhitespace(right)];
@@ -24,7 +24,7 @@ export function scoreMemorySimilarity(left: string, right: string): number {
   return Math.max(scorePhrase(a, b), scoreTokenOverlap(left, right), scoreCharacterBigramDice(a, b));
 }
 
-/** The better-worded of two texts that say the same. */
+/** Returns the better wording of two equivalent texts. */
 export function choosePreferredMemoryText(current: string, incoming: string): string {
   const [old, fresh] = [normalizeMemoryText(current), normalizeMemoryText(incoming)];
   if (!old || !fresh) return old || fresh;
@@ -64,7 +64,7 @@ function bigrams(text: string): string[] {
   return Array.from({ length: text.length - 1 }, (_, index) => text.slice(index, index + 2));
 }
 
-/** How many members two lists share, each counted as often as it stands in both. */
+/** Counts the common elements of two lists, including repetitions. */
 function countShared(left: string[], right: string[]): number {
   const counts = new Map<string, number>();
   for (const item of left) counts.set(item, (counts.get(item) ?? 0) + 1);

@@ -50,7 +50,7 @@ export interface MemoryQuery {
 
 type MemoryUpdate = { id: string } & Partial<Pick<CoworkUserMemory, 'text' | 'confidence' | 'status' | 'isExplicit'>>;
 
-/** Stores a fact, or merges it into the one that says the same already. */
+/** Stores a fact, or updates an existing one with the same meaning. */
 export function createOrReviveUserMemory(store: StoreContext, input: MemoryInput) {
   const text = requireText(input.text);
   const confidence = clampShare(input.confidence) ?? DEFAULT_CONFIDENCE;
@@ -154,7 +154,7 @@ export function getUserMemoryStats(store: StoreContext): CoworkUserMemoryStats {
   return stats;
 }
 
-/** Deletes the active texts that are no facts about the user, and tells how many there were. */
+/** Deletes active memories that are not facts about the user. Returns their number. */
 export function autoDeleteNonPersonalMemories(store: StoreContext): number {
   const unfit = store
     .getAll<MemoryRow>("SELECT id, text FROM user_memories WHERE status = 'created'")
@@ -163,7 +163,7 @@ export function autoDeleteNonPersonalMemories(store: StoreContext): number {
   return unfit.length;
 }
 
-/** What was only inferred does not outlive the conversations that it was inferred from. */
+/** Inferred memories become stale when all conversations they came from are deleted. */
 export function markOrphanImplicitMemoriesStale(store: StoreContext): void {
   store.run(
     `UPDATE user_memories SET status = 'stale', updated_at = ?
@@ -185,7 +185,7 @@ function addMemorySource(store: StoreContext, memoryId: string, source: MemorySo
   );
 }
 
-/** The memory with the same words, else the one whose words are closest if they are close enough. */
+/** Returns the memory with the same words, or the most similar one if it is similar enough. */
 function findSameMemory(store: StoreContext, text: string): MemoryRow | undefined {
   const exact = store.getOne<MemoryRow>(
     "SELECT * FROM user_memories WHERE fingerprint = ? AND status != 'deleted' ORDER BY updated_at DESC LIMIT 1",

@@ -13,8 +13,8 @@ export interface ConversationEntry {
 type TimedMessage = NewMessage & { timestamp?: number };
 
 /**
- * Replaces what user and agent said by the runtime's history. An entry without a time of its own takes over the time
- * that the same words had before, so that a conversation synced again and again keeps its times.
+ * Replaces the conversation by the runtime's history. Entries without a time keep the time that the same text had
+ * before, so that repeated syncs don't change it.
  */
 export function replaceConversationMessages(
   store: StoreContext,
@@ -36,7 +36,7 @@ export function replaceConversationMessages(
   });
 }
 
-/** Replaces everything but the system messages. */
+/** Replaces all messages except system messages. */
 export function replaceSessionMessages(store: StoreContext, sessionId: string, messages: TimedMessage[]): void {
   store.inTransaction(() =>
     replaceMessages(store, sessionId, ['user', 'assistant', 'tool_use', 'tool_result'], messages),
@@ -56,7 +56,7 @@ function replaceMessages(store: StoreContext, sessionId: string, types: string[]
     insertMessage(store, sessionId, randomUUID(), message, time, sequence++);
     if (message.type === 'user') newestUserTime = Math.max(newestUserTime, time);
   }
-  // This runs again and again for channel sessions: it may move a session up in the list, never down.
+  // Channel sessions are synced repeatedly. That may move a session up in the list, but never down.
   store.run('UPDATE cowork_sessions SET updated_at = ? WHERE id = ? AND COALESCE(updated_at, 0) < ?', [
     newestUserTime,
     sessionId,

@@ -20,8 +20,8 @@ export interface MessageRow {
 export type NewMessage = Pick<CoworkMessage, 'type' | 'content' | 'metadata'>;
 
 /**
- * The key of the display order. Statements repeat it word for word, or the index does not serve them. A time is larger
- * than any sequence, so a message without one stands behind all that have one.
+ * Sorts messages for display. Statements have to contain this exact text to use the index. A time is larger than any
+ * sequence, so messages without a sequence come last.
  */
 export const DISPLAY_KEY = 'COALESCE(sequence, created_at)';
 export const DISPLAY_ORDER = `${DISPLAY_KEY}, created_at, rowid`;
@@ -37,7 +37,7 @@ export function addMessage(
 ): CoworkMessage {
   const id = randomUUID();
   const add = () => insertMessage(store, sessionId, id, message, timestamp, nextSequence(store, sessionId));
-  // What the user says moves the session up in the list; streaming answers must not.
+  // A message of the user moves the session to the top of the list. Answers don't.
   if (message.type !== CoworkMessageType.User) add();
   else {
     store.inTransaction(() => {
@@ -48,7 +48,7 @@ export function addMessage(
   return toStoredMessage(id, message, timestamp);
 }
 
-/** Places a message ahead of one that is there already, such as the thoughts ahead of their answer. */
+/** Inserts a message before an existing one, for example thoughts before their answer. */
 export function insertMessageBeforeId(
   store: StoreContext,
   sessionId: string,
@@ -75,7 +75,7 @@ export function insertMessageBeforeId(
   return toStoredMessage(id, message, now);
 }
 
-/** Replaces the given parts; metadata is replaced whole, and null clears it. */
+/** Updates the given fields. Metadata is replaced as a whole; null removes it. */
 export function updateMessage(
   store: StoreContext,
   sessionId: string,
@@ -99,12 +99,12 @@ export function updateMessage(
   }
 }
 
-/** Tells whether the session had such a message. */
+/** Returns whether the message existed. */
 export function deleteMessage(store: StoreContext, sessionId: string, messageId: string): boolean {
   return store.run('DELETE FROM cowork_messages WHERE id = ? AND session_id = ?', [messageId, sessionId]) > 0;
 }
 
-/** One message without the page around it. */
+/** Reads a single message. */
 export function getMessage(store: StoreContext, sessionId: string, messageId: string): CoworkMessage | null {
   const row = store.getOne<MessageRow>('SELECT * FROM cowork_messages WHERE id = ? AND session_id = ?', [
     messageId,
@@ -134,7 +134,7 @@ export function getPagedSessionMessages(
   );
 }
 
-/** The last page, oldest first. Read from the end: skipping the whole conversation would cost more than the page. */
+/** Returns the latest messages, oldest first. Reads from the end, because skipping all earlier ones would be slow. */
 export function getLatestSessionMessages(store: StoreContext, sessionId: string, limit: number): CoworkMessage[] {
   return toMessages(
     store
@@ -172,7 +172,7 @@ export function getAllConversationMessages(store: StoreContext, sessionId: strin
   );
 }
 
-/** The beginning of the newest message of a type, on one line; empty when there is none. */
+/** Returns the beginning of the latest message of this type as one line, or an empty text. */
 export function getLatestMessageByType(store: StoreContext, sessionId: string, type: CoworkMessageType): string {
   const row = store.getOne<{ content: string | null }>(
     'SELECT content FROM cowork_messages WHERE session_id = ? AND type = ? ORDER BY created_at DESC, rowid DESC LIMIT 1',
@@ -185,7 +185,7 @@ export function toSnippet(content: string): string {
   return truncateText(collapseWhitespace(content), SNIPPET_MAX_CHARS);
 }
 
-// The first message with a sequence, met from the end, has the highest: nothing else needs to be read.
+// Going backwards, the first message with a sequence has the highest one.
 export function nextSequence(store: StoreContext, sessionId: string): number {
   const last = store.getOne<{ sequence: number }>(
     `SELECT sequence FROM cowork_messages WHERE session_id = ? AND sequence IS NOT NULL

@@ -8,16 +8,16 @@ interface RailRow {
   type: 'user' | 'assistant';
   sequence: number | null;
   created_at: number;
-  /** Null for what is no turn: tools, notices and the agent's thoughts. Their texts are never read. */
+  /** Null for tools, notices and thoughts, whose texts are not needed. */
   head: string | null;
   content_length: number;
 }
 
-// The word is looked for first: hardly any metadata holds it, and parsing them all takes longer than the rest.
+// Search for the word first, because parsing all metadata would take longer than the whole rest.
 const IS_THINKING = `type = 'assistant' AND instr(metadata, '"isThinking"') AND json_valid(metadata)
   AND metadata -> '$.isThinking' = 'true'`;
 
-/** The turns of a session for quick navigation, each with its place among all messages. */
+/** Returns the turns of a session with their positions. */
 export function getSessionMessageRailIndex(store: StoreContext, sessionId: string): CoworkMessageRailItem[] {
   const rows = store.getAll<RailRow>(
     `SELECT id, type, sequence, created_at,
@@ -44,7 +44,7 @@ export function getSessionMessageRailIndex(store: StoreContext, sessionId: strin
     }));
 }
 
-// Nobody writes more blanks in a row than a preview is made from.
+// A text that starts with so many blanks counts as empty.
 function isTurn({ head, content_length }: RailRow): boolean {
   return head !== null && (content_length > RAIL_PREVIEW_SOURCE_CHARS || /\S/.test(head));
 }

@@ -17,7 +17,7 @@ export interface SubagentChildSession {
   createdAt?: number;
 }
 
-/** Shows a subagent's run as a session of its own, with the settings of its parent and its agent. */
+/** Creates or updates the session of a helper, with the settings of its parent and its agent. */
 export function upsertSubagentChildSession(store: StoreContext, child: SubagentChildSession): CoworkSession {
   const existing = getSession(store, child.id, 0);
   const parent = getSession(store, child.parentSessionId, 0);
@@ -38,7 +38,7 @@ export function upsertSubagentChildSession(store: StoreContext, child: SubagentC
     created_at: child.createdAt ?? existing?.createdAt ?? now,
     updated_at: now,
   };
-  // A session that is there keeps its creation time, its pin and its fork columns.
+  // An existing session keeps its creation time, pin and fork fields.
   const names = Object.keys(columns);
   const refreshed = names.filter(name => name !== 'created_at').map(name => `${name} = excluded.${name}`);
   store.run(

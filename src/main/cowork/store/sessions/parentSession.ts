@@ -1,9 +1,9 @@
 import type Database from 'better-sqlite3';
 
-/** How many sessions of a chain of parents are looked at, the first one included. */
+/** Maximum length of a chain of parents, including the session itself. */
 export const MAX_PARENT_LOOKUP_DEPTH = 16;
 
-/** The session that a session was forked or spawned from. */
+/** Returns the session that this one was forked or started from. */
 export function getCoworkParentSessionId(db: Database.Database, sessionId?: string | null): string | null {
   const id = sessionId?.trim();
   if (!id) return null;

@@ -8,7 +8,7 @@ import { getLatestMessageByType, toSnippet } from '../messages/messages';
 const MAX_TERMS = 8;
 const MESSAGES_PER_RESULT = 40;
 
-/** Date-time texts; one that cannot be read sets no bound. */
+/** Dates as text. Invalid ones are ignored. */
 interface TimeBounds {
   before?: string;
   after?: string;
@@ -20,7 +20,7 @@ interface SessionHead {
   updated_at: number | null;
 }
 
-/** Finds earlier conversations by words in their messages. */
+/** Searches the messages of earlier conversations. */
 export function conversationSearch(
   store: StoreContext,
   { query, maxResults = 5, ...bounds }: { query: string; maxResults?: number } & TimeBounds,
@@ -51,7 +51,7 @@ export function conversationSearch(
     .map(conversation => withLatestMessages(store, conversation));
 }
 
-/** The conversations that were active last, or longest ago. */
+/** Returns the most or least recently active conversations. */
 export function recentChats(
   store: StoreContext,
   { n = 3, sortOrder, ...bounds }: { n?: number; sortOrder?: 'asc' | 'desc' } & TimeBounds = {},

@@ -51,7 +51,7 @@ export type SessionUpdates = Partial<
   >
 >;
 
-/** The agent that a session belongs to, as an SQL expression. */
+/** The agent of a session as an SQL expression. */
 export const SESSION_AGENT = `COALESCE(NULLIF(TRIM(agent_id), ''), '${AgentId.Main}')`;
 
 const NO_FORK: CoworkSessionForkMetadata = {
@@ -119,7 +119,7 @@ export function createSession(
   };
 }
 
-/** The session with its latest messages; a limit of 0 leaves them out and still counts them. */
+/** Returns the session with its latest messages. With a limit of 0 they are only counted. */
 export function getSession(
   store: StoreContext,
   id: string,
@@ -159,8 +159,8 @@ export function getSession(
 }
 
 /**
- * Changes the given fields. The time of the last update orders the session list, so it moves only when the status
- * really changes, or when `touchUpdatedAt` says so: streaming repeats the same status all the time.
+ * Updates the given fields. The session list is sorted by the last update, so that time only changes with the status or
+ * with `touchUpdatedAt`: streaming reports the same status all the time.
  */
 export function updateSession(
   store: StoreContext,
@@ -189,7 +189,7 @@ export function updateSession(
   ]);
 }
 
-/** Pinning puts a session at the end of its agent's pinned ones and gives its new place there. */
+/** Pins a session behind the other pinned ones of its agent and returns its position. */
 export function setSessionPinned(store: StoreContext, id: string, pinned: boolean): number | null {
   if (!pinned) {
     store.run('UPDATE cowork_sessions SET pinned = 0, pin_order = NULL WHERE id = ?', [id]);
@@ -218,7 +218,7 @@ export function deleteSessions(store: StoreContext, ids: string[]): void {
   markOrphanImplicitMemoriesStale(store);
 }
 
-/** Runs inside the caller's transaction; the caller then marks the memories that lost their last source. */
+/** Has to run in a transaction. The caller then marks memories that have lost their last source. */
 export function deleteSessionRows(store: StoreContext, ids: string[]): void {
   for (const id of new Set(ids)) if (id) markMemorySourcesInactiveBySession(store, id);
   const list = [idList(ids)];
@@ -232,10 +232,7 @@ export function getSessionIdByClaudeSessionId(store: StoreContext, sessionKey: s
   return row?.id ?? null;
 }
 
-/**
- * No run survives the end of the process: what one left as running or streaming is at rest and final, and a compaction
- * that it was in has failed.
- */
+/** Cleans up after a restart: running sessions become idle, streaming messages final, and compactions failed. */
 export function settleInterruptedSessions(store: StoreContext): void {
   const settle = (isOpen: string, change: string) =>
     store.run(
