@@ -1,4 +1,4 @@
-// Builds what changed since the last build: `node scripts/build.mjs [main|bridge|window|runtime] …`, all without a name.
+// Builds what changed since the last build: `node scripts/build.mjs [main|bridge|slides|window|runtime] …`, all without a name.
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
@@ -36,6 +36,12 @@ const targets = {
     sources: ['src/window/entry', 'src/window/bridge', 'src/shell', 'src/shared'],
     output: 'dist/bridge.js',
     build: output => bundle({ entryPoints: ['src/window/entry/bridgeScript.ts'], outfile: output, format: 'iife' }),
+  },
+  slides: {
+    sources: ['src/window/entry/slideScript.ts', 'src/window/screens/artifacts/previews/document/pptx'],
+    output: 'dist/slides.js',
+    build: output =>
+      bundle({ entryPoints: ['src/window/entry/slideScript.ts'], outfile: output, format: 'iife', minify: true }),
   },
   window: {
     sources: ['src/window', 'src/shared', 'vite.config.ts'],

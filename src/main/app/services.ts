@@ -1,3 +1,4 @@
+import { startSharing } from '../sharing';
 import { startStorage } from '../storage';
 import { startAgents } from './agents';
 import { followAppearance } from './followAppearance';
@@ -18,6 +19,7 @@ export function startServices(main: Main) {
   startDesktop(main);
   const agents = startAgents(main);
   startStorage(main);
+  startSharing(main);
   registerLogExport(main, () => collectLogEntries(main, agents.engine));
   registerNeutralAnswers(main.bridge);
   return agents;

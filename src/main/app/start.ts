@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { setImmediate } from 'node:timers/promises';
+import { ArtifactPreviewProtocol } from '@shared/artifacts/constants';
 import type { Shell } from '@shell/types';
 import { createMainBridge, WebConsoleRpcRegistry } from '../bridge';
 
@@ -68,7 +69,7 @@ async function initApp(shell: Shell, windowRoot: string) {
   profiler.mark('window');
   const mainWindow = new MainWindow({ shell, store, lifecycle });
   applyContentSecurityPolicy(shell, fs.readFileSync(path.join(windowRoot, 'index.html'), 'utf8'));
-  shell.scheme('localfile', createLocalFileProtocolResponse);
+  shell.scheme(ArtifactPreviewProtocol.LocalFile, createLocalFileProtocolResponse);
   mainWindow.create();
   receiveLaunches(shell, lifecycle, mainWindow, ignoreDeepLink);
   // Let the browser start first, instead of after everything below.

@@ -2,8 +2,9 @@ import { execFileSync } from 'node:child_process';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { parseByteRange } from '@main/ground/byteRange';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { createLocalFileProtocolResponse, getLocalFileProtocolPath, parseByteRange } from './localFileScheme';
+import { createLocalFileProtocolResponse, getLocalFileProtocolPath } from './localFileScheme';
 
 let directory: string;
 const content = Buffer.from(Array.from({ length: 1000 }, (_, i) => i % 251));

@@ -1,13 +1,8 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { Readable } from 'node:stream';
+import { parseByteRange } from '@main/ground/byteRange';
 import { getLocalFileMimeType } from './mimeTypes';
-
-export interface ByteRange {
-  start: number;
-  /** The last byte, not the one after it. */
-  end: number;
-}
 
 /** Answers a page's request for a file of the disk. Every failure is a 404; the log tells the cause. */
 export async function createLocalFileProtocolResponse(request: Request): Promise<Response> {
@@ -69,23 +64,4 @@ function decode(text: string) {
 /** Models put "MEDIA:" before the paths of the files they made. */
 function stripMediaMarker(file: string) {
   return file.replace(/^(?:[\s\S]*?[/\\])??MEDIA:\s*/i, '').trim();
-}
-
-/** The first range of the header that the file can satisfy. */
-export function parseByteRange(header: string | null | undefined, size: number): ByteRange | undefined {
-  const [, unit, list] = header?.match(/^([^=]*)=([\s\S]*)$/) ?? [];
-  if (size === 0 || unit?.trim().toLowerCase() !== 'bytes') return undefined;
-  for (const piece of list!.split(',')) {
-    const range = parsePiece(piece.trim(), size);
-    if (range) return range;
-  }
-  return undefined;
-}
-
-function parsePiece(piece: string, size: number): ByteRange | undefined {
-  const [, first = '', last = ''] = piece.match(/^(\d*)\s*-\s*(\d*)$/) ?? [];
-  if (first === '') return Number(last) > 0 ? { start: Math.max(size - Number(last), 0), end: size - 1 } : undefined;
-  const start = Number(first);
-  const end = last === '' ? size - 1 : Math.min(Number(last), size - 1);
-  return start < size && end >= start ? { start, end } : undefined;
 }

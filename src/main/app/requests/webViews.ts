@@ -1,9 +1,8 @@
 import { type MainBridge, sendTo } from '@main/bridge';
 import { type WebViewHappening, webView } from '@shared/artifacts/bridge';
+import { ArtifactBrowserPartition } from '@shared/artifacts/constants';
 import type { Off, Page, View } from '@shell/types';
 
-/** Partition for the cookies and storage of embedded sites. Pages can't choose another one. */
-const ARTIFACT_BROWSER_PARTITION = 'persist:crubel-artifact-browser';
 const SHOWN_SCHEMES = ['http:', 'https:', 'about:'];
 
 interface Attached {
@@ -42,7 +41,7 @@ export function registerWebViewRequests({ answerFrom, handleFrom }: MainBridge, 
   };
 
   handleFrom(webView.attach, 'The embedded page could not be attached', async (page, frame) => {
-    const view = await page.view(frame, { guestScript, partition: ARTIFACT_BROWSER_PARTITION });
+    const view = await page.view(frame, { guestScript, partition: ArtifactBrowserPartition.Default });
     detach(page, frame);
     viewsOf(page).set(frame, { view, offs: forwardEvents(view, frame, page) });
   });
