@@ -188,6 +188,9 @@ test('a window tells of its size and never stays below its minimum', async () =>
 test('the window shows no page but its own', async () => {
   const window = await started.open({ popup: () => undefined });
   const { url } = window.page;
+  // Whoever hears of a navigation takes the page for lost.
+  const navigations: unknown[] = [];
+  window.page.on('navigating', navigation => navigations.push(navigation));
   const run = (script: string) => window.page.run(script).catch(() => undefined);
   await run('location.href = "http://127.0.0.1:9/elsewhere"');
   // Neither scheme reaches the system: such addresses can run programs.
@@ -200,6 +203,11 @@ test('the window shows no page but its own', async () => {
   expect(await window.page.run('document.title')).toBe('Test');
   const pages = await page.browser().pages();
   expect(pages.map(other => other.url())).toEqual([url]);
+  expect(navigations).toEqual([]);
+
+  window.page.reload();
+  await until(() => navigations.length > 0, 'the reload');
+  expect(navigations[0]).toEqual({ isMainFrame: true, isInPlace: false });
 });
 
 test('a page may open what its window allows, in a window that may not go elsewhere', async () => {

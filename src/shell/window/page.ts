@@ -237,6 +237,8 @@ export class WindowPage implements Page {
     session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
       if (isMain(frameId)) this.navigatingSince = performance.now();
       const isInPlace = /sameDocument/i.test(navigationType);
+      // Whether the window goes elsewhere is decided when it asks for the other page.
+      if (isMain(frameId) && !isInPlace) return;
       this.events.emit('navigating', { isMainFrame: isMain(frameId), isInPlace });
     });
     session.on('Page.frameStartedLoading', ({ frameId }) => {
@@ -299,6 +301,9 @@ export class WindowPage implements Page {
     const decision = decide(request.url, frameId === this.mainFrame, this.surroundings);
     // The navigation is cancelled, so the next question is about closing the window.
     if (frameId === this.mainFrame && decision !== 'go') this.navigatingSince = Number.NEGATIVE_INFINITY;
+    if (frameId === this.mainFrame && decision === 'go' && !isAnswered) {
+      this.events.emit('navigating', { isMainFrame: true, isInPlace: false });
+    }
     carryOut(session, requestId, decision);
   }
 }
