@@ -100,6 +100,18 @@ test('a failed test says status and reason, and stores nothing', async () => {
   expect(providers().deepseek?.apiKey ?? '').toBe('');
 });
 
+test('a server that never answers has failed the test after two minutes', async () => {
+  answer = () => new Promise(() => {});
+  await open();
+  await pressOn('[data-provider="deepseek"]');
+  await type('#deepseek-apiKey', 'sk-1');
+  vi.useFakeTimers();
+  await press('Test connection');
+  await act(() => vi.advanceTimersByTimeAsync(120_000));
+  vi.useRealTimers();
+  expect(document.body.textContent).toContain('did not answer within 2 minutes');
+});
+
 test('a save keeps what the main process wrote meanwhile', async () => {
   await open();
   await type('#custom_0-apiKey', 'new');

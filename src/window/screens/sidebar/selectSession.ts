@@ -2,6 +2,7 @@ import type { CoworkSessionSummary } from '@shared/cowork/records';
 import { agentService } from '@window/services/agents';
 import { coworkService } from '@window/services/cowork';
 import { t } from '@window/services/i18n';
+import { isTextEditingActive } from '@window/services/shortcuts/textEditing';
 import { CoworkUiEvent, raiseWindowEvent, showErrorToast } from '@window/services/windowEvents';
 import { store } from '@window/state/store';
 import { agentIdOf } from './tree/state/taskNode';
@@ -26,11 +27,18 @@ export async function handleSelectSession(
     onShowCowork();
     const opened = await coworkService.loadSession(session.id);
     if (!opened) showErrorToast(t('taskOpenFailed'));
-    else if (opened.id === session.id) setTimeout(() => raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false }));
+    else if (opened.id === session.id) focusComposer();
   } catch (error) {
     console.error(`Failed to open session ${session.id}:`, error);
     showErrorToast(t('taskOpenFailed'));
   } finally {
     coworkService.finishSessionNavigation(session.id);
   }
+}
+
+/** After a double click, which renames the task, the title field keeps the focus. */
+function focusComposer(): void {
+  setTimeout(() => {
+    if (!isTextEditingActive()) raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false });
+  });
 }
