@@ -26,10 +26,10 @@ type TextMap = Record<string, string>;
 
 const CONFIG_FIELDS = ['command', 'args', 'env', 'url', 'headers', 'isBuiltIn', 'githubUrl', 'registryId'] as const;
 
-/** The fields that often hold credentials: their values are stored sealed. */
+/** These fields often contain credentials, so their values are encrypted. */
 const SECRET_FIELDS = ['env', 'headers'] as const;
 
-/** The user's MCP servers and how each is started. */
+/** Stores the user's MCP servers and how to start them. */
 export class McpStore {
   private readonly queries: Queries;
 
@@ -53,7 +53,7 @@ export class McpStore {
     return row ? this.toRecord(row) : null;
   }
 
-  /** A new server is always enabled. */
+  /** New servers are enabled. */
   createServer(input: McpServerInput): McpServerRecord {
     const id = randomUUID();
     const now = Date.now();
@@ -65,7 +65,7 @@ export class McpStore {
     return this.getServer(id)!;
   }
 
-  /** Changes the fields that are given; an empty one removes what was stored. */
+  /** Updates the given fields. An empty one is removed. */
   updateServer(id: string, input: Partial<McpServerInput>): McpServerRecord | null {
     const row = this.findRow(id);
     if (!row) return null;
@@ -85,7 +85,7 @@ export class McpStore {
     return this.getServer(id);
   }
 
-  /** Tells whether there is such a server, as `deleteServer` does. */
+  /** Returns whether the server exists. */
   setEnabled(id: string, enabled: boolean): boolean {
     const changed = this.queries.run('UPDATE mcp_servers SET enabled = ?, updated_at = ? WHERE id = ?', [
       enabled ? 1 : 0,
@@ -106,7 +106,7 @@ export class McpStore {
     return row && toLaunchResolution(row);
   }
 
-  /** Replaces the whole row, so that a new state never inherits the error or the command of an earlier one. */
+  /** Replaces the whole row, so that no field of an earlier state remains. */
   upsertLaunchResolution(resolution: McpLaunchResolution): void {
     const columns = {
       server_id: resolution.serverId,
@@ -192,7 +192,7 @@ export class McpStore {
   }
 }
 
-/** A server is either started or reached: what belongs to the other way is dropped. */
+/** Removes fields that belong to the other kind of server, local or remote. */
 function normalizeTransportConfig(input: McpServerInput): McpServerConfig {
   if (input.transportType === 'stdio') return { ...input, url: undefined, headers: undefined };
   return { ...input, command: undefined, args: undefined, env: undefined };

@@ -4,19 +4,19 @@ export const McpLaunchResolverKind = { Npx: 'npx', Uvx: 'uvx', Python: 'python',
 export type McpLaunchResolverKind = ValueOf<typeof McpLaunchResolverKind>;
 
 export const McpLaunchResolutionStatus = {
-  /** Nothing usable yet for what the server starts from now. */
+  /** The package has not been prepared yet. */
   Pending: 'pending',
   Installing: 'installing',
   Ready: 'ready',
   Failed: 'failed',
-  /** Such a server is started as it stands. */
+  /** Servers of this kind are started without preparation. */
   Unsupported: 'unsupported',
 } as const;
 export type McpLaunchResolutionStatus = ValueOf<typeof McpLaunchResolutionStatus>;
 
 export type McpTransportType = 'stdio' | 'sse' | 'http';
 
-/** How a server's package was prepared, so that starting it needs no download. */
+/** The result of preparing a server's package, so that it starts without a download. */
 export interface McpLaunchResolution {
   serverId: string;
   resolverKind: McpLaunchResolverKind;
@@ -37,7 +37,7 @@ export interface McpLaunchResolution {
   updatedAt?: number;
 }
 
-/** `command`, `args` and `env` start a local server; `url` and `headers` reach a remote one. */
+/** Local servers have `command`, `args` and `env`, remote ones `url` and `headers`. */
 export interface McpServerConfig {
   command?: string;
   args?: string[];

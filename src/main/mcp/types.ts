@@ -1,20 +1,20 @@
-/** One MCP server as the agent runtime can start or reach it. */
+/** A server in the form that the runtime expects. */
 export type ResolvedMcpServer =
   | { name: string; transportType: 'stdio'; command: string; args: string[]; env: Record<string, string> }
   | { name: string; transportType: 'sse' | 'http'; url?: string; headers?: Record<string, string> };
 
-/** A question of the agent, as it came: the window checks its parts. */
+/** A question of the agent, not validated yet. */
 export interface AskUserRequest {
   requestId: string;
   sessionKey?: string;
   questions: unknown[];
-  /** What the agent wants to run once the user agrees. */
+  /** The command that runs if the user agrees. */
   command?: string;
 }
 
 export interface AskUserAnswer {
   behavior: 'allow' | 'deny';
-  /** Question text to answer text. */
+  /** Maps the question to the answer. */
   answers?: Record<string, string>;
 }
 

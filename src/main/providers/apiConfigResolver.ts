@@ -24,7 +24,7 @@ import {
 } from './storedProviders';
 import type { ApiConfigResolution, EnabledProviderConfig, ProviderSourceEntry } from './types';
 
-/** Presented to the compatibility proxy when no provider key is stored. */
+/** Used with the compatibility proxy if there is no key. */
 const PROXY_API_KEY_PLACEHOLDER = 'wenduqix-harbelo-tramsy';
 
 const OPENAI_BASE_URL = 'https://api.openai.com/v1';
@@ -37,7 +37,7 @@ const failed = (error: unknown) => ({
   error: errorText(error),
 });
 
-/** Says which provider, model, address and key the settings mean. Reads them afresh on every call. */
+/** Finds provider, model, address and key for the current settings, which are read on every call. */
 export class ApiConfigResolver {
   private readonly reported = new Set<string>();
 
@@ -48,7 +48,7 @@ export class ApiConfigResolver {
     private readonly proxy: CoworkOpenAICompatProxy,
   ) {}
 
-  /** For the program's own model calls: providers in OpenAI format are reached through the compatibility proxy. */
+  /** For the program's own requests. Providers with the OpenAI format are reached through the compatibility proxy. */
   resolveCurrentApiConfig(): ApiConfigResolution {
     try {
       const match = this.match();
@@ -78,7 +78,7 @@ export class ApiConfigResolver {
     }
   }
 
-  /** The same without the proxy: what the runtime's configuration is made from. */
+  /** Like `resolveCurrentApiConfig`, but with the provider's own address. Used for the runtime's configuration. */
   resolveRawApiConfig(): ApiConfigResolution {
     try {
       const match = this.match();
@@ -110,7 +110,7 @@ export class ApiConfigResolver {
     return this.resolveCurrentApiConfig().config;
   }
 
-  /** Every enabled provider that can be used as it is set up, in stored order. */
+  /** Returns all enabled and usable providers in stored order. */
   resolveAllEnabledProviderConfigs(): EnabledProviderConfig[] {
     return this.providers()
       .filter(({ name, config }) => config.enabled && name !== ProviderName.CrubelaiServer)
@@ -121,7 +121,7 @@ export class ApiConfigResolver {
       });
   }
 
-  /** The keys of all enabled providers by the names that the gateway's environment gives them. */
+  /** Returns the keys of all enabled providers by their environment variables. */
   resolveAllProviderApiKeys(): Record<string, string> {
     const keys: Record<string, string> = {};
     const accessToken = this.accounts.getAccessToken();
@@ -144,7 +144,7 @@ export class ApiConfigResolver {
     return keys;
   }
 
-  /** Every provider the settings hold, enabled or not. */
+  /** Returns all providers in the settings. */
   listProviderSourceEntries(): ProviderSourceEntry[] {
     return this.providers().map(({ name, config }) => ({
       providerName: name,
@@ -154,7 +154,7 @@ export class ApiConfigResolver {
     }));
   }
 
-  /** Where the models of the user's account answer; null while nobody is signed in. */
+  /** Returns the address for the models of the user's account, or null if the user is not signed in. */
   getServerProxyBaseURL(): string | null {
     return getServerProxyBaseURL(this.accounts);
   }
@@ -186,7 +186,7 @@ export class ApiConfigResolver {
     };
   }
 
-  /** What of the settings led to an error, for the log. */
+  /** Describes the settings that caused an error, for the log. */
   private explain(error?: string): string {
     const appConfig = this.appConfig();
     if (!appConfig) return 'app_config not found in store';
@@ -215,7 +215,7 @@ export class ApiConfigResolver {
     return resolveStoredProviderApiKey(provider, this.accounts.resolveCredentialRef);
   }
 
-  /** Settings are read many times a minute; each fault is named once. */
+  /** Logs each problem only once, because the settings are read many times a minute. */
   private readonly passOver = (what: string) => {
     if (this.reported.has(what)) return;
     this.reported.add(what);
@@ -227,7 +227,7 @@ function effectiveKey(match: ProviderMatch, key: string): string {
   return key || (providerRequiresApiKey(match.provider.name) ? '' : LOCAL_API_KEY_PLACEHOLDER);
 }
 
-/** The process environment with what programs that speak the Anthropic format look for. */
+/** Adds the variables for programs that use the Anthropic format. */
 export function buildEnvForConfig(config: { baseURL: string; apiKey: string; model: string }): NodeJS.ProcessEnv {
   return {
     ...process.env,

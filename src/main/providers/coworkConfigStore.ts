@@ -4,7 +4,7 @@ import { isRecord } from '@shared/json';
 import type { Protector } from '../storage';
 import type { CoworkApiConfig } from './types';
 
-/** One model configuration in a file of its own, as versions before the provider settings kept it. */
+/** Reads and writes the separate configuration file of earlier versions. */
 export class CoworkConfigStore {
   private readonly file: string;
 

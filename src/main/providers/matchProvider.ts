@@ -16,7 +16,7 @@ import {
 } from './storedProviders';
 import type { ProviderMetadata } from './types';
 
-/** The provider and model that the settings mean, with the address and format to reach them. */
+/** The chosen provider and model with address and format. */
 export interface ProviderMatch {
   provider: StoredProvider;
   modelId: string;
@@ -27,7 +27,7 @@ export interface ProviderMatch {
 
 const hasOAuth = ({ config }: StoredProvider) => config.authType === ProviderAuthType.OAuth;
 
-/** A key that the user typed goes before a sign-in that merely happens to exist. */
+/** A key in the settings takes precedence over a sign-in. */
 export function shouldUseOpenAICodexOAuth(provider: StoredProvider, accounts: AccountAccess): boolean {
   if (provider.name !== ProviderName.OpenAI) return false;
   return hasOAuth(provider) || (!provider.config.apiKey.trim() && accounts.hasOpenAICodexSignIn());
@@ -38,7 +38,7 @@ export const shouldUseXaiOAuth = (provider: StoredProvider) => provider.name ===
 export const shouldUseMinimaxOAuth = (provider: StoredProvider) =>
   provider.name === ProviderName.Minimax && hasOAuth(provider);
 
-/** Throws with the reason when the settings name nothing usable and the user's account has no such model either. */
+/** Throws the reason if neither the settings nor the user's account have a usable model. */
 export function resolveMatchedProvider(
   appConfig: Partial<AppConfig>,
   accounts: AccountAccess,
@@ -119,7 +119,7 @@ function describe(stored: StoredProvider, modelId: string, accounts: AccountAcce
   };
 }
 
-/** Address and format of a provider, those of its coding plan while that is on. */
+/** Returns address and format, taking the coding plan into account. */
 export function resolveEndpoint(provider: StoredProvider): { baseURL: string; apiFormat: RequestFormat } {
   const { baseUrl, effectiveFormat } = resolveCodingPlanBaseUrl(
     provider.name,
@@ -130,13 +130,13 @@ export function resolveEndpoint(provider: StoredProvider): { baseURL: string; ap
   return { baseURL: baseUrl, apiFormat: normalizeRequestFormat(effectiveFormat) };
 }
 
-/** Where the models of the user's account answer; null while nobody is signed in. */
+/** Returns the address for the models of the user's account, or null if the user is not signed in. */
 export function getServerProxyBaseURL(accounts: AccountAccess): string | null {
   const serverBaseUrl = accounts.getAccessToken() && accounts.getServerBaseUrl();
   return serverBaseUrl ? `${serverBaseUrl}/api/proxy/v1` : null;
 }
 
-/** The same model from the user's account, while somebody is signed in. */
+/** Looks for the same model in the user's account. */
 function tryCrubelaiServerFallback(
   id: string,
   accounts: AccountAccess,

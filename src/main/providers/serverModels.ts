@@ -6,11 +6,11 @@ import {
 } from '@shared/providers';
 import type { ValueOf } from '@shared/valueOf';
 
-/** One model of the user's account, as the account service lists it. */
+/** A model from the account service's list. */
 export interface ServerModelItem {
   modelId: string;
   modelName?: string;
-  /** Who makes the model. */
+  /** The maker of the model. */
   provider?: string;
   apiFormat?: string;
   runtimeProfile?: unknown;
@@ -43,7 +43,7 @@ const KIMI_K3_SERVER_MODEL_IDS: ReadonlySet<string> = new Set(['kimik3', 'moonsh
 
 const sameText = (value: string | undefined, wanted: string) => value?.trim().toLowerCase() === wanted;
 
-/** Whether a bare id names one of the account's Kimi K3 models, also before their list has arrived. */
+/** Whether the id is one of the account's Kimi K3 models. Also works before the list has been loaded. */
 export const isKnownPackageKimiK3ModelId = (modelId: string) =>
   KIMI_K3_SERVER_MODEL_IDS.has(normalizeModelIdForComparison(modelId));
 
@@ -52,13 +52,13 @@ export function isServerKimiK3Candidate({ modelId, provider, modelName }: Server
   return sameText(provider, 'moonshot') && normalizeModelIdForComparison(modelName ?? '') === 'kimik3';
 }
 
-/** The models that come with the user's account: the last list the account service gave, in its order. */
+/** The models of the user's account, in the order of the account service. */
 export class ServerModels {
   private models = new Map<string, ServerModelMetadata>();
-  /** Models that declare a profile this version does not know; they must not run. */
+  /** Models with a profile that this version doesn't know. They can't be used. */
   private unsupported = new Set<string>();
 
-  /** Replaces the list and tells whether anything in it changed. */
+  /** Replaces the list. Returns whether it has changed. */
   updateServerModelMetadata(items: ServerModelItem[]): boolean {
     const before = this.fingerprint();
     const models = new Map<string, ServerModelMetadata>();
@@ -91,7 +91,7 @@ export class ServerModels {
     return this.models.get(modelId.trim()) ?? null;
   }
 
-  /** Whether a turn may run on this model. */
+  /** Decides whether a turn can use this model. */
   evaluateServerModelRunGate(modelId: string): ServerModelRunGateResult {
     const metadata = this.getServerModelMetadata(modelId);
     if (!metadata) return { allowed: false, reason: ServerModelRunGateReason.MetadataMissing };
@@ -99,7 +99,7 @@ export class ServerModels {
     return reason ? { allowed: false, reason } : { allowed: true, metadata };
   }
 
-  /** The account's models as a provider's model list, the requested one always among them. */
+  /** Returns the list in the form of a provider's models. Always contains the requested one. */
   buildServerFallbackModels(modelId: string) {
     const models = this.getAllServerModelMetadata().map(model => ({
       id: model.modelId,

@@ -9,11 +9,11 @@ import { ServerModels } from './serverModels';
 
 export interface Providers {
   apiConfig: ApiConfigResolver;
-  /** Listens once it is started. */
+  /** Has to be started before use. */
   compatProxy: CoworkOpenAICompatProxy;
 }
 
-/** Finds models, addresses and keys for whoever calls a model, and translates for providers of another format. */
+/** Provides models, addresses and keys, and the proxy for providers with another format. */
 export function startProviders({ shell, store, protector, bridge, onStop }: Main, accounts: AccountAccess): Providers {
   const compatProxy = new CoworkOpenAICompatProxy(shell.net.fetch);
   onStop('compatibilityProxy', () => compatProxy.stopCoworkOpenAICompatProxy());
@@ -22,7 +22,7 @@ export function startProviders({ shell, store, protector, bridge, onStop }: Main
   return { apiConfig, compatProxy };
 }
 
-/** Tells the window whether there is a model to work with. */
+/** Lets the window check whether a model is configured. */
 function registerApiConfigRequests(
   { answer, handle }: MainBridge,
   apiConfig: ApiConfigResolver,
@@ -30,7 +30,7 @@ function registerApiConfigRequests(
 ): void {
   answer(cowork.checkApiConfig, () => {
     const { config, error } = apiConfig.resolveCurrentApiConfig();
-    // The key stays here: paired browsers may ask as well.
+    // Without the key, because paired browsers can call this too.
     return { hasConfig: config !== null, config: config && { ...config, apiKey: '' }, error };
   });
 

@@ -4,7 +4,7 @@ import { isRecord } from '@shared/json';
 import { ApiFormat, ProviderName, ProviderRegistry } from '@shared/providers';
 import { parseUrl } from '@shared/url';
 
-/** Stands for a key where a provider needs none: the runtime refuses a provider without any. */
+/** Used for providers without a key, because the runtime requires one. */
 export const LOCAL_API_KEY_PLACEHOLDER = 'pv-dunmortex-hazby';
 
 export interface StoredProvider {
@@ -14,7 +14,7 @@ export interface StoredProvider {
 
 export const text = (value: unknown) => (typeof value === 'string' ? value : '');
 
-/** The user's providers in stored order. What has the wrong form is passed over and named. */
+/** Returns the stored providers. Invalid parts are skipped and reported. */
 export function readStoredProviders(
   appConfig: Partial<AppConfig>,
   passOver: (what: string) => void = () => {},
@@ -33,7 +33,7 @@ export function readStoredProviders(
   });
 }
 
-/** "localhost:11434" is an address too, of the scheme "localhost". */
+/** Checks the scheme, because "localhost:11434" is a valid URL with the scheme "localhost". */
 const isWebAddress = (address: string) => /^https?:$/.test(parseUrl(address)?.protocol ?? '');
 
 function readProvider(name: string, stored: Record<string, unknown>, passOver: (what: string) => void) {
@@ -60,7 +60,7 @@ const NEEDS_NO_KEY: readonly string[] = [ProviderName.Ollama, ProviderName.LmStu
 
 export const providerRequiresApiKey = (name: string) => !NEEDS_NO_KEY.includes(name);
 
-/** The stored key. A provider with a reference takes its key from the credential store and from nowhere else. */
+/** Returns the stored key. With a credential reference, only the credential store is used. */
 export function resolveStoredProviderApiKey(
   { name, config }: StoredProvider,
   resolveCredentialRef: (reference: string) => string | null,
@@ -71,7 +71,7 @@ export function resolveStoredProviderApiKey(
   return resolveCredentialRef(reference)?.trim() ?? '';
 }
 
-/** The stored address. A key from the credential store only ever goes to the address that the program knows. */
+/** Returns the stored address. Keys from the credential store are only sent to the provider's known address. */
 export function resolveStoredProviderBaseUrl({ name, config }: StoredProvider): string {
   if (name === ProviderName.KelvraCoding && config.credentialRef === CODING_PLAN_CREDENTIAL_REF) {
     return ProviderRegistry.get(name)?.defaultBaseUrl ?? '';
@@ -99,12 +99,12 @@ export function getEffectiveProviderApiFormat({ name, config }: StoredProvider):
   return normalizeRequestFormat(config.apiFormat);
 }
 
-/** The models with what the registry knows of them. */
+/** Adds the registry's data to the models. */
 export function normalizeProviderModels({ name, config }: StoredProvider): ProviderModel[] {
   return config.models
     .filter(model => model.id.trim())
     .map(model =>
-      // Not spread: with several hundred models that takes twenty times as long.
+      // Faster than spreading, which takes twenty times as long with hundreds of models.
       Object.assign({}, model, {
         name: text(model.name) || model.id,
         supportsImage: ProviderRegistry.resolveModelSupportsImage(name, model.id, model.supportsImage),

@@ -2,7 +2,7 @@ import type { ProviderModel } from '@shared/app/appConfig';
 import type { ModelRuntimeProfile, ProviderAuthType } from '@shared/providers';
 import type { RequestFormat } from './storedProviders';
 
-/** One provider, model, address and key, ready for a request. */
+/** Everything needed for a request to a model. */
 export interface CoworkApiConfig {
   apiKey: string;
   baseURL: string;
@@ -30,7 +30,7 @@ export type ApiConfigResolution =
 export interface EnabledProviderConfig {
   providerName: string;
   baseURL: string;
-  /** Empty where a sign-in stands in its place. */
+  /** Empty if a sign-in is used instead. */
   apiKey: string;
   apiType: RequestFormat;
   authType?: ProviderAuthType;

@@ -7,7 +7,7 @@ const SECTION_MAX_CHARS = 500;
 
 const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
 
-/** Compared as the file would hold them, without the stamp of the last write. */
+/** Compares the content of the files, without the time of the last write. */
 export const hasChanged = (current: unknown, next: object) =>
   !isRecord(current) || !isSame({ ...current, meta: undefined }, next);
 
@@ -25,7 +25,7 @@ export function sectionOf(config: unknown, name: string): Config {
 
 const keysOf = (section: Config) => Object.keys(section).sort().join(',') || '(empty)';
 
-/** What the log needs to tell why a gateway was restarted: the runtime writes into the same two sections. */
+/** Lists the changes for the log, to explain restarts. The runtime also writes to these two sections. */
 export function describeChange(current: Config, next: object): string[] {
   const [oldGateway, newGateway] = [current, next].map(config => sectionOf(config, 'gateway'));
   const [oldPlugins, newPlugins] = [current, next].map(config => sectionOf(config, 'plugins'));

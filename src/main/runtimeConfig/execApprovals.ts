@@ -5,7 +5,7 @@ import { isRecord, parseJson } from '@shared/json';
 import { EXEC_APPROVALS_FILE } from '@shared/runtime';
 import { readFileBeforeWrite, toConfigText } from './files';
 
-/** The runtime holds no command of the main agent for approval: its standing instructions tell it when to ask. */
+/** The main agent can run commands without approval, because its instructions say when to ask. */
 export function ensureExecApprovalDefaults(baseDir: string) {
   const file = path.join(baseDir, EXEC_APPROVALS_FILE);
   try {

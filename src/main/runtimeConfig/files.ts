@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 
-/** Undefined for a missing file; any other failure is passed on. */
+/** Returns undefined for a missing file. Other errors are thrown. */
 export function readFileIfThere(file: string): string | undefined {
   try {
     return fs.readFileSync(file, 'utf8');
@@ -10,10 +10,13 @@ export function readFileIfThere(file: string): string | undefined {
   }
 }
 
-/** The text of a file that is about to be rewritten. Only a missing one is empty: what cannot be read is not replaced. */
+/**
+ * Reads a file before it is rewritten. Only a missing file counts as empty, so that an unreadable one is never
+ * overwritten.
+ */
 export const readFileBeforeWrite = (file: string) => readFileIfThere(file) ?? '';
 
-/** The text of a file that only gets looked at. */
+/** Reads a file for display. Errors are only logged. */
 export function readFileOrEmpty(file: string): string {
   try {
     return readFileBeforeWrite(file);

@@ -35,14 +35,14 @@ export interface ConfigSyncResult extends OpenClawConfigSyncResult {
   agentsMdWarning?: string;
 }
 
-/** What the settings say of models and agents, read once for everything that is written. */
+/** The settings of models and agents, read once for all files. */
 interface Contents {
   models: RuntimeModels;
   selection?: ProviderSelection;
   agents: CoworkAgent[];
 }
 
-/** The one writer of the runtime's configuration. It keeps no copy of the application's state. */
+/** Writes the runtime's configuration. Keeps no state of the application. */
 export class OpenClawConfigSync {
   readonly surroundings: SelectionSurroundings;
 
@@ -51,7 +51,7 @@ export class OpenClawConfigSync {
     this.surroundings = { proxies: sources.proxies, catalog: new OpenClawModelCatalog(findRuntimeRoot) };
   }
 
-  /** Writes what changed and says what that asks of a running gateway. */
+  /** Writes changed files. The result says what the running gateway has to do. */
   sync(): ConfigSyncResult {
     const { sources, surroundings } = this;
     const configPath = sources.engineManager.getConfigPath();
@@ -75,7 +75,7 @@ export class OpenClawConfigSync {
     ensureDefaultIdentity(getMainAgentWorkspacePath(this.sources.engineManager.getStateDir()));
   }
 
-  /** The values of all variables that the file may name. */
+  /** Returns the values of all variables that the files may refer to. */
   collectSecretEnvVars(): Record<string, string> {
     const { apiConfig, proxies, ...sources } = this.sources;
     const secrets = new UserSecrets();
@@ -130,7 +130,7 @@ export class OpenClawConfigSync {
     const { models, agents, mcp } = config;
     const { defaults } = agents!;
     const { executionMode } = this.sources.getCoworkConfig();
-    // Some people put a password into the address.
+    // An address can contain a password.
     const providers = Object.entries(models?.providers ?? {}).map(([id, provider]) => [
       id,
       { ...provider, baseUrl: sanitizeUrlForLog(provider.baseUrl) },
@@ -219,7 +219,7 @@ export class OpenClawConfigSync {
   private write(configPath: string, config: object) {
     const { engineManager } = this.sources;
     const lastTouchedVersion = engineManager.getStatus().version ?? engineManager.getDesiredVersion();
-    // The runtime takes a file whose "meta" has gone for a damaged one.
+    // Without "meta" the runtime considers the file damaged.
     const meta = { lastTouchedVersion: lastTouchedVersion || undefined, lastTouchedAt: new Date().toISOString() };
     atomicWriteFile(configPath, toConfigText({ ...config, meta }), 0o600);
   }
@@ -243,7 +243,7 @@ export class OpenClawConfigSync {
     }
   }
 
-  /** The account's Kimi K3 models can only be driven in one format. */
+  /** The account's Kimi K3 models only work with one request format. */
   private refuseUnservableModels() {
     const unservable = this.sources.apiConfig.serverModels
       .getAllServerModelMetadata()
@@ -256,8 +256,8 @@ export class OpenClawConfigSync {
 }
 
 /**
- * The configuration before any model is set up. It takes over what the runtime seeded, but no models: their
- * placeholders may name variables that the gateway no longer gets.
+ * Returns the configuration without models. It keeps what the runtime has created, except its models, whose
+ * placeholders may refer to variables that no longer exist.
  */
 function buildMinimalConfig(currentText: string): Record<string, unknown> {
   const current = parseJson(currentText);

@@ -5,7 +5,7 @@ import type { ConfigSyncInputs } from '../engine';
 import type { ApiConfigResolver } from '../providers';
 import type { LocalProxies } from './providers/descriptors';
 
-/** Where the writer finds the application's state. Everything is read afresh at each sync. */
+/** Gives the writer access to the application's state. Read again at each sync. */
 export interface ConfigSources extends ConfigSyncInputs, ScheduledTasks {
   userData: string;
   apiConfig: Pick<

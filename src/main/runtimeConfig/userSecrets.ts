@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { isRecord } from '@shared/json';
 import { envPlaceholder } from './providers/descriptors';
 
-/** The program's own variables; the runtime's tools read them by name and they hold no secrets. */
+/** The program's own variables contain no secrets, and the runtime's tools need their names. */
 const OWN_NAME = /^CRUBELAI_/;
 
 const variableFor = (place: string[]) => {
@@ -11,13 +11,13 @@ const variableFor = (place: string[]) => {
 };
 
 /**
- * What users enter for other programs (environments, headers, plug-in settings) may hold secrets. The written file
- * names a variable in place of each text; the values go into the gateway's environment.
+ * Settings for other programs (environments, headers, plug-ins) can contain secrets. The file contains variable names
+ * instead of these texts, and the values are passed in the gateway's environment.
  */
 export class UserSecrets {
   readonly variables: Record<string, string> = {};
 
-  /** The same value with each text in it replaced. `place` says whose it is and tells equal names apart. */
+  /** Replaces all texts in a value by placeholders. `place` says where it belongs, to distinguish equal names. */
   conceal<Value>(value: Value, ...place: string[]): Value {
     if (typeof value === 'string') return (value && this.keep(value, place)) as Value;
     if (Array.isArray(value)) return value.map((item, index) => this.conceal(item, ...place, String(index))) as Value;

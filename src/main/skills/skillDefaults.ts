@@ -4,13 +4,13 @@ import { isRecord } from '@shared/json';
 
 export interface SkillDefaultsEntry {
   enabled?: boolean;
-  /** Position in lists, smaller first. */
+  /** Position in lists, lowest first. */
   order?: number;
 }
 
 export type SkillDefaults = Map<string, SkillDefaultsEntry>;
 
-/** What a root says of its skills; nothing without a usable file. */
+/** Reads the settings of a skills directory. Returns undefined without a valid file. */
 export function readSkillsConfig(root: string): Record<string, SkillDefaultsEntry> | undefined {
   const file = path.join(root, 'skills.config.json');
   if (!fs.existsSync(file)) return undefined;
@@ -24,7 +24,7 @@ export function readSkillsConfig(root: string): Record<string, SkillDefaultsEntr
   }
 }
 
-/** The roots' defaults in one, the first root's fields over those of the later ones. */
+/** Merges the settings of all directories. Earlier ones take precedence. */
 export function loadSkillsDefaults(roots: string[]): SkillDefaults {
   const merged: SkillDefaults = new Map();
   for (const root of roots.toReversed()) {

@@ -14,7 +14,7 @@ export type SkillEnabledStateMap = Record<string, { enabled: boolean }>;
 export interface SkillManagerDeps {
   getStore(): { get(key: string): unknown; set(key: string, value: unknown): void };
   userData: string;
-  /** The skills that come with the program; the directory may be missing. */
+  /** Directory of the skills that come with the program. May be missing. */
   bundledRoot: string;
   isComputerUseKitInstalled(): boolean;
 }
@@ -25,7 +25,7 @@ interface SkillPlace {
   enabled: boolean;
 }
 
-/** The installed skills. Nothing is remembered: a change on the disk shows in the next listing. */
+/** Manages the installed skills. Reads them from the disk every time. */
 export class SkillManager {
   constructor(private readonly deps: SkillManagerDeps) {}
 
@@ -48,12 +48,12 @@ export class SkillManager {
       .sort((a, b) => orderOf(a) - orderOf(b) || a.name.localeCompare(b.name));
   }
 
-  /** What the runtime has to know of every skill. Spares reading them all at each change of the settings. */
+  /** Returns only what the runtime needs, to avoid reading all skills after every change of the settings. */
   listSkillStates(): Pick<SkillRecord, 'id' | 'enabled'>[] {
     return this.findSkills(loadSkillsDefaults(this.getSkillRoots())).map(({ id, enabled }) => ({ id, enabled }));
   }
 
-  /** The id need not exist: the choice waits for a skill of that name. */
+  /** Also accepts unknown ids. The choice then applies when such a skill is installed. */
   setSkillEnabled(id: string, enabled: boolean): SkillRecord[] {
     this.deps.getStore().set(SKILLS_STATE_KEY, { ...this.loadSkillStateMap(), [id]: { enabled } });
     return this.listSkills();
@@ -70,7 +70,7 @@ export class SkillManager {
   loadSkillStateMap(): SkillEnabledStateMap {
     const stored = this.deps.getStore().get(SKILLS_STATE_KEY);
     if (!Array.isArray(stored)) return isRecord(stored) ? (stored as SkillEnabledStateMap) : {};
-    // Earlier versions kept the whole records.
+    // Earlier versions stored whole records.
     const converted = Object.fromEntries(
       stored.filter(isRecord).map(({ id, enabled }) => [id, { enabled: enabled === true }]),
     );
@@ -83,7 +83,7 @@ export class SkillManager {
     return [...new Set(roots)].filter(root => fs.existsSync(root));
   }
 
-  /** A skill that the user has takes the place of the program's own of the same id. */
+  /** The user's skills replace the program's with the same id. */
   private findSkills(defaults: SkillDefaults): SkillPlace[] {
     const states = this.loadSkillStateMap();
     const hidden = this.deps.isComputerUseKitInstalled() ? undefined : COMPUTER_USE_SKILL_ID;
@@ -110,7 +110,10 @@ function parseSkillDir({ id, directory, enabled }: SkillPlace, isBuiltIn: boolea
 
 const hasDefinition = (directory: string) => fs.existsSync(path.join(directory, 'SKILL.md'));
 
-/** The skills of a root, links followed. A root that is itself a skill holds no others. */
+/**
+ * Returns the skill folders in a directory and follows links. If the directory itself is a skill, it contains no
+ * others.
+ */
 function listSkillDirs(root: string): string[] {
   if (hasDefinition(root)) return [root];
   let names: string[];

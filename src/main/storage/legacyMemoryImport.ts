@@ -9,7 +9,7 @@ const MIN_LENGTH = 6;
 const MAX_LENGTH = 360;
 const MAX_ENTRIES = 200;
 
-/** The memories that an old `MEMORY.md` lists: its bullet lines outside of code blocks, without their tags. */
+/** Returns the list items outside of code blocks, without their tags. */
 export function parseLegacyMemoryEntries(text: string): string[] {
   const entries = new Map<string, string>();
   for (const line of text.replace(/```[\s\S]*?```/g, ' ').split(/\r?\n/)) {
@@ -30,7 +30,7 @@ export function tryReadLegacyMemoryText(directories: string[]): string {
       try {
         if (fs.statSync(file, { throwIfNoEntry: false })?.isFile()) return fs.readFileSync(file, 'utf8');
       } catch {
-        // The next place may have a readable one.
+        // Try the next location.
       }
     }
   }

@@ -4,8 +4,8 @@ import { isRecord } from '@shared/json';
 import type Database from 'better-sqlite3';
 
 /**
- * Takes over the settings file of an earlier version. Only an empty store does: a failed import is tried again at the
- * next start, and one that has settings of its own keeps them.
+ * Imports the settings file of an earlier version, but only into an empty store. After a failure it tries again with
+ * the next start.
  */
 export function migrateFromLegacySettingsFile(
   db: Database.Database,
@@ -28,7 +28,7 @@ export function migrateFromLegacySettingsFile(
     })();
     console.info(`[Storage] Imported ${entries.length} settings from config.json`);
   } catch (error) {
-    // The parser's message quotes the file, which holds keys.
+    // The parser's message quotes the file, which contains keys.
     const reason = error instanceof SyntaxError ? 'it is no JSON' : error;
     console.warn('[Storage] Failed to import the settings of config.json:', reason);
   }

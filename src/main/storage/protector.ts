@@ -5,18 +5,18 @@ const IV_BYTES = 12;
 const TAG_BYTES = 16;
 const REMEMBERED_TEXTS = 500;
 
-/** Keeps secrets unreadable at rest. Without a key it changes nothing, and what was sealed stays closed. */
+/** Encrypts stored secrets. Without a key, texts are stored as they are, and encrypted ones can't be read. */
 export interface Protector {
   isAvailable(): boolean;
   encrypt(text: string): Uint8Array;
-  /** Throws when the bytes were sealed with another key or were changed. */
+  /** Throws if the bytes have been changed or encrypted with another key. */
   decrypt(bytes: Uint8Array): string;
   /**
-   * The text to store. `stored` is what lies at its place now: when that cannot be opened, an empty `text` means
-   * "unknown", not "cleared", and the stored text stays.
+   * Returns the text to store. `stored` is the current one. If that can't be decrypted, an empty `text` means that it
+   * was never shown, so the stored one stays.
    */
   seal(text: string, stored?: unknown): string;
-  /** A stored text in plain, or null when it is sealed and cannot be opened. */
+  /** Returns the decrypted text, or null if that is not possible. */
   open(stored: string): string | null;
 }
 
@@ -25,8 +25,7 @@ export function isSealed(stored: unknown): stored is string {
 }
 
 export function createProtector(masterKey: Uint8Array | null): Protector {
-  // Settings are read far more often than they change; opening the same twenty keys each time would cost more than
-  // the read itself.
+  // Cached, because settings are read often, and decrypting the same keys every time would take longer than reading.
   const opened = new Map<string, string>();
 
   function remember(sealed: string, text: string) {
@@ -78,7 +77,7 @@ export function createProtector(masterKey: Uint8Array | null): Protector {
 
 const warnedPlaces = new WeakMap<Protector, Set<string>>();
 
-/** Opens a stored text; one that cannot be opened is reported once by its place, never by its value. */
+/** Decrypts a stored text. A failure is logged once, with the text's place but not its value. */
 export function openAt(protector: Protector, stored: string, place: string): string | null {
   const text = protector.open(stored);
   if (text !== null) return text;

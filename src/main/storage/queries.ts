@@ -2,13 +2,13 @@ import type Database from 'better-sqlite3';
 
 type Values = readonly unknown[];
 
-/** Runs statements by their text. Each is prepared once, so texts must not grow with their values. */
+/** Runs SQL statements and keeps them prepared. So the text must not contain values, or their number would grow. */
 export interface Queries {
   getOne<Row>(sql: string, values?: Values): Row | undefined;
   getAll<Row>(sql: string, values?: Values): Row[];
-  /** Gives the number of changed rows. */
+  /** Returns the number of changed rows. */
   run(sql: string, values?: Values): number;
-  /** All of the work is stored or, when it throws, nothing. */
+  /** Stores everything, or nothing if `work` throws. */
   inTransaction<Result>(work: () => Result): Result;
 }
 
@@ -28,12 +28,12 @@ export function createQueries(db: Database.Database): Queries {
     getOne: <Row>(sql: string, values: Values = []) => prepare(sql).get(...values) as Row | undefined,
     getAll: <Row>(sql: string, values: Values = []) => prepare(sql).all(...values) as Row[],
     run: (sql, values = []) => prepare(sql).run(...values).changes,
-    // Begun as a writing one, it waits for another program's writes; one that begins by reading fails at once.
+    // Starts as a write transaction, which waits for other programs. One that starts with reading would fail instead.
     inTransaction: work => db.transaction(work).immediate(),
   };
 }
 
-/** Stands behind `IN` for a list that `idList` passes as one value. */
+/** Used after `IN` with a list from `idList`. */
 export const SELECT_ID_LIST = '(SELECT value FROM json_each(?))';
 
 export function idList(ids: readonly string[]): string {

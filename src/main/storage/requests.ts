@@ -5,7 +5,7 @@ import { SECURE_CREDENTIAL_STORE_KEY } from './secureCredentialStore';
 import type { AppSettings, Settings } from './settings';
 import type { SqliteStore } from './sqliteStore';
 
-/** The window's way to the stored values. */
+/** Handles requests for stored values. */
 export function registerStoreRequests({ answer }: MainBridge, store: SqliteStore, settings: Settings): void {
   answer(members.get, key => store.get(key));
   answer(members.remove, key => {

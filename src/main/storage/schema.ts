@@ -3,10 +3,10 @@ import type Database from 'better-sqlite3';
 
 interface Table {
   name: string;
-  /** Column name and declaration. Long texts stand last, so that a list never reads their pages. */
+  /** Long texts come last, so that lists don't have to read them. */
   columns: [name: string, declaration: string][];
   key?: string;
-  /** Index name and what stands behind the table's name in its statement. */
+  /** Name and definition of each index. */
   indexes?: Record<string, string>;
 }
 
@@ -23,7 +23,10 @@ const CAPSULES: Table = {
   ],
 };
 
-/** Every table of the main database. A missing table, column or index is added at each opening; nothing is taken away. */
+/**
+ * All tables of the main database. Missing tables, columns and indexes are added when it is opened. Nothing is ever
+ * removed.
+ */
 const TABLES: Table[] = [
   {
     name: 'kv',
@@ -75,7 +78,7 @@ const TABLES: Table[] = [
       ['metadata', 'TEXT'],
       ['content', "TEXT DEFAULT ''"],
     ],
-    // Serves the display order, and with it every page, the next sequence and the room before a message.
+    // Used for the display order, for pages of messages and for the next sequence.
     indexes: { idx_cowork_messages_display_order: '(session_id, COALESCE(sequence, created_at), created_at)' },
   },
   CAPSULES,
@@ -246,7 +249,7 @@ const TABLES: Table[] = [
   },
 ];
 
-/** Brings a database of any layout up to date, keeping all its rows. It happens whole or not at all. */
+/** Updates a database from any earlier version and keeps all rows. If anything fails, nothing is changed. */
 export function ensureSchema(db: Database.Database): void {
   db.transaction(() => {
     for (const table of TABLES) {
@@ -261,7 +264,7 @@ export function ensureContinuityCapsuleTable(db: Database.Database): void {
   ensureTable(db, CAPSULES);
 }
 
-/** Gives the columns that an existing table lacked. */
+/** Returns the columns that were missing. */
 function ensureTable(db: Database.Database, { name, columns, key, indexes = {} }: Table): string[] {
   const declared = columns.map(([column, declaration]) => `${column} ${declaration}`);
   db.exec(`CREATE TABLE IF NOT EXISTS ${name} (${[...declared, ...(key ? [key] : [])].join(', ')})`);
@@ -277,13 +280,13 @@ function ensureTable(db: Database.Database, { name, columns, key, indexes = {} }
   return missing.map(([column]) => column);
 }
 
-// The rows that are already there have no value for a new column, so it can demand none unless it brings a default.
+// Existing rows have no value for a new column, so `NOT NULL` is only possible with a default.
 function addable(declaration: string): string {
   if (declaration.includes('DEFAULT')) return declaration;
   return declaration.split(' ', 1)[0]!;
 }
 
-// Messages from before they had a sequence would stand behind every new one.
+// Without a sequence, old messages would be sorted behind new ones.
 function numberMessages(db: Database.Database): void {
   db.exec(`
     UPDATE cowork_messages SET sequence = numbered.place FROM (

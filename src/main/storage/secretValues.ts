@@ -6,18 +6,18 @@ const PROVIDER_FIELDS = ['apiKey', 'oauthAccessToken', 'oauthRefreshToken'];
 
 type Fields = Record<string, unknown>;
 
-/** The form in which a value of the key-value table is stored. `stored` is the form that lies there now. */
+/** Encrypts the secrets in a value. `stored` is the value's current form in the database. */
 export function sealValue(key: string, value: unknown, stored: unknown, protector: Protector): unknown {
   if (key === 'app_config') {
     return mapSecrets(value, (text, path) => protector.seal(text, valueAt(stored, path)));
   }
   if (!WHOLE_VALUES.has(key)) return value;
   if (value === '' || value === null || value === undefined) return protector.seal('', stored) || value;
-  // The export key may be a text or a list of bytes: its JSON is sealed, so it comes back as what it was.
+  // Encrypts the JSON, because the export key can be a text or a list of bytes.
   return protector.isAvailable() ? protector.seal(JSON.stringify(value)) : value;
 }
 
-/** A stored value in plain; undefined when it is sealed as a whole and cannot be opened. */
+/** Decrypts a stored value. Returns undefined if it is encrypted as a whole and can't be read. */
 export function openValue(key: string, stored: unknown, protector: Protector): unknown {
   if (key === 'app_config') {
     return mapSecrets(stored, (text, path) => openAt(protector, text, [key, ...path].join('.')) ?? '');
@@ -27,7 +27,7 @@ export function openValue(key: string, stored: unknown, protector: Protector): u
   return json === null ? undefined : JSON.parse(json);
 }
 
-/** Copies the settings record with each of its secret texts changed; everything else is shared with the original. */
+/** Returns a copy of the settings with all secret texts changed. The rest is shared with the original. */
 function mapSecrets(config: unknown, change: (text: string, path: string[]) => string): unknown {
   if (!isRecord(config)) return config;
   const copy: Fields = { ...config };

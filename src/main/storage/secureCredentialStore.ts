@@ -8,7 +8,7 @@ const VERSION = 1;
 
 type Credentials = Record<string, string>;
 
-/** Secrets that settings only refer to by name. They are stored encrypted or not at all. */
+/** Stores secrets that settings refer to by name. They are never stored in plain text. */
 export class SecureCredentialStore {
   constructor(
     private readonly store: Pick<SqliteStore, 'get' | 'set' | 'delete'>,
@@ -19,7 +19,7 @@ export class SecureCredentialStore {
     return this.encryption.isAvailable();
   }
 
-  /** The secret, or null for whatever reason it cannot be had. */
+  /** Returns null if the secret is missing or can't be read. */
   get(reference: string): string | null {
     const name = reference.trim();
     if (!name || !this.isAvailable()) return null;
@@ -47,7 +47,7 @@ export class SecureCredentialStore {
     if (credentials.delete(reference.trim())) this.writeEnvelope(credentials);
   }
 
-  // A map, so that a credential may have any name, `__proto__` included.
+  // A map accepts any name, even `__proto__`.
   private readEnvelope(): Map<string, string> {
     const envelope = this.store.get(SECURE_CREDENTIAL_STORE_KEY);
     if (!isRecord(envelope) || envelope.version !== VERSION || !isRecord(envelope.credentials)) return new Map();

@@ -5,7 +5,7 @@ export type AppSettings = Partial<AppConfig>;
 
 type Follower = (now: AppSettings, before: AppSettings) => unknown;
 
-/** The user's settings. Each domain registers here what it does when they change. */
+/** The user's settings. Domains register here to be told about changes. */
 export class Settings {
   private readonly followers: Follower[] = [];
   private readonly windowFollowers: Follower[] = [];
@@ -20,12 +20,15 @@ export class Settings {
     return this.store.get<AppSettings>(APP_CONFIG_KEY) ?? {};
   }
 
-  /** Calls `apply` inside each write that changes the chosen part, whoever writes. The first to register is called first. */
+  /** Calls `apply` during each write that changes the chosen part. Called in the order of registration. */
   follow<Part>(choose: (settings: AppSettings) => Part, apply: (now: Part, before: Part) => unknown): void {
     this.followers.push(whenChanged(choose, apply));
   }
 
-  /** Like `follow`, but only for writes of the window, after all others. The window waits for what `apply` returns. */
+  /**
+   * Like `follow`, but only for changes made in the window, and after all others. The window waits for the promise that
+   * `apply` returns.
+   */
   followWindow<Part>(choose: (settings: AppSettings) => Part, apply: (now: Part, before: Part) => unknown): void {
     this.windowFollowers.push(whenChanged(choose, apply));
   }

@@ -19,7 +19,7 @@ interface Change {
   oldValue: unknown;
 }
 
-/** The settings of the whole program, JSON values under text keys, and the owner of the main database's handle. */
+/** Stores the program's settings as JSON values. Also owns the connection to the main database. */
 export class SqliteStore {
   private readonly changes = new EventEmitter<{ change: [Change]; kept: [string] }>().setMaxListeners(0);
   private readonly selectRow;
@@ -46,8 +46,8 @@ export class SqliteStore {
   }
 
   /**
-   * Opens the database below `userDataPath`, repairing it from a snapshot when it is damaged. An old `MEMORY.md` is
-   * looked for in the working directory and in `appPath`, where the program's own files lie.
+   * Opens the database in `userDataPath`, and restores a snapshot if it is damaged. An old `MEMORY.md` is searched for
+   * in the working directory and in `appPath`, the program's folder.
    */
   static async create(
     userDataPath: string,
@@ -69,12 +69,12 @@ export class SqliteStore {
     try {
       return build(db);
     } catch (error) {
-      // Damage behind the first page shows only when the tables are read.
+      // Some damage only shows when the tables are read.
       return build(reopenFromSnapshot(error, userDataPath, dbPath));
     }
   }
 
-  /** Whether the user wants snapshots. Anything that cannot be read means no. */
+  /** Whether snapshots are switched on. An unreadable setting counts as off. */
   static readSqliteAutoBackupEnabled(db: Database.Database): boolean {
     try {
       const text = db.prepare("SELECT value FROM kv WHERE key = 'app_config'").pluck().get();
@@ -84,7 +84,7 @@ export class SqliteStore {
     }
   }
 
-  /** The stored value, with its secrets in plain; undefined when there is none or it cannot be read. */
+  /** Returns the value with decrypted secrets, or undefined if it is missing or unreadable. */
   get<T = unknown>(key: string): T | undefined {
     return openValue(key, this.readStored(key), this.protector) as T | undefined;
   }
@@ -93,7 +93,7 @@ export class SqliteStore {
     const stored = this.readStored(key);
     const oldValue = openValue(key, stored, this.protector);
     const text = this.toStoredText(key, newValue, stored);
-    // What cannot be read counts as absent, but it may hold the user's only copy of a key.
+    // An unreadable value counts as missing, but keep it: it may be the user's only copy of a key.
     const keptAs = `${key}.broken-${Date.now()}`;
     const hasKept = stored === undefined && this.copyRow.run(keptAs, key).changes > 0;
     this.upsertRow.run(key, text, Date.now());
@@ -107,7 +107,9 @@ export class SqliteStore {
     this.changes.emit('change', { key, newValue: undefined, oldValue });
   }
 
-  /** Calls back inside each write of exactly this key, after the row was written; returns what ends it. */
+  /**
+   * Calls `callback` during each write of this key, after the row has been written. Returns a function that ends this.
+   */
   onDidChange<T = unknown>(key: string, callback: (newValue?: T, oldValue?: T) => void): () => void {
     const listener = (change: Change) => {
       if (change.key === key) callback(change.newValue as T, change.oldValue as T);
@@ -116,12 +118,12 @@ export class SqliteStore {
     return () => this.changes.off('change', listener);
   }
 
-  /** Calls back when a new value has taken the place of one that could not be read, with the key that has it now. */
+  /** Calls `callback` when an unreadable value has been replaced. It is kept under the given key. */
   onUnreadableKept(callback: (key: string) => void): void {
     this.changes.on('kept', callback);
   }
 
-  /** The handle that the other stores share. Only `close` closes it. */
+  /** The connection is shared with the other stores. Only `close` may close it. */
   getDatabase(): Database.Database {
     return this.db;
   }
@@ -140,7 +142,7 @@ export class SqliteStore {
     try {
       return JSON.parse(text);
     } catch (error) {
-      // The parser's message quotes the text, which may hold secrets.
+      // The parser's message quotes the text, which may contain secrets.
       const reason = error instanceof Error ? error.name : 'unreadable';
       console.warn(`Failed to parse store value for ${key}: ${reason}`);
       return undefined;
@@ -151,7 +153,7 @@ export class SqliteStore {
     return JSON.stringify(sealValue(key, value, stored, this.protector)) ?? 'null';
   }
 
-  // The import of old settings runs first: it only fills an empty table, and the other steps leave their flags there.
+  // Import old settings first: that requires an empty table, and the other steps add entries.
   private runOneTimeSteps(baseDir: string, appPath: string): void {
     migrateFromLegacySettingsFile(this.db, baseDir, (key, value) => this.toStoredText(key, value));
     this.backfillAgentWorkingDirectories();
@@ -176,8 +178,8 @@ export class SqliteStore {
 }
 
 /**
- * Reads through all tables but the messages, which are too many: damage in their middle would let the program start
- * and then fail at every list. Of the messages, only that they can be read at all.
+ * Checks all tables except the messages, which are too many. Otherwise the program could start with a damaged table and
+ * then fail at every list. For messages it only checks that they can be read at all.
  */
 function assertSoundTables(db: Database.Database): void {
   db.prepare('SELECT * FROM cowork_messages LIMIT 1').get();
@@ -187,7 +189,7 @@ function assertSoundTables(db: Database.Database): void {
   const check = db.prepare('SELECT * FROM pragma_quick_check(?)').pluck();
   for (const table of tables.all()) {
     const answer = String(check.get(table));
-    // Other complaints are of values that an older version stored.
+    // Other messages are about values from older versions.
     if (answer.startsWith('***')) throw new Database.SqliteError(`${table}: ${answer}`, 'SQLITE_CORRUPT');
   }
 }

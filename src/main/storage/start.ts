@@ -3,7 +3,7 @@ import { registerStoreRequests } from './requests';
 import type { AppSettings, Settings } from './settings';
 import { SqliteBackupManager } from './snapshots/sqliteBackupManager';
 
-/** Opens the stored values to the window, and takes snapshots of the database while the user wants them. */
+/** Handles requests for stored values, and creates snapshots while they are switched on. */
 export function startStorage({ shell, store, settings, bridge, onStop }: Main): void {
   registerStoreRequests(bridge, store, settings);
   const snapshots = new SqliteBackupManager(shell.app.paths.userData);

@@ -8,7 +8,7 @@ const OPENING_TIMEOUT_MS = 15_000;
 let opening: Promise<SqliteStore> | undefined;
 let opened: SqliteStore | undefined;
 
-/** Opens the store once per process. A failed opening stays failed: every later caller gets the same error. */
+/** Opens the store once. After a failure, every later call returns the same error. */
 export function initStore(app: Pick<Shell['app'], 'ready' | 'paths'>, protector: Protector): Promise<SqliteStore> {
   if (opening) return opening;
   if (!app.ready) return Promise.reject(new Error('Store accessed before app is ready.'));

@@ -13,7 +13,7 @@ const TRANSLATED: Record<string, keyof typeof syncTexts> = {
 
 const NAMES: Record<string, string> = { telegram: 'TG', discord: 'Discord', qq: 'QQ', tuvo: 'TUVO' };
 
-/** What the title of an IM conversation's session begins with, in the current language. */
+/** Returns the prefix for titles of IM conversations. */
 export function getChannelTitlePrefix(platform: string): string {
   const key = TRANSLATED[platform];
   return `[${key ? t(key) : (NAMES[platform] ?? platform)}]`;

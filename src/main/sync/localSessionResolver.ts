@@ -2,7 +2,7 @@ import { getCoworkParentSessionId, MAX_PARENT_LOOKUP_DEPTH } from '@main/cowork'
 import { parseManagedSessionKey } from '@shared/cowork/sessionKeys';
 import type Database from 'better-sqlite3';
 
-/** The local session behind a key of the runtime: the one that has it stored, else the one that it names. */
+/** Returns the session that has stored this key, else the one that the key names. */
 export function resolveCoworkSessionIdByOpenClawSessionKey(
   db: Database.Database,
   sessionKey?: string | null,
@@ -14,7 +14,7 @@ export function resolveCoworkSessionIdByOpenClawSessionKey(
   return named ? findText(db, 'SELECT id FROM cowork_sessions WHERE id = ?', named) : stored;
 }
 
-/** Whether a session, or one that it was forked or spawned from, serves an IM conversation. */
+/** Whether the session or one of its parents belongs to an IM conversation. */
 export function isCoworkSessionBoundToIm(db: Database.Database, sessionId: string): boolean {
   const visited = new Set<string>();
   let id: string | null = sessionId.trim();
@@ -28,7 +28,7 @@ export function isCoworkSessionBoundToIm(db: Database.Database, sessionId: strin
   return false;
 }
 
-/** The session of a key if its user sits at this desktop. */
+/** Returns the session of a key, unless it belongs to an IM conversation. */
 export function resolveLocalDesktopCoworkSessionIdByOpenClawSessionKey(
   db: Database.Database,
   sessionKey?: string | null,

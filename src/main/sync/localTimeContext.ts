@@ -2,7 +2,7 @@ import { LOCAL_TIME_CONTEXT_MARKER } from '@shared/runtime';
 
 const pad = (value: number) => String(value).padStart(2, '0');
 
-/** From it the model computes the times of reminders and scheduled jobs. */
+/** The model needs it to calculate the times of reminders and scheduled tasks. */
 export function buildOpenClawLocalTimeContextPrompt(now = new Date()): string {
   const date = `${now.getFullYear()}-${pad(now.getMonth() + 1)}-${pad(now.getDate())}`;
   const time = `${pad(now.getHours())}:${pad(now.getMinutes())}:${pad(now.getSeconds())}`;
@@ -20,7 +20,7 @@ export function buildOpenClawLocalTimeContextPrompt(now = new Date()): string {
 
 let known = { place: '', name: '' };
 
-/** Looked up once for each place and season: it takes longer than the whole rest. */
+/** Cached, because looking up the name takes longer than everything else. */
 function zoneName(now: Date): string {
   const place = `${process.env.TZ} ${now.getTimezoneOffset()}`;
   if (known.place !== place) known = { place, name: Intl.DateTimeFormat().resolvedOptions().timeZone || 'unknown' };

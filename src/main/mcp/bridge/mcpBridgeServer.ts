@@ -27,7 +27,7 @@ const readJson = async (request: IncomingMessage, limitBytes: number) =>
 
 const mediaError = (text: string) => ({ content: [{ type: 'text', text }], isError: true });
 
-/** The loopback server through which tools of the agent runtime reach the user and the media service. */
+/** A loopback server for tools of the runtime that ask the user or generate media. */
 export class McpBridgeServer {
   private readonly questions = new PendingQuestions(log);
   private server: Server | null = null;
@@ -49,7 +49,7 @@ export class McpBridgeServer {
     return this.urlOf(MEDIA_PATH);
   }
 
-  /** Listens on a port that the system chooses, and gives it. */
+  /** Starts to listen on a free port and returns it. */
   async start(): Promise<number> {
     if (this.server) throw new Error('McpBridgeServer is already running');
     const server = createServer((request, response) => {
@@ -99,7 +99,7 @@ export class McpBridgeServer {
     this.questions.resolve(requestId, answer);
   }
 
-  /** A question of the main process itself. */
+  /** Asks a question on behalf of the main process. */
   askUserInternal(questions: unknown[], timeoutMs?: number, options: { sessionKey?: string } = {}) {
     return this.questions.ask(questions, { sessionKey: options.sessionKey?.trim(), timeoutMs });
   }
@@ -173,7 +173,7 @@ export class McpBridgeServer {
   }
 }
 
-/** Says what was asked for. Prompts and pictures stay out of the log. */
+/** Describes the request for the log, without prompts and images. */
 function describeMediaRequest({ tool, args, context }: MediaGenerationToolRequest): string {
   const given = isRecord(args) ? args : {};
   const text = (name: string) => (typeof given[name] === 'string' ? given[name] : '');
@@ -202,7 +202,7 @@ function describeMediaRequest({ tool, args, context }: MediaGenerationToolReques
 
 const DRAIN_LIMIT_MS = 2000;
 
-/** Answers, then reads what the caller still sends: a closed connection would cost it the answer. */
+/** Sends the answer, then reads the rest of the request: closing the connection early could lose the answer. */
 function answerJson(request: IncomingMessage, response: ServerResponse, status: number, body: unknown): void {
   response.writeHead(status, { 'Content-Type': 'application/json' });
   response.end(JSON.stringify(body));

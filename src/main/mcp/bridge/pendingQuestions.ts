@@ -12,15 +12,15 @@ interface AskOptions {
   sessionKey?: string;
   command?: string;
   timeoutMs?: number;
-  /** Whoever asked is gone, and nobody would hear the answer. */
+  /** Aborted when the caller is gone, so that nobody needs the answer any more. */
   abandoned?: AbortSignal;
 }
 
-/** Questions that wait for the user. Each is settled once: by an answer, or when nobody waits for one any more. */
+/** Keeps the questions that wait for the user. Each ends once: with an answer, or when the caller is gone. */
 export class PendingQuestions {
-  /** Shows a question. Without it every question is denied at once. */
+  /** Called to show a question. Without it, every question is denied. */
   onAsked: ((request: AskUserRequest) => void) | null = null;
-  /** Takes a question off the screen that nobody answered. */
+  /** Called to hide a question that needs no answer any more. */
   onWithdrawn: ((requestId: string) => void) | null = null;
 
   private readonly pending = new Map<string, PendingQuestion>();
@@ -37,7 +37,7 @@ export class PendingQuestions {
       return { behavior: 'deny' };
     }
     this.log('INFO', `AskUser waiting for user response, requestId=${requestId}`);
-    // Entered before anybody hears of it: whoever shows the question may refuse it at once.
+    // Register it first, because `onAsked` may answer at once.
     const answered = new Promise<AskUserAnswer>(settle => {
       const timer = setTimeout(() => this.withdraw(requestId, 'timeout'), timeoutMs);
       this.pending.set(requestId, { settle, timer });
@@ -49,7 +49,7 @@ export class PendingQuestions {
     return answer;
   }
 
-  /** Other kinds of permission requests are answered here too; their ids are unknown and mean nothing. */
+  /** Answers to other permission requests arrive here too. Their ids are unknown and ignored. */
   resolve(requestId: string, answer: AskUserAnswer): void {
     const question = this.pending.get(requestId);
     if (!question) return;

@@ -10,7 +10,7 @@ function strict(encoding: string, bytes: Uint8Array): string | undefined {
 
 const startsWith = (bytes: Uint8Array, ...mark: number[]) => mark.every((byte, index) => bytes[index] === byte);
 
-/** The text of a request body. On Windows, programs may write it in the system's code page. */
+/** Decodes a request body. On Windows, programs may use the system's code page. */
 export function decodeRequestBody(bytes: Uint8Array, platform: NodeJS.Platform = process.platform): string {
   if (startsWith(bytes, 0xff, 0xfe)) return lenient('utf-16le', bytes);
   if (startsWith(bytes, 0xfe, 0xff)) return lenient('utf-16be', bytes);

@@ -7,7 +7,7 @@ export interface CopilotTokenState {
   baseUrl: string;
 }
 
-/** The short-lived token of the user's Copilot account. */
+/** Provides the short-lived token of the user's Copilot account. */
 export interface CopilotTokens {
   getCurrentCopilotToken(): CopilotTokenState | null;
   refreshCopilotTokenNow(): Promise<CopilotTokenState>;

@@ -13,7 +13,7 @@ import { sendError } from './sendError';
 const PROXY_BIND_HOST = '127.0.0.1';
 const BODY_LIMIT_BYTES = 20 * 1024 * 1024;
 
-/** Where requests that name no provider of their own go. */
+/** The provider for requests that don't name one. */
 export interface UpstreamConfig {
   baseURL: string;
   apiKey?: string;
@@ -24,8 +24,8 @@ export interface UpstreamConfig {
 const digest = (text: string) => createHash('sha256').update(text).digest();
 
 /**
- * A loopback server through which the program's own model calls and the runtime's Copilot requests reach their
- * provider. It adds the provider's key; callers only know the proxy's own token.
+ * A loopback server between the program's or the runtime's requests and the provider. It adds the provider's key, so
+ * clients only need the proxy's token.
  */
 export class CoworkOpenAICompatProxy {
   private server?: FastifyInstance;
@@ -88,7 +88,7 @@ export class CoworkOpenAICompatProxy {
 
   private build(): FastifyInstance {
     const server = fastify({ exposeHeadRoutes: false, forceCloseConnections: true });
-    // Bodies are read by the routes themselves, and only after the token has been checked.
+    // The routes read the bodies themselves, after checking the token.
     server.removeAllContentTypeParsers();
     server.addContentTypeParser('*', (_request, _payload, done) => done(null));
 
@@ -159,7 +159,7 @@ export class CoworkOpenAICompatProxy {
 
 const pathOf = (request: FastifyRequest) => request.url.split('?', 1)[0]!;
 
-/** A web page may point a name of its own at this machine; its requests still carry that name. */
+/** Refuses other host names: a web page could use a domain that resolves to this computer. */
 const ALLOWED_PROXY_HOSTS: ReadonlySet<string> = new Set(['127.0.0.1', 'localhost', '[::1]']);
 
 function isAllowedProxyHost(host: string | undefined): boolean {

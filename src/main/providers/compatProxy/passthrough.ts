@@ -2,7 +2,7 @@ import { Readable } from 'node:stream';
 import type { ReadableStream } from 'node:stream/web';
 import type { FastifyReply } from 'fastify';
 
-/** Demanded by the Copilot API from every editor. */
+/** The Copilot API requires these headers. */
 export const COPILOT_EDITOR_HEADERS = {
   'Copilot-Integration-Id': 'vscode-chat',
   'Editor-Version': 'vscode/1.96.2',
@@ -18,7 +18,7 @@ export function chatCompletionsUrl(baseURL: string): string {
   return base.endsWith('/chat/completions') ? base : `${base}/chat/completions`;
 }
 
-/** A signal that ends the request upstream when the client has gone away. */
+/** Returns a signal that is aborted when the client disconnects. */
 export function whileClientListens(reply: FastifyReply): AbortSignal {
   const gone = new AbortController();
   reply.raw.once('close', () => {
@@ -27,7 +27,7 @@ export function whileClientListens(reply: FastifyReply): AbortSignal {
   return gone.signal;
 }
 
-/** Hands an answer on as it arrives. One that breaks off cuts the client's connection: a clean end would lie. */
+/** Streams a response. If it breaks off, the client's connection is cut as well, so that it doesn't look complete. */
 export function relay(reply: FastifyReply, answer: Response) {
   reply.code(answer.status).header('Content-Type', answer.headers.get('content-type') || 'application/json');
   return reply.send(answer.body ? Readable.fromWeb(answer.body as ReadableStream) : '');

@@ -3,7 +3,7 @@ import { isRecord, parseJson } from '@shared/json';
 const isCode = (value: unknown): value is string | number => typeof value === 'string' || typeof value === 'number';
 const isMessage = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
-/** What a provider said of a failed request, taken from its raw answer. */
+/** Returns the error message from a provider's response. */
 export function extractErrorMessage(raw: string): string {
   if (!raw) return 'Upstream API request failed';
   return extractErrorMessageFromObject(parseJson(raw)) ?? raw;
@@ -18,7 +18,7 @@ export function extractErrorMessageFromObject(parsed: unknown): string | null {
   return code === undefined ? null : `Upstream API request failed with code ${code}`;
 }
 
-/** The error text of one packet of a streamed answer, or null when the packet reports none. */
+/** Returns the error message from a part of a stream, or null if it contains none. */
 export function extractStreamErrorMessage(event: string, payload: string): string | null {
   if (!payload || payload === '[DONE]') return null;
   const parsed = parseJson(payload);

@@ -12,7 +12,7 @@ export type AgentEntryInput = Pick<
   'id' | 'name' | 'icon' | 'isDefault' | 'enabled' | 'model' | 'skillIds' | 'subagentAllowAgentIds' | 'workingDirectory'
 >;
 
-/** One agent of `agents.list`. An agent without a usable model of its own follows the default one. */
+/** Builds an entry of `agents.list`. An agent without a usable model gets the default one. */
 export function buildAgentEntry(
   agent: AgentEntryInput,
   fallbackPrimaryModel: string,
@@ -36,7 +36,7 @@ export function buildAgentEntry(
   };
 }
 
-/** The entries of all enabled agents but the default one. */
+/** Builds the entries of all enabled agents except the default one. */
 export function buildManagedAgentEntries(input: {
   agents: AgentEntryInput[];
   fallbackPrimaryModel: string;

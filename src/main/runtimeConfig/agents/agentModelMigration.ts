@@ -3,7 +3,7 @@ import { type ProviderModelCatalog, resolveQualifiedAgentModelRef } from './agen
 
 const RENAMED_PROVIDER_IDS: ReadonlyMap<string, string> = new Map([['github-copilot', 'crubelai-copilot']]);
 
-/** Brings the agents' stored model references up to date, once the providers are known. Returns how many changed. */
+/** Updates outdated model references of the agents. Returns how many have changed. */
 export function migrateAgentModelRefs(input: {
   defaultModelRef: string;
   availableProviders: ProviderModelCatalog;

@@ -1,6 +1,6 @@
 import { ProviderName } from '@shared/providers';
 
-/** The runtime's provider ids and the model ids that each is configured with. */
+/** Maps the runtime's provider ids to their model ids. */
 export type ProviderModelCatalog = Readonly<Record<string, readonly string[]>>;
 
 export interface ModelRefTarget {
@@ -10,7 +10,7 @@ export interface ModelRefTarget {
   primaryModel: string;
 }
 
-/** Splits at the first "/": a model id may hold more. Nothing for a bare model id. */
+/** Splits at the first "/", because model ids can contain more. Returns undefined for an id without a provider. */
 export function parsePrimaryModelRef(reference: string): ModelRefTarget | undefined {
   const [, provider = '', model = ''] = /^([^/]+)\/([\s\S]+)$/.exec(reference.trim()) ?? [];
   const [providerId, modelId] = [provider.trim(), model.trim()];
@@ -29,7 +29,7 @@ const lists = (catalog: ProviderModelCatalog, providerId: string, modelId: strin
 const providersOf = (catalog: ProviderModelCatalog, modelId: string) =>
   Object.keys(catalog).filter(providerId => lists(catalog, providerId, modelId));
 
-/** Where a model may have gone when its provider no longer lists it: the kind of sign-in changes the provider's id. */
+/** Providers that may have taken over a model: the provider's id depends on the kind of sign-in. */
 const LegacyQualifiedProviderMigration: ReadonlyMap<string, readonly string[]> = new Map([
   ['openai', ['openai-codex']],
   ['minimax', ['minimax-portal']],
@@ -41,7 +41,7 @@ export type AgentModelRefQualification =
   | { status: 'ambiguous'; modelId: string; providerIds: string[] }
   | { status: 'unresolved'; modelId: string };
 
-/** A reference with a provider always qualifies, even when nothing lists the model. */
+/** A reference with a provider is always accepted, even if the model is not listed. */
 export function resolveQualifiedAgentModelRef(input: {
   agentModel: string;
   availableProviders: ProviderModelCatalog;
@@ -66,7 +66,7 @@ export function resolveQualifiedAgentModelRef(input: {
   return { status: 'qualified', primaryModel: target(providerId, modelId).primaryModel };
 }
 
-/** The model that a stored session of the runtime should use. Its parts may be empty. */
+/** Returns the model for a stored session of the runtime. Parts of it can be empty. */
 export function resolveManagedSessionModelTarget(input: {
   agentModel: string;
   fallbackPrimaryModel: string;
@@ -99,8 +99,8 @@ export type ServerModelRefResolution =
   | { status: 'refresh_required' | 'unresolved'; modelId: string };
 
 /**
- * Whether a run uses a model of the user's account. A bare id that is known as one is never given to another provider
- * that happens to list the same id: the account's models may just not be loaded yet.
+ * Finds out whether a run uses a model of the user's account. An id that belongs to the account is never assigned to
+ * another provider with the same id, because the account's list may not be loaded yet.
  */
 export function resolveServerModelRefForRun(input: {
   modelRef: string;

@@ -21,7 +21,7 @@ type Entry = Record<string, unknown>;
 
 const text = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 
-/** Points the runtime's stored sessions at the model that their agent has now. Tells whether a store was rewritten. */
+/** Updates the model in the runtime's stored sessions. Returns whether anything was written. */
 export function syncManagedSessionStore(
   stateDir: string,
   agents: Pick<CoworkAgent, 'id' | 'model'>[],
@@ -66,7 +66,7 @@ function readSessions(file: string): Record<string, unknown> | undefined {
   }
 }
 
-/** Nobody sits before a chat channel's session to approve a command. */
+/** In a chat channel nobody could approve a command. */
 function allowCommands(entry: Entry): boolean {
   if (text(entry.execSecurity) === 'full') return false;
   entry.execSecurity = 'full';

@@ -21,18 +21,18 @@ const idsOf = (models: unknown): string[] =>
     : [];
 
 /**
- * Names models as the runtime's configuration does: `<provider>/<model>`. Reads the settings at every call, by the
- * same rules as the writer, so a name given to the runtime is one that the file declares.
+ * Returns model names in the runtime's form, `<provider>/<model>`. Uses the same rules as the writer of the
+ * configuration, so every name exists there.
  */
 export class RuntimeModelRefs {
   constructor(private readonly deps: RuntimeModelRefsDeps) {}
 
-  /** The model of agents that name none; empty when the settings have none. */
+  /** Returns the default model, or an empty text. */
   resolveDefaultAgentModelRef(): string {
     return resolveDefaultSelection(this.deps.apiConfig, this.deps.surroundings)?.primaryModel ?? '';
   }
 
-  /** The model that a run will use: the session's own, else its agent's, else the default. Empty when there is none. */
+  /** Returns the model for a run: the session's, else the agent's, else the default. Can be empty. */
   resolveCoworkRunModelRef(run: { sessionId?: string; agentId?: string; modelOverride?: string }): string {
     const session = run.sessionId ? this.deps.getSession(run.sessionId) : null;
     const agent = this.deps.getAgent(run.agentId || session?.agentId || AgentId.Main);
@@ -48,7 +48,7 @@ export class RuntimeModelRefs {
     return toModelCatalog(buildRuntimeModels(this.deps.apiConfig, this.deps.surroundings).providers);
   }
 
-  /** The full name of a model; what cannot be told stays as it is. */
+  /** Returns the full name. An unknown model stays as it is. */
   normalizeOpenClawModelRef(reference: string): string {
     const agentModel = reference.trim();
     if (!agentModel) return '';
@@ -59,7 +59,7 @@ export class RuntimeModelRefs {
     return found.status === 'qualified' ? found.primaryModel : agentModel;
   }
 
-  /** Whether the written file lists these models of the account. A missing or damaged file lists none. */
+  /** Whether the configuration file contains these models. A missing or damaged file contains none. */
   openClawConfigHasServerModels(modelIds: string[]): boolean {
     const wanted = modelIds.map(id => id.trim()).filter(Boolean);
     if (!wanted.length) return true;
@@ -73,7 +73,7 @@ export class RuntimeModelRefs {
     return wanted.every(id => written.has(id));
   }
 
-  /** Whether a reference means a model of the user's account. */
+  /** Whether the model belongs to the user's account. */
   isCrubelaiServerModelRef(reference: string): boolean {
     const modelId = reference.trim();
     const parsed = parsePrimaryModelRef(modelId);
@@ -81,7 +81,7 @@ export class RuntimeModelRefs {
     return modelId !== '' && this.deps.apiConfig.serverModels.getServerModelMetadata(modelId) !== null;
   }
 
-  /** Whether a session's run has used up some of the account's quota. */
+  /** Whether the run has used the account's quota. */
   shouldRefreshServerQuotaForSession(sessionId: string): boolean {
     const session = this.deps.getSession(sessionId);
     const agent = session?.agentId ? this.deps.getAgent(session.agentId) : null;

@@ -1,7 +1,7 @@
 export interface ServerModelChange {
   forceConfigSync?: boolean;
   metadataChanged: boolean;
-  /** Some model of the account is not in `openclaw.json`. */
+  /** Whether models of the account are missing in `openclaw.json`. */
   modelsMissingFromConfig: boolean;
 }
 
@@ -9,7 +9,7 @@ export function shouldSyncServerModelConfig(change: ServerModelChange): boolean 
   return change.forceConfigSync === true || change.metadataChanged || change.modelsMissingFromConfig;
 }
 
-/** Whether the configuration was applied. */
+/** Returns whether the configuration was applied. */
 export async function syncServerModelConfigIfNeeded(
   change: ServerModelChange & { sync: () => Promise<{ success: boolean; error?: string }> },
 ): Promise<boolean> {

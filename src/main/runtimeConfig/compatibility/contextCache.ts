@@ -8,7 +8,7 @@ import {
 
 export type ExplicitContextCacheFamily = 'qwen' | 'claude';
 
-/** The account service adds a model's maker to its id. */
+/** Removes the maker, which the account service adds to the id. */
 export function stripExplicitContextCacheProviderSuffix(modelId: string, provider?: string): string {
   const suffix = provider?.trim() && `-${provider.trim().toLowerCase()}`;
   return suffix && modelId.toLowerCase().endsWith(suffix) ? modelId.slice(0, -suffix.length) : modelId;
@@ -23,7 +23,7 @@ export function resolveExplicitContextCacheFamily(
   return id.startsWith('claude-') ? 'claude' : undefined;
 }
 
-/** Parameters for the families that cache a prompt only when they are asked to. */
+/** Returns the parameters for models that only cache prompts on request. */
 export function resolveExplicitContextCacheDefault(
   api: string | undefined,
   modelId: string,

@@ -15,7 +15,7 @@ import {
 import { parsePrimaryModelRef } from '../agents/agentModelRefs';
 
 export type ProviderMap = Record<string, OpenClawProviderConfig>;
-/** Model reference to the profile that the model-compatibility plug-in serves it with. */
+/** Maps models to the profile that the model-compatibility plug-in uses. */
 export type ModelProfiles = Record<string, ModelRuntimeProfile>;
 
 export interface ModelCompatibility {
@@ -28,7 +28,7 @@ const sortedByLocale = (record: object) =>
 
 const hasTransport = ({ api }: OpenClawModelEntry) => (OPENCLAW_TRANSPORT_APIS as readonly unknown[]).includes(api);
 
-/** Which models need the model-compatibility plug-in. Throws when the runtime could not serve them as they must be. */
+/** Finds the models that need the model-compatibility plug-in. Throws if the runtime can't run them correctly. */
 export function resolveModelCompatibility(
   providers: ProviderMap,
   candidates: ModelProfiles,
@@ -54,7 +54,10 @@ export function resolveModelCompatibility(
   return { required: required.length > 0, modelProfiles };
 }
 
-/** Hands whole providers over to the plug-in: it serves a provider only when it can carry each of its models. */
+/**
+ * Assigns providers to the plug-in. It can only take over a provider completely, so it has to support all of its
+ * models.
+ */
 export function finalizeModelCompatibilityOwners(providers: ProviderMap, candidates: ModelProfiles) {
   const accepted: ModelProfiles = {};
   const rejected: string[] = [];
@@ -82,7 +85,7 @@ export function finalizeModelCompatibilityOwners(providers: ProviderMap, candida
 const member = (value: unknown, ...path: string[]): unknown =>
   path.reduce<unknown>((inner, name) => (isRecord(inner) ? inner[name] : undefined), value);
 
-/** What of a configuration decides which plug-in serves which model. */
+/** Returns the parts of a configuration that decide which plug-in runs which model. */
 export function buildModelCompatRestartFingerprint(config: unknown): string {
   const providers = member(config, 'models', 'providers');
   const plugin = member(config, 'plugins', 'entries', OPENCLAW_MODEL_COMPAT_PLUGIN_ID);
@@ -100,7 +103,7 @@ export function buildModelCompatRestartFingerprint(config: unknown): string {
 export const modelCompatConfigChangeRequiresRestart = (previous: unknown, next: unknown) =>
   buildModelCompatRestartFingerprint(previous) !== buildModelCompatRestartFingerprint(next);
 
-/** The user's request parameters without those that a model's profile sets itself. */
+/** Removes parameters that the model's profile sets itself. */
 export function sanitizeModelCustomParams(
   customParams: Record<string, unknown>,
   profile?: ModelRuntimeProfile,

@@ -6,14 +6,14 @@ import { resolveMemoryFilePath } from '../workspace/paths';
 import { appendMemoryTexts, parseMemoryMd } from './memoryFile';
 
 const LOG = '[OpenClawMemory]';
-/** The memories that earlier versions kept in the database. */
+/** Memories from earlier versions, which kept them in the database. */
 export interface MemoryMigrationSource {
   isMigrationDone(): boolean;
   getActiveMemoryTexts(): string[];
   markMigrationDone(): void;
 }
 
-/** Moves the database's memories into the file, once. A failed attempt is made again the next time. */
+/** Copies the memories from the database to the file, once. After a failure it tries again the next time. */
 export function migrateSqliteToMemoryMd(file: string, source: MemoryMigrationSource): number {
   if (source.isMigrationDone()) return 0;
   console.info(`${LOG} Migration: starting SQLite → MEMORY.md migration`, file);
@@ -34,7 +34,7 @@ export function migrateSqliteToMemoryMd(file: string, source: MemoryMigrationSou
   }
 }
 
-/** Takes the memories along when the workspace moves. The old file stays as it is. */
+/** Copies the memories when the workspace moves. The old file stays. */
 export function syncMemoryFileOnWorkspaceChange(oldDir: string, newDir: string): { synced: boolean; error?: string } {
   const [from, to] = [resolveMemoryFilePath(oldDir), resolveMemoryFilePath(newDir)];
   if (from === to) {

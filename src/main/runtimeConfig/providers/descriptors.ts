@@ -11,7 +11,7 @@ import { mapApiTypeToOpenClawApi, shouldUseOpenAIResponsesApi, stripChatCompleti
 export const XAI_BASE_URL = 'https://api.x.ai/v1';
 export const OPENAI_CODEX_BASE_URL = 'https://chatgpt.com/backend-api/codex';
 
-/** What the program's own loopback servers have to say while an entry is written. */
+/** Addresses and tokens of the program's loopback servers. */
 export interface LocalProxies {
   getOpenClawTokenProxyPort(): number | null;
   getCoworkOpenAICompatProxyBaseURL(): string | null;
@@ -24,12 +24,12 @@ export interface ModelDefaults {
   reasoning?: boolean;
 }
 
-/** How the runtime knows one provider of the settings. */
+/** How to configure a provider for the runtime. */
 export interface OpenClawProviderDescriptor {
   providerId: string;
   resolveApi(apiType: string | undefined, baseURL: string): OpenClawApi;
   resolveBaseUrl(configured: string, proxies: LocalProxies): string;
-  /** The text written as key; without this member it is the placeholder of the provider's own variable. */
+  /** Returns the key to write. Without this function, a placeholder for the provider's variable is used. */
   resolveApiKey?(proxies: LocalProxies): string | undefined;
   modelDefaults?: ModelDefaults;
   resolveModelReasoning?(modelId: string): boolean;
@@ -38,7 +38,7 @@ export interface OpenClawProviderDescriptor {
 export const envPlaceholder = (variable: string) => `\${${variable}}`;
 const PROXY_TOKEN = envPlaceholder('CRUBEL_PROXY_TOKEN');
 
-/** The variable that carries a provider's key into the gateway's environment. */
+/** Returns the environment variable for a provider's key. */
 export const apiKeyVariable = (providerName: string) =>
   `CRUBEL_APIKEY_${providerName.toUpperCase().replace(/[^A-Z0-9]/g, '_')}`;
 
@@ -51,13 +51,13 @@ const describe = (providerId: string, more: Partial<OpenClawProviderDescriptor> 
 
 const always = (api: OpenClawApi) => ({ resolveApi: () => api });
 const completions = always(OpenClawApi.OpenAICompletions);
-/** The runtime finds the credential where the sign-in keeps it. */
+/** For providers whose sign-in the runtime finds itself. */
 const bySignIn = (baseURL: string) => ({ resolveBaseUrl: () => baseURL, resolveApiKey: () => undefined });
 
 const resolveDeepSeekModelReasoning = (modelId: string) =>
   /reasoner|-r1/i.test(modelId) || isKnownThinkingModelId(modelId);
 
-/** Settings name to descriptor; a name with ":oauth" is the same provider under a sign-in. */
+/** By the provider's name in the settings. ":oauth" is added for a sign-in. */
 export const PROVIDER_REGISTRY: Readonly<Record<string, OpenClawProviderDescriptor>> = {
   [ProviderName.CrubelaiServer]: describe(OpenClawProviderId.CrubelaiServer, {
     resolveBaseUrl(configured, proxies) {
@@ -120,7 +120,7 @@ export const PROVIDER_REGISTRY: Readonly<Record<string, OpenClawProviderDescript
 
 const WITH_SIGN_IN: readonly string[] = [ProviderName.OpenAI, ProviderName.Minimax, ProviderName.Xai];
 
-/** Whether a provider's requests carry a sign-in in place of a key. */
+/** Whether the provider is used with a sign-in instead of a key. */
 export const usesOAuth = (providerName: string, authType: string | undefined) =>
   authType === ProviderAuthType.OAuth && WITH_SIGN_IN.includes(providerName);
 

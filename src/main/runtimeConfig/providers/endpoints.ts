@@ -3,7 +3,7 @@ import { OpenClawApi } from '@shared/providers';
 import { buildOpenAIChatCompletionsURL } from '@shared/providers/modelUrls';
 import { parseUrl } from '@shared/url';
 
-/** The address without the operation that users often paste with it. */
+/** Removes the operation, which users often paste with the address. */
 export function stripChatCompletionsSuffix(baseURL: string): string {
   return baseURL
     .trim()
@@ -12,14 +12,17 @@ export function stripChatCompletionsSuffix(baseURL: string): string {
     .replace(/\/+$/, '');
 }
 
-/** A stripped address without a version is looked up below "/v1". Where that leads elsewhere, the address stays whole. */
+/**
+ * Without a version, "/v1" would be added to the shortened address. If that changes the target, the address stays as it
+ * is.
+ */
 export function keepUnversionedOperation(baseURL: string, stripped: string): string {
   const entered = baseURL.trim().replace(/\/+$/, '');
   const isWhole = entered === `${stripped}/chat/completions`;
   return isWhole && buildOpenAIChatCompletionsURL(stripped) !== entered ? entered : stripped;
 }
 
-/** The address with another path, without query and fragment. */
+/** Replaces the path and removes query and fragment. */
 export function normalizeBaseUrlPath(baseURL: string, path: string): string {
   const trimmed = baseURL.trim();
   const url = parseUrl(trimmed);
@@ -30,7 +33,7 @@ export function normalizeBaseUrlPath(baseURL: string, path: string): string {
   return url.toString().replace(/\/$/, '');
 }
 
-/** Relays speak chat completions, whatever provider they stand in for. */
+/** Relays only support chat completions, whatever provider they stand for. */
 export function shouldUseOpenAIResponsesApi(baseURL: string): boolean {
   return parseUrl(baseURL.trim())?.hostname === 'api.openai.com';
 }
@@ -42,7 +45,7 @@ export function isDashScopeUrl(baseURL: string): boolean {
   return /(^|\.)aliyuncs\.com$/.test(url.hostname) && url.pathname.startsWith('/compatible-mode');
 }
 
-/** The same host's OpenAI format: its Anthropic one adds web tools that cannot be switched off. */
+/** Uses the OpenAI format of the same host, because its Anthropic format adds web tools that can't be switched off. */
 export function rewriteDashScopeAnthropicToOpenAI(baseURL: string): string {
   const isCodingHost = parseUrl(baseURL.trim())?.hostname === 'coding.dashscope.aliyuncs.com';
   return normalizeBaseUrlPath(baseURL, isCodingHost ? '/v1' : '/compatible-mode/v1');
@@ -58,13 +61,13 @@ const LOCAL_NAME = /(^|\.)(localhost|local)$/;
 const LOCAL_ADDRESS =
   /^(127\.|10\.|192\.168\.|169\.254\.|172\.(1[6-9]|2\d|3[01])\.|0\.0\.0\.0$|\[(::1?\]|f[cd]|fe[89ab]))/;
 
-/** Names may begin like an address: "10.example.com" lies elsewhere. */
+/** Checks for complete addresses, because "10.example.com" is not local. */
 const isLocal = (host: string) =>
   isIP(host.replace(/^\[|\]$/g, '')) ? LOCAL_ADDRESS.test(host) : LOCAL_NAME.test(host);
 
 /**
- * Whether requests follow the proxy of the environment. Decided by the host alone: the written file then stays the
- * same when the system's proxy is switched on or off.
+ * Whether requests use the proxy from the environment. Only depends on the host, so that switching the system's proxy
+ * doesn't change the file.
  */
 export function shouldUseEnvProxyForProviderBaseUrl(baseURL: string): boolean {
   const url = parseUrl(baseURL.trim());

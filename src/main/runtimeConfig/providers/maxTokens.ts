@@ -10,13 +10,13 @@ export interface MaxTokensQuestion {
   providerId: string;
   modelId: string;
   contextWindow?: number;
-  /** From the model's profile, the registry or the user's settings. */
+  /** The limit from the model's profile, the registry or the settings. */
   known?: number;
   providerDefault?: number;
   catalog: Catalog;
 }
 
-/** The output limit to declare. Only the Anthropic format demands one. */
+/** Returns the output limit for the configuration. Only the Anthropic format requires one. */
 export function resolveModelMaxTokensForOpenClaw(question: MaxTokensQuestion): number | undefined {
   const { known, providerDefault, contextWindow } = question;
   const mustHave = question.api === OpenClawApi.AnthropicMessages;
@@ -27,7 +27,7 @@ export function resolveModelMaxTokensForOpenClaw(question: MaxTokensQuestion): n
   return limit === undefined ? undefined : clampModelMaxTokens(limit, contextWindow);
 }
 
-/** An answer may fill half of the window at most, or no room is left for the question. */
+/** Limits the answer to half of the window, to leave room for the question. */
 function clampModelMaxTokens(maxTokens: number, contextWindow?: number): number {
   return contextWindow ? Math.min(maxTokens, Math.floor(contextWindow / 2)) : maxTokens;
 }
@@ -42,5 +42,5 @@ export function resolveCatalogModelMaxTokens(catalog: Catalog, providerId: strin
   return undefined;
 }
 
-/** The model's own name, without what a relay puts before it. */
+/** Removes prefixes that relays add. */
 export const normalizeModelName = (modelId: string) => modelId.trim().split('/').at(-1)!.trim() || 'default-model';

@@ -19,7 +19,7 @@ const MINIMAX_MODELS = [
   'minimax-m2.5-highspeed',
 ];
 
-/** Official providers only: a custom one may call any model by a known name. */
+/** Only for official providers, because custom ones can use any name for any model. */
 const BUILT_IN_MODEL_MAX_TOKENS = new Map<string, number>([
   ['anthropic/claude-sonnet-4-6', 64_000],
   ['anthropic/claude-sonnet-4.6', 64_000],
@@ -40,7 +40,7 @@ interface CatalogIndex {
   modelAliasesByProvider: Map<string, Map<string, string>>;
 }
 
-/** What the installed runtime's extensions say of their models' output limits. Read once, at the first question. */
+/** Reads the output limits of models from the installed runtime's extensions, once. */
 export class OpenClawModelCatalog {
   private index?: CatalogIndex;
 
@@ -141,7 +141,7 @@ function indexProviderModels(index: CatalogIndex, providerId: string, config: un
   }
 }
 
-/** Prints what each builder of a catalogue module gives. A builder that fails is left out. */
+/** Prints the results of all builders in a catalogue module. Skips those that fail. */
 const RUN_BUILDERS = `
 const module = await import(process.argv[1]);
 const built = {};
@@ -170,7 +170,7 @@ function indexProviderCatalogBuilders(index: CatalogIndex, extension: string, pr
   }
 }
 
-/** The providers that a builder's name speaks of; the most exact match counts. */
+/** Returns the providers that match the name of a builder. An exact match takes precedence. */
 export function selectProviderIdsForBuilder(builderName: string, providerIds: string[]): string[] {
   const key = compactLookupPart(
     [/^build/i, /Provider$/i, /StaticCatalog$/i, /Catalog$/i].reduce(

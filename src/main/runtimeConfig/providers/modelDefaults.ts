@@ -5,12 +5,12 @@ export type AgentModelDefaults = Record<string, AgentModelDefault>;
 const cloneAgentModelDefault = (entry: AgentModelDefault | undefined): AgentModelDefault =>
   structuredClone(entry ?? {});
 
-/** Lays the user's own parameters over what the program adds for a model. */
+/** Merges the program's parameters with the user's, which take precedence. */
 export function mergeAgentModelDefault(added: AgentModelDefault, users: AgentModelDefault = {}): AgentModelDefault {
   return { ...added, ...users, params: { ...added.params, ...users.params } };
 }
 
-/** Once one model has parameters, every written model has an entry. */
+/** As soon as one model has parameters, all models need an entry. */
 export function buildCompleteAgentModelDefaults(
   providers: Record<string, OpenClawProviderConfig>,
   gathered: AgentModelDefaults,

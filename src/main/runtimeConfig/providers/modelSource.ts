@@ -6,12 +6,12 @@ import { isCustomProviderName } from './selection';
 
 export interface OpenClawProviderModelSource {
   source: CoworkErrorModelSource;
-  /** The settings' name of the provider. */
+  /** The provider's name in the settings. */
   providerName: string;
   providerDisplayName?: string;
 }
 
-/** The entry of the settings that the runtime means by a provider id: whom a failed run has to name. */
+/** Finds the provider in the settings by the runtime's id, to name it after a failed run. */
 export function resolveModelSourceForOpenClawProvider(
   providerId: string | undefined,
   entries: ProviderSourceEntry[],

@@ -29,7 +29,7 @@ import type { OpenClawModelCatalog } from './modelCatalog';
 
 const OPENCLAW_CRUBELAI_MODEL_TIMEOUT_SECONDS = 600;
 
-/** One provider, as the settings name it. */
+/** A provider from the settings. */
 export interface ProviderOptions {
   providerName?: string;
   baseURL?: string;
@@ -37,7 +37,7 @@ export interface ProviderOptions {
   authType?: string;
 }
 
-/** One of its models, as the settings or the account's model list name it. */
+/** A model from the settings or the account's list. */
 export interface ModelOptions {
   modelId: string;
   modelName?: string;
@@ -46,11 +46,11 @@ export interface ModelOptions {
   supportsThinking?: boolean;
   contextWindow?: number;
   maxTokens?: number;
-  /** What the account service declares for its model. */
+  /** As reported by the account service. */
   runtimeProfile?: string;
 }
 
-/** The same model as the runtime is told of it. */
+/** The model in the form that the runtime expects. */
 export interface ProviderSelection {
   providerId: string;
   legacyModelId: string;
@@ -58,9 +58,9 @@ export interface ProviderSelection {
   /** `<provider id>/<model id>`. */
   primaryModel: string;
   runtimeProfile?: ModelRuntimeProfile;
-  /** Set when the model-compatibility plug-in has to serve the model. */
+  /** Present if the model-compatibility plug-in has to run the model. */
   compatibilityOwnerProfile?: ModelRuntimeProfile;
-  /** Holds exactly this model. */
+  /** Contains only this model. */
   providerConfig: OpenClawProviderConfig & { models: [OpenClawModelEntry] };
 }
 
@@ -76,7 +76,7 @@ function sourceOf(providerName: string): ModelRuntimeProfileSource {
   return isCustomProviderName(providerName) ? ModelRuntimeProfileSource.Custom : ModelRuntimeProfileSource.BuiltIn;
 }
 
-/** How the runtime reaches a provider, the same for all its models. */
+/** The provider's part of the configuration, which all its models share. */
 interface ProviderEntry {
   providerName: string;
   descriptor: OpenClawProviderDescriptor;
@@ -84,7 +84,7 @@ interface ProviderEntry {
   config: Omit<OpenClawProviderConfig, 'models'>;
 }
 
-/** The order of the keys is part of the file's form: equal settings give equal bytes. */
+/** Keep the order of the keys, so that equal settings produce the same file. */
 export function buildProviderEntry(options: ProviderOptions, proxies: LocalProxies): ProviderEntry {
   const { providerName = '', baseURL = '', apiType, authType } = options;
   const descriptor = resolveDescriptor(providerName, authType);
@@ -180,14 +180,14 @@ export const buildProviderSelection = (
   { proxies, catalog }: SelectionSurroundings,
 ): ProviderSelection => buildModelSelection(buildProviderEntry(options, proxies), options, catalog);
 
-/** Absent members are left out: two entries of one model are merged, and an absent value must not cover a known one. */
+/** Removes undefined fields, because they would overwrite known values when two entries are merged. */
 function withoutAbsent<Entry extends object>(entry: Entry): Entry {
   const present = {} as Entry;
   for (const name in entry) if (entry[name] !== undefined) present[name] = entry[name];
   return present;
 }
 
-/** Adds a model to a provider; one of the same id takes what is new and keeps the rest. */
+/** Adds a model, or merges it with the existing one of the same id. */
 export function upsertProviderModel(provider: OpenClawProviderConfig, model: OpenClawModelEntry) {
   const index = provider.models.findIndex(({ id }) => id === model.id);
   if (index === -1) provider.models.push(model);

@@ -14,7 +14,7 @@ const OPENCLAW_HEARTBEAT_EVERY_DISABLED = '0m';
 
 const SANDBOX_MODES = { local: 'off', auto: 'non-main', sandbox: 'all' } as const;
 
-/** The agents whose ids can name a directory. */
+/** Removes agents whose ids can't be used as a directory name. */
 export function keepValidAgents(agents: CoworkAgent[]): CoworkAgent[] {
   return agents.filter(({ id }) => {
     if (isValidAgentId(id)) return true;
@@ -57,7 +57,7 @@ export function buildAgentDefaults(config: CoworkConfig, facts: AgentDefaultsFac
 }
 
 const EMBEDDING_PROVIDERS = ['openai', 'gemini', 'voyage', 'mistral', 'ollama'];
-/** The runtime's own tokenizer cannot split Chinese, Japanese and Korean text. */
+/** The runtime's default tokenizer can't split Chinese, Japanese and Korean text. */
 const FULL_TEXT_INDEX = { tokenizer: 'trigram' };
 
 function buildMemorySearch(config: CoworkConfig) {

@@ -6,7 +6,7 @@ import type { UserSecrets } from '../userSecrets';
 
 const KEY_MAX_CHARS = 32;
 
-/** A name as a key that tool names can carry. Two names never share one. */
+/** Converts a name into a key for tool names. Different names result in different keys. */
 export function safeServerKey(name: string): string {
   const key = name.replace(/[^A-Za-z0-9_-]/g, '_').slice(0, KEY_MAX_CHARS);
   return key === name ? key : `${key}_${createHash('sha256').update(name).digest('hex').slice(0, 6)}`;

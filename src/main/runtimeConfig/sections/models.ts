@@ -18,15 +18,15 @@ import {
 import type { ConfigSources } from '../types';
 
 export interface RuntimeModels {
-  /** Runtime provider id to its entry. */
+  /** By the runtime's provider id. */
   providers: Record<string, OpenClawProviderConfig>;
   compatibilityCandidates: ModelProfiles;
   modelDefaults: AgentModelDefaults;
-  /** What the log says of them when they are written. */
+  /** Notes for the log. */
   notes: string[];
 }
 
-/** The ids alone: what references to models are held against. */
+/** Returns only the ids, to check references against. */
 export const toModelCatalog = (providers: RuntimeModels['providers']): ProviderModelCatalog =>
   Object.fromEntries(
     Object.entries(providers).map(([providerId, { models }]) => [providerId, models.map(({ id }) => id)]),
@@ -34,7 +34,7 @@ export const toModelCatalog = (providers: RuntimeModels['providers']): ProviderM
 
 interface WrittenModel extends ModelOptions {
   customParams?: Record<string, unknown>;
-  /** Who makes a model of the user's account. */
+  /** The maker of an account model. */
   maker?: string;
 }
 
@@ -42,7 +42,7 @@ interface WrittenProvider extends ProviderOptions {
   models: WrittenModel[];
 }
 
-/** Every model of every provider that can be used. */
+/** Builds the entries of all usable models. */
 export function buildRuntimeModels(
   apiConfig: ConfigSources['apiConfig'],
   { proxies, catalog }: SelectionSurroundings,
@@ -55,7 +55,7 @@ export function buildRuntimeModels(
   return runtimeModels;
 }
 
-/** The model that the settings choose, or nothing when they name none that can be used. */
+/** Returns the chosen model, or undefined if it can't be used. */
 export function resolveDefaultSelection(
   apiConfig: Pick<ConfigSources['apiConfig'], 'resolveRawApiConfig'>,
   surroundings: SelectionSurroundings,
@@ -72,12 +72,12 @@ export function resolveDefaultSelection(
 function usersProviders(apiConfig: ConfigSources['apiConfig']): WrittenProvider[] {
   return apiConfig.resolveAllEnabledProviderConfigs().map(({ models, ...provider }) => ({
     ...provider,
-    // Not spread: with several hundred models that takes twenty times as long.
+    // Faster than spreading, which takes twenty times as long with hundreds of models.
     models: models.map(model => Object.assign({}, model, { modelId: model.id, modelName: model.name })),
   }));
 }
 
-/** Each model of the user's account may speak a format of its own. */
+/** Each model of the account can have a different format. */
 function accountProviders(apiConfig: ConfigSources['apiConfig']): WrittenProvider[] {
   const baseURL = apiConfig.getServerProxyBaseURL() ?? '';
   return apiConfig.serverModels.getAllServerModelMetadata().map(({ provider, apiFormat, ...model }) => ({

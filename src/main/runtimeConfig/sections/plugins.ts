@@ -16,7 +16,7 @@ import type { UserSecrets } from '../userSecrets';
 const BUNDLED_BROWSER_PLUGIN_ID = 'browser';
 const MEDIA_REQUEST_TIMEOUT_MS = 150_000;
 
-/** Left out unless they are wanted now. The runtime refuses entries of plug-ins that it cannot find. */
+/** Removed unless they are needed, because the runtime refuses entries of missing plug-ins. */
 const DROPPED_PLUGIN_IDS = [
   'dingtalk',
   'openclaw-yavi-channel',
@@ -29,7 +29,7 @@ const DROPPED_PLUGIN_IDS = [
 type PluginEntries = Record<string, { enabled?: boolean; config?: Record<string, unknown> }>;
 
 export interface PluginFacts {
-  /** The section as the file holds it: the runtime adds members of its own. */
+  /** The section in the current file, to which the runtime adds fields. */
   existing: Record<string, unknown>;
   providers: Record<string, OpenClawProviderConfig>;
   compatibility: ModelCompatibility;
@@ -80,13 +80,13 @@ function buildEntries(sources: ConfigSources, { existing, providers, compatibili
     const hasConfig = config && Object.keys(config).length > 0;
     entries[pluginId] = { enabled, ...(hasConfig && { config: secrets.conceal(config, 'plugin', pluginId) }) };
   }
-  // Its probe at start-up waits for a process that never answers.
+  // When it starts, it waits for a process that never responds.
   entries.acpx = { enabled: false };
 
   const found = (isRecord(existing.entries) ? existing.entries : {}) as PluginEntries;
   const { config } = entries[OPENCLAW_MEMORY_CORE_PLUGIN_ID] ?? found[OPENCLAW_MEMORY_CORE_PLUGIN_ID] ?? {};
   enable(OPENCLAW_MEMORY_CORE_PLUGIN_ID, { ...config, dreaming: buildDreaming(sources.getCoworkConfig()) });
-  // What stands in the file keeps its place: another order would count as a change.
+  // Keep the order of the file, because a new order would count as a change.
   const kept = Object.entries(found).filter(([id]) => id in entries || !DROPPED_PLUGIN_IDS.includes(id));
   return { ...Object.fromEntries(kept), ...entries };
 }
@@ -98,7 +98,7 @@ function buildDreaming({ dreamingEnabled, dreamingFrequency }: ReturnType<Config
   return dreamingEnabled ? { enabled: true, frequency: dreamingFrequency || '0 3 * * *' } : { enabled: false };
 }
 
-/** While it holds anything, only what it names is loaded. */
+/** If this list is not empty, only plug-ins in it are loaded. */
 function buildAllowList(sources: ConfigSources, { existing, compatibility }: PluginFacts): string[] {
   const kept = Array.isArray(existing.allow) ? existing.allow : [];
   const allowed = new Set<string>([

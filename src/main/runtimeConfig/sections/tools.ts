@@ -33,7 +33,7 @@ function buildManagedBrowserProxyExtraArgs(
   return proxy ? [`--proxy-server=${withoutCredentials(proxy)}`] : [];
 }
 
-/** The browser asks for them itself and takes none from this switch. */
+/** The browser asks the user for them. It ignores credentials in this option. */
 function withoutCredentials(address: string): string {
   const url = parseUrl(address);
   return url?.username || url?.password ? `${url.protocol}//${url.host}` : address;

@@ -9,7 +9,7 @@ import { type AgentsMdSources, syncAgentsMd } from './agentsMd';
 import { repairHeartbeatFile } from './heartbeat';
 import { getAgentWorkspacePath, getMainAgentWorkspacePath, resolveMemoryFilePath } from './paths';
 
-/** Brings every agent's standing instructions up to date. Gives what went wrong with the main agent's, if anything. */
+/** Updates the instructions of all agents. Returns the error of the main agent, if any. */
 export function syncWorkspaces(
   stateDir: string,
   agents: CoworkAgent[],
@@ -58,7 +58,7 @@ function syncAgentWorkspace(workspace: string, agent: CoworkAgent, sources: Agen
   syncFileIfChanged(resolveMemoryFilePath(workspace), '');
 }
 
-/** An empty text creates a missing file, but never empties one: the agent may have written there itself. */
+/** An empty text creates a missing file but never clears one, because the agent may have written to it. */
 function syncFileIfChanged(file: string, text: string) {
   const content = text.trim() && `${text.trim()}\n`;
   if (!content) {

@@ -7,25 +7,25 @@ import { stripProactiveHeartbeatSection } from './heartbeat';
 import { buildManagedPolicies } from './policies';
 
 export const AGENTS_MD_FILENAME = 'AGENTS.md';
-/** What stands below it is the program's, all above the user's. */
+/** The program rewrites everything below this line. The rest belongs to the user. */
 export const MANAGED_MARKER = '<!-- Kelvra Vorlo Code managed: do not edit below this line -->';
 
 const FALLBACK_OPENCLAW_AGENTS_TEMPLATE = `# AGENTS.md - Your Workspace
 
 This folder is home. Treat it that way.`;
 
-/** What goes into the part of AGENTS.md that the program keeps. */
+/** The sources of the program's part of AGENTS.md. */
 export interface AgentsMdSources {
-  /** Directories that may hold an installed runtime, the best first. */
+  /** Possible directories of the runtime, best first. */
   runtimeRoots: string[];
   userData: string;
-  /** Instructions for scheduled tasks, or an empty text. */
+  /** The instructions for scheduled tasks. Can be empty. */
   scheduledTaskPrompt: string;
 }
 
 const withoutMarker = (text: string) => text.replaceAll(MANAGED_MARKER, '').trim();
 
-/** Writes the program's part below the marker line. What stands above it is the user's. */
+/** Rewrites the part below the marker line. The user's part above it stays. */
 export function syncAgentsMd(workspace: string, systemPrompt: string, sources: AgentsMdSources) {
   const file = path.join(workspace, AGENTS_MD_FILENAME);
   const current = readFileBeforeWrite(file);
@@ -42,7 +42,7 @@ export function syncAgentsMd(workspace: string, systemPrompt: string, sources: A
   if (next !== current) atomicWriteFile(file, next);
 }
 
-/** The runtime's own text for a new workspace. */
+/** Returns the runtime's template for new workspaces. */
 export function readBundledOpenClawAgentsTemplate(runtimeRoots: string[]): string {
   for (const root of runtimeRoots) {
     const text = readTemplate(path.join(root, 'docs', 'reference', 'templates', 'AGENTS.md'));
@@ -61,7 +61,7 @@ function readTemplate(file: string): string {
 
 const stripTemplateFrontMatter = (text: string) => text.replace(/^\uFEFF?---\r?\n[\s\S]*?\r?\n---\r?\n/, '').trim();
 
-/** The user's skills directory, written the same way on every system. */
+/** Returns the directory for new skills, in the same notation on every system. */
 export function resolveSkillCreationPath(userData: string, home = os.homedir()): string {
   const skills = path.join(userData, 'SKILLs');
   const prefix = home.endsWith(path.sep) ? home : home + path.sep;

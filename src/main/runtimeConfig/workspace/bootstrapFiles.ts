@@ -7,7 +7,7 @@ You work on the user's own machine, as a careful colleague would: look first, th
 Answer in the language the user writes in.
 `;
 
-/** Empty when the workspace does not have it. */
+/** Returns an empty text for a missing file. */
 export const readBootstrapFile = (workspace: string, name: string) =>
   readFileBeforeWrite(resolveBootstrapFilePath(workspace, name));
 
@@ -18,7 +18,7 @@ export function writeBootstrapFile(workspace: string, name: string, text: string
   console.info(`[OpenClawMemory] writeBootstrapFile: wrote ${name}, ${text.length} characters`, file);
 }
 
-/** Gives an agent a name to start with; what the user wrote stays. */
+/** Creates a default identity. An existing one stays. */
 export function ensureDefaultIdentity(workspace: string) {
   const file = resolveBootstrapFilePath(workspace, 'IDENTITY.md');
   if (readFileBeforeWrite(file).trim()) return;

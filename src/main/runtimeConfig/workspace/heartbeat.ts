@@ -4,8 +4,8 @@ import { atomicWriteFile } from '@main/ground/files';
 import { readFileIfThere } from '../files';
 
 /**
- * At each heartbeat the runtime reads HEARTBEAT.md and calls the model unless it holds nothing but comments and
- * headings. Templates of earlier versions held prose, so idle agents cost a model call every time.
+ * At each heartbeat, the runtime reads HEARTBEAT.md and calls the model if it contains more than comments and headings.
+ * Old templates did, so even idle agents caused costs.
  */
 const COMMENT_LINES = [
   '# Keep this file empty (or with only comments) to skip heartbeat API calls.',
@@ -38,7 +38,7 @@ export function isLegacyHeartbeatTemplate(content: string): boolean {
   return LEGACY_TEMPLATES.includes(lines.filter(Boolean).join('\n'));
 }
 
-/** Tells whether the file was written. A file with any line of somebody's own is left alone. */
+/** Returns whether the file was rewritten. If it contains any text of the user, it stays. */
 export function repairHeartbeatFile(workspace: string): boolean {
   const file = path.join(workspace, 'HEARTBEAT.md');
   const current = readFileIfThere(file);
@@ -47,7 +47,7 @@ export function repairHeartbeatFile(workspace: string): boolean {
   return true;
 }
 
-/** Takes out the section that tells the agent to invent periodic checks. */
+/** Removes the section that told the agent to invent regular checks. */
 export function stripProactiveHeartbeatSection(content: string): string {
   const lines = content.split('\n');
   const start = lines.findIndex(line => line.trim() === PROACTIVE_HEARTBEAT_SECTION_HEADING);

@@ -29,8 +29,8 @@ export type LegacyIdentityBlockRemoval =
   | { changed: false; nextContent: string; reason: SkipReason };
 
 /**
- * Earlier versions wrote an agent's identity into the user's part of its AGENTS.md. It goes where the file still has the
- * shape that they left; anything else may be the user's own text.
+ * Earlier versions wrote the agent's identity into the user's part of AGENTS.md. It is only removed if it still looks
+ * as they left it. Anything else may be the user's text.
  */
 export function cleanupLegacyAgentsMdIdentityBlockInWorkspace(
   workspace: string,
@@ -77,8 +77,8 @@ export function removeLegacyAgentsMdIdentityBlock(content: string): LegacyIdenti
 }
 
 /**
- * The block stands between the template's title and the beginning of its text, or it is left alone. A byte-order mark
- * before the title goes with the blanks that `trim` removes.
+ * The block has to be between the template's title and the beginning of its text. `trim` also removes a byte-order mark
+ * before the title.
  */
 function findBlock(lines: string[]): { from: number; to: number } | SkipReason {
   const isTitle = (line: string) => line.trim() === LEGACY_IDENTITY_TITLE;

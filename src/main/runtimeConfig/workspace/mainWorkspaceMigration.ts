@@ -27,8 +27,8 @@ const mergeResult = (a: StepResult, b: StepResult): StepResult => ({
 });
 
 /**
- * Earlier versions kept the main agent's files in the user's working directory. They are copied into its own workspace
- * once; nothing that stands there is replaced, and the old files stay.
+ * Earlier versions kept the main agent's files in the user's working directory. This copies them into its own
+ * workspace, once. Existing files are not replaced, and the old ones stay.
  */
 export function migrateMainAgentWorkspace(stateDir: string, oldWorkingDirectory: string, store: KeyValueStore): void {
   if (store.get(DONE_KEY) === '1') return;
@@ -53,7 +53,7 @@ export function migrateMainAgentWorkspace(stateDir: string, oldWorkingDirectory:
 
 function moveFiles(from: string, to: string): StepResult {
   const steps: [name: string, run: () => StepResult][] = [
-    // First: the next step makes an empty directory of that name.
+    // Has to be first, because the next step creates an empty directory with this name.
     ['memory/ directory', () => mergeDirIfNeeded(path.join(from, 'memory'), path.join(to, 'memory'))],
     ['MEMORY.md', () => moveMemoryFile(from, to)],
     [
@@ -78,7 +78,7 @@ function moveMemoryFile(from: string, to: string): StepResult {
   return { changed: synced, error: error !== undefined };
 }
 
-/** The text of a regular file; undefined where there is none, or nothing to take over. */
+/** Returns undefined if there is no such file or nothing in it. */
 function readNonEmptyText(file: string): string | undefined {
   try {
     if (!fs.statSync(file).isFile()) return undefined;
@@ -116,7 +116,7 @@ function copyFilePreservingDestination(from: string, to: string): StepResult {
       atomicWriteFile(to, text);
       return CHANGED;
     }
-    // An earlier attempt may have been cut off after it.
+    // An earlier attempt may have been interrupted after creating it.
     if (conflictCopies(to).some(copy => readNonEmptyText(copy) === text)) return UNCHANGED;
     const copy = buildConflictPath(to);
     atomicWriteFile(copy, text);
@@ -158,7 +158,7 @@ function mergeDirIfNeeded(from: string, to: string): StepResult {
 
 const userPart = (text: string) => text.split(MANAGED_MARKER, 1)[0]!.trim();
 
-/** Only the user's part moves: the rest is written anew with every configuration. */
+/** Copies only the user's part, because the rest is rewritten anyway. */
 function mergeAgentsMdUserContent(from: string, to: string): StepResult {
   return attempt('Failed to migrate AGENTS.md user content', () => {
     const added = userPart(readNonEmptyText(from) ?? '');

@@ -1,6 +1,6 @@
 import path from 'node:path';
 
-/** The files of a workspace that the user may edit as an agent's standing instructions. */
+/** The instruction files that the user can edit. */
 export const BOOTSTRAP_FILE_NAMES = ['IDENTITY.md', 'USER.md', 'SOUL.md', 'TOOLS.md', 'BOOTSTRAP.md'] as const;
 
 export const getAgentWorkspacePath = (stateDir: string, agentId: string) => path.join(stateDir, `workspace-${agentId}`);

@@ -1,4 +1,4 @@
-/** Standing instructions that every agent gets with every request to its model. Each sentence costs; keep them few. */
+/** Instructions sent with every request of every agent. Keep them short, because each sentence costs tokens. */
 
 const WEB_SEARCH = `## Web Search
 

@@ -28,7 +28,7 @@ export function buildSqliteBackupPaths(userDataPath: string): SqliteBackupPaths 
   };
 }
 
-/** A local time that can name a folder, such as `2025-03-07T09-05-03-042`. */
+/** Returns the local time in a form that is valid as a folder name, like `2025-03-07T09-05-03-042`. */
 export function formatTimestampForLocalPath(time: number): string {
   const date = new Date(time);
   const digits = (value: number, length = 2) => String(value).padStart(length, '0');

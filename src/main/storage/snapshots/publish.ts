@@ -1,8 +1,8 @@
 import fs from 'node:fs';
 
 /**
- * Puts a finished snapshot in the place of the previous one. The previous one waits beside it until the new one stands,
- * so at every moment one of the two can be restored.
+ * Replaces the previous snapshot. The old one is kept until the new one is in place, so that there is always one to
+ * restore.
  */
 export function publishBackupFile(draft: string, published: string): void {
   const previous = previousPath(published);
@@ -22,7 +22,7 @@ export function publishBackupFile(draft: string, published: string): void {
   fs.rmSync(previous, { force: true });
 }
 
-/** The file to restore a snapshot from, or nothing when neither it nor its predecessor is there. */
+/** Returns the file to restore from, or undefined if there is none. */
 export function resolveBackupRestorePath(published: string): string | undefined {
   return [published, previousPath(published)].find(file => fs.existsSync(file));
 }

@@ -15,7 +15,7 @@ function isRecoverableSqliteStartupError(error: unknown): boolean {
   return CORRUPTION_TEXTS.some(text => message.includes(text));
 }
 
-/** Opens the main database; a damaged file is moved to quarantine and the latest snapshot takes its place. */
+/** Opens the main database. A damaged file is moved to quarantine and replaced by the latest snapshot. */
 export function openSqliteDatabaseWithRecovery(
   userDataPath: string,
   databasePath = getSqliteMainDbPath(userDataPath),
@@ -28,7 +28,10 @@ export function openSqliteDatabaseWithRecovery(
   }
 }
 
-/** Answers a failed use of the database at start-up: throws the error on unless a snapshot could take its place. */
+/**
+ * Called when the database can't be read during the start. Opens the latest snapshot, or throws the error if there is
+ * none.
+ */
 export function reopenFromSnapshot(error: unknown, userDataPath: string, databasePath: string): Database.Database {
   if (!isRecoverableSqliteStartupError(error)) throw error;
   console.warn('[SqliteBackup] SQLite startup failed; attempting snapshot recovery:', error);

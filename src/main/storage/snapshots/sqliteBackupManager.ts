@@ -21,7 +21,7 @@ const SQLITE_BACKUP_PROGRESS_PAGE_RATE = 100;
 export type DatabaseHealth = { ok: true } | { ok: false; reason: string };
 export type RestoreResult = { restored: true; snapshotFileName: string } | { restored: false };
 
-/** Takes snapshots of the main database, and puts the latest sound one in the place of a damaged file. */
+/** Creates snapshots of the main database, and restores the latest valid one. */
 export class SqliteBackupManager {
   private timer: NodeJS.Timeout | undefined;
 
@@ -83,7 +83,7 @@ export class SqliteBackupManager {
     }
   }
 
-  /** A restore that finds no sound snapshot still moves the damaged files away: the next opening starts afresh. */
+  /** Also moves damaged files away if there is no valid snapshot. The next start then creates a new database. */
   restoreLatestBackup(databasePath: string): RestoreResult {
     const { snapshotsDir, quarantineDir } = this.getPaths();
     const quarantine = path.join(quarantineDir, formatTimestampForLocalPath(Date.now()));
@@ -138,7 +138,7 @@ export class SqliteBackupManager {
       return true;
     }
     const age = now - latest.createdAt;
-    // One from the future was taken while the clock was wrong: it would put off all others until then.
+    // Ignore snapshots from the future, taken while the clock was wrong. They would prevent new ones.
     return !(age >= 0 && age < SQLITE_BACKUP_INTERVAL_MS);
   }
 
@@ -160,7 +160,7 @@ export class SqliteBackupManager {
     if (this.shouldCreatePeriodicBackup()) await this.createBackup({ db: getDb(), trigger: 'periodic' });
   }
 
-  // The database is sound and in place by now: a note that cannot be written must not cost it.
+  // Errors are ignored here, because the restore itself has succeeded.
   private noteRestore(fileName: string, quarantine: string): void {
     try {
       this.markSnapshotAsRestoreTested(fileName);
@@ -193,7 +193,7 @@ function inspectSnapshot(file: string): Pick<SqliteSnapshotRecord, 'sourceUserVe
     };
   } finally {
     db.close();
-    // A read-only connection cannot take its companions away itself.
+    // Read-only connections leave these files behind.
     for (const companion of companionFiles(file)) fs.rmSync(companion, { force: true });
   }
 }

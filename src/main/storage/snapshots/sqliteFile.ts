@@ -6,7 +6,7 @@ export const SQLITE_BACKUP_HEALTH_OK = 'ok';
 const COMPANIONS = ['-wal', '-shm'];
 const OWNER_ONLY = 0o600;
 
-/** The files that belong to one database, the main one first. */
+/** Returns all files of a database, the main one first. */
 export function databaseFiles(databasePath: string): string[] {
   return [databasePath, ...companionFiles(databasePath)];
 }
@@ -16,8 +16,8 @@ export function companionFiles(databasePath: string): string[] {
 }
 
 /**
- * Makes a database readable for its owner alone, creating the file when it is missing: SQLite would create it with the
- * process's default rights, and gives its companions the rights of the main file.
+ * Makes the database private. Creates the file first if necessary, because SQLite would use default permissions. The
+ * other files get the permissions of the main one.
  */
 export function restrictToOwner(databasePath: string): void {
   if (!fs.existsSync(databasePath)) fs.closeSync(fs.openSync(databasePath, 'a', OWNER_ONLY));
@@ -26,13 +26,13 @@ export function restrictToOwner(databasePath: string): void {
     try {
       fs.chmodSync(file, OWNER_ONLY);
     } catch (error) {
-      // Some file systems know no such rights; the database works on them all the same.
+      // Not every file system supports permissions. The database works without them.
       console.warn(`[Storage] Could not restrict the rights of ${file}:`, error);
     }
   }
 }
 
-/** Opens the main database with its settings; closes it again when they cannot be applied. */
+/** Opens the main database and configures the connection. */
 export function openDatabase(databasePath: string): Database.Database {
   restrictToOwner(databasePath);
   const db = new Database(databasePath);
@@ -52,11 +52,11 @@ export function closeQuietly(db: Database.Database): void {
   try {
     db.close();
   } catch {
-    // It is given up anyway.
+    // It is not needed any more.
   }
 }
 
-/** The first answer of a check: "ok" for a sound database, the first fault otherwise, empty when there is none. */
+/** Returns "ok" for an intact database, else the first problem. Can be empty. */
 export function runCheck(db: Database.Database, check: 'quick_check' | 'integrity_check'): string {
   const answer = db.prepare(`PRAGMA ${check}`).pluck().get();
   return typeof answer === 'string' ? answer : '';

@@ -1,6 +1,6 @@
 import { type MessageShape, textChunks, thinkingChunks } from './messageChunks';
 
-/** Providers' answers reach the assistant stream in whatever shape they had. */
+/** The stream contains answers in various formats. */
 const STREAM_SHAPE: MessageShape = {
   texts: ['text', 'output_text'],
   containers: ['content', 'parts', 'candidates', 'response'],

@@ -13,10 +13,10 @@ export interface GatewayMediaAttachment {
   mimeType?: string;
 }
 
-/** A message of the runtime's history as conversations take it over. Optional fields are absent, never empty. */
+/** A message from the runtime's history. Optional fields are absent instead of empty. */
 export interface GatewayHistoryEntry {
   role: 'user' | 'assistant' | 'system';
-  /** Trimmed; empty only for a user message that carries media. */
+  /** Trimmed. Only empty if the user has sent media without text. */
   text: string;
   timestamp?: number;
   usage?: { input?: number; output?: number; cacheRead?: number; totalTokens?: number };
@@ -61,7 +61,7 @@ export function extractGatewayHistoryEntry(message: unknown): GatewayHistoryEntr
   };
 }
 
-/** The visible text, not trimmed; empty when there is none. */
+/** Returns the visible text without trimming it. Can be empty. */
 export function extractGatewayMessageText(message: unknown): string {
   if (typeof message === 'string') return message;
   if (!isRecord(message)) return '';
@@ -75,12 +75,12 @@ export function extractGatewayMessageThinking(message: unknown): string {
   return isRecord(message) ? thinkingChunks(message, HISTORY_SHAPE).join('\n\n') : '';
 }
 
-/** What a reminder that fired as a user message shows instead of the runtime's wrapper. */
+/** Returns the text to show instead of the runtime's reminder prompt. */
 export function buildScheduledReminderSystemMessage(text: string): string | undefined {
   return (parseScheduledReminderPrompt(text) ?? parseSimpleScheduledReminderText(text))?.reminderText;
 }
 
-/** When a message was said, in whichever of the known fields that stands. */
+/** Reads the time from one of several possible fields. */
 export function parseHistoryTimestamp(message: Record<string, unknown>): number | undefined {
   return TIME_FIELDS.map(field => parseTime(message[field])).find(time => time !== undefined);
 }
@@ -89,7 +89,7 @@ function parseTime(value: unknown): number | undefined {
   const text = typeof value === 'string' ? value.trim() : '';
   if (typeof value !== 'number' && !text) return undefined;
   const number = typeof value === 'number' ? value : Number(text);
-  // `Date.parse` makes a year of any number, so it only sees what is none.
+  // Only for texts that are no number, because `Date.parse` would read a number as a year.
   const time = Number.isNaN(number) ? Date.parse(text) : number;
   return Number.isFinite(time) && time > 0 ? time : undefined;
 }
@@ -124,7 +124,7 @@ function readMediaAttachments(message: Record<string, unknown>): GatewayMediaAtt
   return attachments.length > 0 ? attachments : undefined;
 }
 
-/** The first field that holds a text or a list, an empty list included. */
+/** Returns the first field that contains a text or a list, even an empty one. */
 function readTexts(message: Record<string, unknown>, fields: string[]): string[] {
   const value = fields.map(field => message[field]).find(candidate => hasText(candidate) || Array.isArray(candidate));
   return [value]

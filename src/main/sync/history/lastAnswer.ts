@@ -2,14 +2,14 @@ import type { CoworkMessage } from '@shared/cowork/records';
 import { extractGatewayHistoryEntries, type GatewayHistoryEntry } from './gatewayHistory';
 
 export type AnswerChange =
-  /** The row holds only the beginning of the answer. */
+  /** The stored message contains only the beginning of the answer. */
   | { kind: 'complete'; message: CoworkMessage; text: string }
-  /** The answer is not there at all; what stands behind it tells how the turn ended. */
+  /** The answer is missing. A notice after it may say how the turn ended. */
   | { kind: 'add'; before?: CoworkMessage; text: string; model?: string };
 
 /**
- * What the runtime's history knows of the last answer beyond the stored messages (the latest page, oldest first). It only
- * speaks for the same question: else an earlier answer would stand under a new one.
+ * Finds an answer in the runtime's history that is missing in the stored messages (the latest page, oldest first). Only
+ * for the same question, or an old answer would appear under a new one.
  */
 export function findMissingAnswer(messages: CoworkMessage[], history: unknown[]): AnswerChange | undefined {
   const entries = extractGatewayHistoryEntries(history);
@@ -29,10 +29,10 @@ export function findMissingAnswer(messages: CoworkMessage[], history: unknown[])
   return { kind: 'add', before: end && isNotice(end) ? end : undefined, text: answer.text, model: answer.model };
 }
 
-/** How the turn ended, in the program's own words. */
+/** Whether the message is a notice of the program about the end of the turn. */
 const isNotice = ({ type, metadata }: CoworkMessage) => type === 'system' || metadata?.isTimeout === true;
 
-/** Whether the history goes as far as the question. */
+/** Whether the history contains the question. */
 export function reachesQuestion(entries: GatewayHistoryEntry[], question: CoworkMessage): boolean {
   const asked = entries.findLast(({ role }) => role === 'user');
   if (!asked) return false;

@@ -1,6 +1,6 @@
 import { isRecord } from '@shared/json';
 
-/** Where texts lie in a message, and where more of them are nested. */
+/** Describes which fields contain text and which contain nested parts. */
 export interface MessageShape {
   texts: string[];
   containers: string[];
@@ -8,7 +8,7 @@ export interface MessageShape {
 
 const REASONING_FIELDS = ['reasoning_content', 'reasoning', 'reasoning_text'];
 
-/** The visible texts of a value, trimmed, in document order. */
+/** Returns the visible texts, trimmed and in order. */
 export function textChunks(value: unknown, shape: MessageShape): string[] {
   if (typeof value === 'string') return [value.trim()].filter(Boolean);
   if (Array.isArray(value)) return value.flatMap(item => textChunks(item, shape));
@@ -19,7 +19,7 @@ export function textChunks(value: unknown, shape: MessageShape): string[] {
   ];
 }
 
-/** The thoughts of a value, in the same order. */
+/** Returns the thoughts in order. */
 export function thinkingChunks(value: unknown, shape: MessageShape): string[] {
   if (Array.isArray(value)) return value.flatMap(item => thinkingChunks(item, shape));
   if (!isRecord(value)) return [];

@@ -8,9 +8,9 @@ interface Access {
   emitMessage(sessionId: string, message: CoworkMessage): void;
 }
 
-/** Takes over the notices that the runtime writes into its conversations, each text once. */
+/** Copies the runtime's notices into the conversation, each text once. */
 export class SystemMessageSync {
-  /** The message read last, by the runtime's session key: a window that is full does not grow any more. */
+  /** The last message read, by session key. The number of messages doesn't show new ones once the limit is reached. */
   private readonly lastRead = new Map<string, string>();
 
   constructor(private readonly access: Access) {}
