@@ -60,6 +60,7 @@ export function foldThinking(turns: Turns, { sessionId, thinking }: ActiveTurn):
   const { messageId, currentText } = thinking;
   if (!messageId) return;
   const stored = turns.store.getMessage(sessionId, messageId);
+  if (stored?.metadata?.isFinal && stored.content === currentText) return;
   finishRow(turns, sessionId, messageId, currentText, { ...stored?.metadata, ...FINAL_THOUGHT });
 }
 
