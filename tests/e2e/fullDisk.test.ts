@@ -10,7 +10,7 @@ import { afterAll, expect, test } from 'vitest';
 function mountSmallDisk(): string | undefined {
   const disk = fs.mkdtempSync(path.join(os.tmpdir(), 'disk-'));
   try {
-    execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=400m', 'tmpfs', disk], { stdio: 'ignore' });
+    execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=100m', 'tmpfs', disk], { stdio: 'ignore' });
     return disk;
   } catch {
     return undefined;
@@ -23,7 +23,9 @@ if (!disk) console.warn('Passed over the test with a full disk: no disk could be
 let room: TaskRoom | undefined;
 afterAll(async () => {
   await room?.close();
-  if (disk) execFileSync('umount', ['--lazy', disk]);
+  if (!disk) return;
+  execFileSync('umount', ['--lazy', disk]);
+  fs.rmdirSync(disk);
 });
 
 /** Returns what makes room again. */
