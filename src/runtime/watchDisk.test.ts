@@ -1,10 +1,10 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { watchDisk } from './watchDisk';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it('tells of a disk that has been silent for a minute, and not of one that is slow', async () => {
+test('tells of a disk that has been silent for a minute, and not of one that is slow', async () => {
   const silent = vi.fn();
   const answers: Array<() => void> = [];
   const look = () => new Promise<void>(resolve => answers.push(resolve));

@@ -9,7 +9,7 @@ const IPC_MAX_DEPTH = 12;
 const IPC_MAX_ITEMS = 1_000;
 const IPC_MAX_KEYS = 1_000;
 
-/** A copy of any value that can be serialised and stays small enough to be sent to every window. */
+/** Returns a copy that can be serialised and is small enough to be sent to every window. */
 export function sanitizeIpcPayload(value: unknown, depth = 0, visited = new Set<object>()): unknown {
   if (value === null || value === undefined || typeof value === 'number' || typeof value === 'boolean') return value;
   if (typeof value === 'string') return truncateIpcString(value, IPC_STRING_MAX_CHARS);
@@ -23,7 +23,7 @@ export function sanitizeIpcPayload(value: unknown, depth = 0, visited = new Set<
   return sanitizeMembers(value as Record<string, unknown>, depth, visited);
 }
 
-// Plain loops: every event on its way to the windows passes here, and lists of entries would double its time.
+// Uses plain loops, because all events pass through here. `map` and `Object.entries` would take twice as long.
 function sanitizeItems(items: unknown[], depth: number, visited: Set<object>): unknown[] {
   const kept = Math.min(items.length, IPC_MAX_ITEMS);
   const copy: unknown[] = [];
@@ -38,14 +38,14 @@ function sanitizeMembers(record: Record<string, unknown>, depth: number, visited
   const copy: Record<string, unknown> = {};
   for (let index = 0; index < kept; index++) {
     const name = names[index]!;
-    // Set like the others, it would become the copy's prototype.
+    // Assigning it would change the copy's prototype.
     if (name !== '__proto__') copy[name] = sanitizeIpcPayload(record[name], depth + 1, visited);
   }
   if (names.length > kept) copy.__truncated_keys__ = names.length - kept;
   return copy;
 }
 
-/** The copy of a cowork message that windows receive. The stored message is never changed. */
+/** Returns a copy of the message for the windows. */
 export function sanitizeCoworkMessageForIpc<Message>(message: Message): Message {
   if (!isRecord(message)) return message;
   const { metadata, ...rest } = message as Record<string, unknown>;
@@ -57,12 +57,12 @@ export function sanitizeCoworkMessageForIpc<Message>(message: Message): Message 
   } as Message;
 }
 
-/** The tool's input may be anything; id and name must arrive whole, or nobody could answer. */
+/** Only shortens the tool's input. Id and name have to stay complete, because the answer refers to them. */
 export function sanitizePermissionRequestForIpc<Request extends { toolInput: unknown }>(request: Request): Request {
   return { ...request, toolInput: sanitizeIpcPayload(request.toolInput) };
 }
 
-/** Pictures are bounded when they are made; a cut one would be none. */
+/** Images are limited when they are created. Cutting one would make it unreadable. */
 function sanitizeMetadata(metadata: Record<string, unknown>) {
   const { imageAttachments, imageAttachmentPreviews, ...rest } = metadata;
   return {

@@ -9,17 +9,17 @@ import type { AskUserAnswer, AskUserRequest, MediaGenerationHandler, ResolvedMcp
 
 export interface McpRuntimeDeps {
   bridge: Pick<MainBridge, 'publish'>;
-  /** What the user is shown until it is answered or withdrawn. */
+  /** Shows a question until it is answered or dismissed. */
   permissions: { ask(sessionId: string, request: CoworkPermissionRequest): void; dismiss(requestId: string): void };
-  /** The session on this desktop that a key of the runtime belongs to; none for conversations held elsewhere. */
+  /** Returns the session of a runtime key, or null for conversations held elsewhere. */
   resolveDesktopSessionId(sessionKey: string): string | null;
   onAskUserRequested?(sessionId: string, request: { requestId: string; toolName: string }): void;
   onAskUserDismissed?(requestId: string): void;
 }
 
-/** Everything about MCP in the main process: the servers that the agent gets, and its questions to the user. */
+/** Provides the MCP servers for the agent, and handles its questions to the user. */
 export class McpRuntime {
-  /** New with every run, so no program started earlier can ask in the agent's name. */
+  /** New in every run, so that processes from an earlier run can't ask questions. */
   private readonly secret = randomUUID();
   private server: McpBridgeServer | null = null;
   private starting: Promise<void> | null = null;
@@ -41,7 +41,7 @@ export class McpRuntime {
     return (this.mediaGenerationHandler && this.server?.mediaCallbackUrl) ?? null;
   }
 
-  /** Starts the bridge unless it listens. */
+  /** Starts the server unless it is running. */
   async startAskUserServer(): Promise<void> {
     if (this.server?.port) return;
     this.starting ??= this.listen().finally(() => {
@@ -54,7 +54,7 @@ export class McpRuntime {
     await this.server?.stop();
   }
 
-  /** A question of the main process itself; null while there is no bridge. */
+  /** Asks a question on behalf of the main process. Returns null if the server is not running. */
   async askUserInternal(questions: unknown[], timeoutMs?: number, options?: { sessionKey?: string }) {
     return this.server?.askUserInternal(questions, timeoutMs, options) ?? null;
   }

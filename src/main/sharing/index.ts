@@ -3,7 +3,7 @@ import type { Main } from '@main/app/types';
 import { artifact } from '@shared/artifacts/bridge';
 import { PreviewServer } from './preview/previewServer';
 
-/** Shows the user's own files and, later, others what the user shares. */
+/** Starts the preview of the user's files. */
 export function startSharing({ bridge, shell, onStop }: Main): void {
   const previews = new PreviewServer(path.join(shell.app.paths.app, 'dist/slides.js'));
   onStop('previewServer', () => previews.stop());

@@ -6,17 +6,17 @@ import { findMissingAnswer } from './history/lastAnswer';
 import { SystemMessageSync } from './history/systemMessages';
 import { buildSubagentChildHistorySyncPlan } from './subagents/childHistorySync';
 
-/** The stored conversation in step with the runtime's own record. */
+/** Keeps stored conversations up to date with the runtime's history. */
 export interface SessionHistorySync {
   syncSessionHistoryFromGateway(sessionId: string, sessionKey: string): Promise<void>;
   /**
-   * Deletes the runtime's sessions with their transcripts, and those that found no gateway before. To be called at each
-   * new link as well. Never fails.
+   * Deletes sessions of the runtime with their transcripts, including earlier ones that failed for lack of a gateway.
+   * Has to be called after each connection too. Never throws.
    */
   deleteGatewaySessionTranscripts(sessionKeys: string[]): Promise<void>;
 }
 
-/** What the sync works with. */
+/** What the sync needs from its surroundings. */
 export interface HistorySyncAccess {
   getGatewayClient(): GatewayClientLike | null;
   isSessionActive(sessionId: string): boolean;
@@ -27,9 +27,9 @@ export interface HistorySyncAccess {
 
 const GATEWAY_SESSION_DELETE_TIMEOUT_MS = 5_000;
 const HISTORY_TIMEOUT_MS = 10_000;
-/** Enough for the last answer, whatever tools the turn has used after it. */
+/** Enough to contain the last answer, even if many tool calls follow it. */
 const HISTORY_LIMIT = 50;
-/** What is synced of a helper's conversation. */
+/** How many messages of a helper's conversation are synced. */
 const FINAL_HISTORY_SYNC_LIMIT = 1_000;
 
 type MessageStore = Pick<
@@ -42,12 +42,12 @@ type MessageStore = Pick<
   | 'replaceSessionMessages'
 >;
 
-/** Keeps the stored conversations in step with the runtime's own record, and deletes that with them. */
+/** Creates the sync between the stored conversations and the runtime's history. */
 export function createSessionHistorySync(store: MessageStore, access: HistorySyncAccess): SessionHistorySync {
   const doomedKeys = new Set<string>();
   const systemMessages = new SystemMessageSync({ store, emitMessage: access.emitMessage });
 
-  /** The runtime's record of a session. Nothing while a turn writes to the session itself. */
+  /** Reads the runtime's history of a session. Returns undefined during a turn, which writes to the session itself. */
   async function readHistory(sessionId: string, sessionKey: string, limit: number): Promise<unknown[] | undefined> {
     const answer = await access
       .getGatewayClient()
@@ -60,7 +60,7 @@ export function createSessionHistorySync(store: MessageStore, access: HistorySyn
       const history = await readHistory(sessionId, sessionKey, FINAL_HISTORY_SYNC_LIMIT);
       if (!history?.length) return;
       systemMessages.syncSystemMessagesFromHistory(sessionId, sessionKey, history);
-      // What lies before a full window would be lost.
+      // A full result may be incomplete, so don't replace the conversation by it.
       if (history.length >= FINAL_HISTORY_SYNC_LIMIT || !store.getSession(sessionId, 0)) return;
       const plan = buildSubagentChildHistorySyncPlan(store.getSessionMessages(sessionId), history);
       if (!plan.changed) return;
@@ -104,7 +104,7 @@ export function createSessionHistorySync(store: MessageStore, access: HistorySyn
         } catch (error) {
           console.warn(`[OpenClawRuntime] failed to delete gateway session transcript for ${key}:`, error);
           if (access.getGatewayClient() === client) continue;
-          // The link broke off: the next one takes it up again.
+          // The connection was lost. Try again after the next one.
           doomedKeys.add(key);
           return;
         }
@@ -132,7 +132,7 @@ function completeLastAnswer(
     const answer = { type: 'assistant' as const, content: text, metadata };
     if (before) store.insertMessageBeforeId(sessionId, before.id, answer);
     else store.addMessage(sessionId, answer);
-    // Told as a new message, it would look as if the session were at work again.
+    // Only announce a change: a new message would make the session look active again.
     notifySessionsChanged(sessionId);
   }
 }

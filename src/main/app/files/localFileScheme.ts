@@ -4,7 +4,7 @@ import { Readable } from 'node:stream';
 import { parseByteRange } from '@main/ground/byteRange';
 import { getLocalFileMimeType } from './mimeTypes';
 
-/** Answers a page's request for a file of the disk. Every failure is a 404; the log tells the cause. */
+/** Serves a file to a page. Every failure returns 404, and the log contains the reason. */
 export async function createLocalFileProtocolResponse(request: Request): Promise<Response> {
   try {
     const file = getLocalFileProtocolPath(request.url);
@@ -61,7 +61,7 @@ function decode(text: string) {
   }
 }
 
-/** Models put "MEDIA:" before the paths of the files they made. */
+/** Models write "MEDIA:" before the paths of files they have created. */
 function stripMediaMarker(file: string) {
   return file.replace(/^(?:[\s\S]*?[/\\])??MEDIA:\s*/i, '').trim();
 }

@@ -16,8 +16,8 @@ import type { CoworkHandlerDeps } from './deps';
 type ForwarderDeps = Pick<CoworkHandlerDeps, 'bridge' | 'router' | 'permissions' | 'modelRefs' | 'getCoworkStore'>;
 
 /**
- * Brings what happens in the sessions to the windows and the paired browsers, and keeps the session's state here in
- * step. To be bound once, before the first turn: earlier events are lost.
+ * Sends the events of all sessions to the windows and paired browsers, and updates the stored state. Has to be called
+ * before the first turn, because earlier events are lost.
  */
 export function bindCoworkRuntimeForwarder({
   bridge,
@@ -53,7 +53,7 @@ export function bindCoworkRuntimeForwarder({
   );
 
   router.on('permissionRequest', (sessionId, request) => {
-    // These are answered in the conversation that they came up in.
+    // These requests are answered in the chat.
     if (router.getSessionConfirmationMode(sessionId) === 'text') return;
     permissions.ask(sessionId, sanitizePermissionRequestForIpc(request));
   });
@@ -79,7 +79,7 @@ export function bindCoworkRuntimeForwarder({
     }
   }
 
-  /** Some errors come without an end of the turn that would store them, such as a change of the engine. */
+  /** Some errors don't end a turn, which would store the status. */
   function markFailed(sessionId: string): void {
     try {
       getCoworkStore().updateSession(sessionId, { status: CoworkSessionStatus.Error });

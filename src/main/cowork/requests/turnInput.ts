@@ -14,13 +14,13 @@ import { t } from '../texts';
 
 type TurnRequest = CoworkTurnSelections & { prompt: string };
 
-/** An image or an excerpt can say it all; without one there have to be words. */
+/** Throws for an empty prompt, unless there are images or excerpts. */
 export function requirePrompt({ prompt, imageAttachments, selectedTextSnippets }: TurnRequest): void {
   const saysSomething = hasText(prompt) || !!imageAttachments?.length || !!selectedTextSnippets?.length;
   if (typeof prompt !== 'string' || !saysSomething) throw new Error(t('coworkPromptRequired'));
 }
 
-/** What the user attached. Refused as a whole when a part of it cannot go along. */
+/** Reads the attachments. Throws if one of them is invalid. */
 export function readAttachments(
   request: TurnRequest,
 ): Pick<CoworkTurnOptions, 'imageAttachments' | 'selectedTextSnippets'> {
@@ -41,7 +41,7 @@ export function validateCoworkImageAttachmentsForRuntime(
   };
 }
 
-/** The turn as the runtime takes it, with its media choice kept for the tools that ask for it during the run. */
+/** Returns the options for the runtime. Also stores the media selection for tools that need it during the run. */
 export function buildTurnOptions(
   sessionId: string,
   request: TurnRequest,

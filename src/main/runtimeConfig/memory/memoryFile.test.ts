@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { parseMemorySegments, segmentsToContent } from '@shared/memory/segments';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import {
   addMemoryEntry,
   appendMemoryTexts,
@@ -45,7 +45,7 @@ goes on.
 - last`;
 
 describe('the file', () => {
-  it('is cut into entries and put together again without a change', () => {
+  test('is cut into entries and put together again without a change', () => {
     expect(parseMemoryMd(FILE).map(({ text, section }) => [text.split('\n')[0], section])).toEqual([
       ['likes tea', 'Preferences'],
       ['uses this:', 'Preferences'],
@@ -54,7 +54,7 @@ describe('the file', () => {
     expect(segmentsToContent(parseMemorySegments(FILE).segments)).toBe(FILE);
   });
 
-  it('keeps everything but the entry that changes', () => {
+  test('keeps everything but the entry that changes', () => {
     fs.writeFileSync(file, FILE);
     const [tea] = readMemoryEntries(file);
     const coffee = updateMemoryEntry(file, tea!.id, 'likes coffee');
@@ -64,13 +64,13 @@ describe('the file', () => {
     expect(updateMemoryEntry(file, tea!.id, 'x')).toBeNull();
   });
 
-  it('is not replaced when it cannot be read', () => {
+  test('is not replaced when it cannot be read', () => {
     fs.mkdirSync(file);
     expect(() => addMemoryEntry(file, 'x')).toThrow();
   });
 });
 
-it.each([
+test.each([
   ['', 'a\n\nb', '- a\n  b\n'],
   ['- x', 'a', '- x\n- a\n'],
   ['A paragraph.', '* a', 'A paragraph.\n\n* a\n'],
@@ -84,44 +84,44 @@ it.each([
   expect(read()).toBe(after);
 });
 
-it('takes nothing into an entry whose code has no end', () => {
+test('takes nothing into an entry whose code has no end', () => {
   addMemoryEntry(file, 'uses this:\n```\ncode');
   addMemoryEntry(file, 'likes tea');
   expect(texts()).toEqual(['uses this:\n```\ncode\n```', 'likes tea']);
 });
 
-it('refuses a blank text', () => {
+test('refuses a blank text', () => {
   expect(() => addMemoryEntry(file, ' \n ')).toThrow('Memory text is required');
   expect(fs.existsSync(file)).toBe(false);
 });
 
-it('leaves one blank line where an entry stood between two', () => {
+test('leaves one blank line where an entry stood between two', () => {
   fs.writeFileSync(file, '- a\n\n- b\n\n- c\n');
   expect(deleteMemoryEntry(file, readMemoryEntries(file)[1]!.id)).toBe(true);
   expect(read()).toBe('- a\n\n- c\n');
   expect(deleteMemoryEntry(file, 'gone')).toBe(false);
 });
 
-it('finds entries by text and by section', () => {
+test('finds entries by text and by section', () => {
   fs.writeFileSync(file, FILE);
   expect(searchMemoryEntries(file, ' PREF ')).toHaveLength(2);
   expect(searchMemoryEntries(file, 'last')).toHaveLength(1);
 });
 
-it('appends what no line says yet', () => {
+test('appends what no line says yet', () => {
   fs.writeFileSync(file, '- a\n  b\n');
   expect(appendMemoryTexts(file, ['b', 'c', 'c', ' '])).toBe(1);
   expect(texts()).toEqual(['a\nb', 'c']);
 });
 
-it('ends a raw text with a line feed', () => {
+test('ends a raw text with a line feed', () => {
   writeMemoryFileRaw(file, 'abc');
   expect(read()).toBe('abc\n');
   writeMemoryFileRaw(file, '');
   expect(read()).toBe('');
 });
 
-it('moves the database’s memories once, and again only after a failure', () => {
+test('moves the database’s memories once, and again only after a failure', () => {
   let done = false;
   const source = {
     isMigrationDone: () => done,
@@ -138,7 +138,7 @@ it('moves the database’s memories once, and again only after a failure', () =>
   expect(migrateSqliteToMemoryMd(file, source)).toBe(0);
 });
 
-it('takes the memories along into another workspace, and leaves the old file', () => {
+test('takes the memories along into another workspace, and leaves the old file', () => {
   const old = path.dirname(file);
   const next = path.join(old, 'next');
   expect(syncMemoryFileOnWorkspaceChange(old, next)).toEqual({ synced: false });

@@ -5,7 +5,7 @@ import { answerOfficeRoute, OFFICE_FOLDER } from './officeRoutes';
 import { refuse, sendFile } from './sendFile';
 
 export interface PreviewSessionEntry {
-  /** With a separator at its end. Nothing outside of it is served. */
+  /** Ends with a separator. Nothing outside this directory is served. */
   rootDir: string;
   token: string;
   filePath: string;
@@ -15,7 +15,7 @@ export interface PreviewSessionEntry {
 const COOKIE = 'preview-token';
 const ORIGIN = 'http://127.0.0.1';
 
-/** Answers one request for a file of a session, or says why not. */
+/** Responds with a file of the session, or with an error. */
 export async function answerPreviewRequest(
   request: IncomingMessage,
   response: ServerResponse,
@@ -30,7 +30,7 @@ export async function answerPreviewRequest(
   if (!session) return refuse(response, 404, 'Session Not Found');
   if (tokenOf(request, url) !== session.token) return refuse(response, 403, 'Forbidden');
 
-  // What a style sheet or a module loads names neither the token nor the page. The cookie speaks for it.
+  // Files loaded by a style sheet or a module don't have the token in their address, so it is also stored in a cookie.
   const headers = {
     'Set-Cookie': `${COOKIE}=${session.token}; Path=/${sessionId}/; HttpOnly; SameSite=None; Secure; Partitioned`,
   };
@@ -43,7 +43,7 @@ export async function answerPreviewRequest(
   if (!file.startsWith(session.rootDir)) return refuse(response, 403, 'Forbidden');
   const real = await fs.promises.realpath(file).catch(() => undefined);
   if (!real) return refuse(response, 404, 'Not Found');
-  // A link may lead anywhere on the disk.
+  // Resolve links, because they can lead out of the directory.
   const realRoot = await fs.promises.realpath(session.rootDir);
   if (!isBelow(realRoot, real)) return refuse(response, 403, 'Forbidden');
   return sendFile(request, response, file, headers);

@@ -2,7 +2,7 @@ import path from 'node:path';
 
 const TEXT = '; charset=utf-8';
 
-/** What a previewed page may load, by the ending of its name. */
+/** Types of the files that a page can load, by extension. */
 const MIME_TYPES: Record<string, string> = {
   ...{ html: `text/html${TEXT}`, htm: `text/html${TEXT}`, css: `text/css${TEXT}`, txt: `text/plain${TEXT}` },
   ...{ md: `text/markdown${TEXT}`, json: `application/json${TEXT}`, xml: `application/xml${TEXT}` },

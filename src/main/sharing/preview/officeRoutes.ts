@@ -24,7 +24,7 @@ interface OfficeSession {
   filePath: string;
 }
 
-/** A page that shows a presentation by itself, with its renderer and the file. */
+/** Serves a page that displays a presentation, with its script and the file. */
 export async function answerOfficeRoute(
   request: IncomingMessage,
   response: ServerResponse,
@@ -58,10 +58,10 @@ function buildSlidePage({ sessionId, token, filePath }: OfficeSession): string {
 <title>${title}</title>
 <style>
   body { margin: 0; padding: 16px; background: #f3f4f6; font: 14px system-ui, sans-serif; }
-  #status { padding: 24px; text-align: center; white-space: pre-line; color: #6b7280; }
-  #status.error { color: #dc2626; }
-  #slides { display: flex; flex-direction: column; align-items: center; gap: 16px; width: 100%; }
-  #slides img { max-width: none; background: #fff; box-shadow: 0 1px 4px rgb(0 0 0 / 20%); }
+  private status { padding: 24px; text-align: center; white-space: pre-line; color: #6b7280; }
+  private status.error { color: #dc2626; }
+  private slides { display: flex; flex-direction: column; align-items: center; gap: 16px; width: 100%; }
+  private slides img { max-width: none; background: #fff; box-shadow: 0 1px 4px rgb(0 0 0 / 20%); }
 </style>
 <div id="status">Loading...</div>
 <div id="slides"></div>

@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { parseByteRange } from '@main/ground/byteRange';
 import { contentTypeOf } from './contentTypes';
 
-/** For every answer with content. Nothing is kept: a reload shows the file as it is by then. */
+/** Sent with every file. Nothing is cached, so that a reload shows the current file. */
 export const PREVIEW_HEADERS = {
   'Cache-Control': 'no-cache, no-store, must-revalidate',
   'Access-Control-Allow-Origin': '*',
@@ -13,7 +13,7 @@ export function refuse(response: ServerResponse, status: number, text: string): 
   response.writeHead(status).end(text);
 }
 
-/** Streams a file, or the part of it that is asked for, without which no film could be moved. */
+/** Streams a file or a requested range of it, which is needed to seek in videos. */
 export async function sendFile(
   request: IncomingMessage,
   response: ServerResponse,
@@ -33,7 +33,7 @@ export async function sendFile(
     if (!response.headersSent) response.writeHead(500);
     response.end();
   });
-  // A reader who leaves early must not keep the file open.
+  // Close the file if the client disconnects early.
   response.on('close', () => content.destroy());
   content.once('open', () => {
     response.writeHead(range ? 206 : 200, {

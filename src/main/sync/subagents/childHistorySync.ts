@@ -6,14 +6,14 @@ import { normalizeSubagentVisibleUserText, parseSubagentGatewayHistoryMessages }
 export type ChildHistoryEntry = Omit<CoworkMessage, 'id'>;
 
 export interface ChildHistorySyncPlan {
-  /** Whether the stored conversation has to be rewritten. */
+  /** Whether the stored conversation has to be replaced. */
   changed: boolean;
   cursor: number;
   entriesToStore: ChildHistoryEntry[];
   localEntries: ChildHistoryEntry[];
 }
 
-/** Makes the conversation of a helper's own session a mirror of the runtime's; what the user said stays as stored. */
+/** Plans how to copy the runtime's history to the session of a helper. The user's messages stay as stored. */
 export function buildSubagentChildHistorySyncPlan(stored: CoworkMessage[], history: unknown[]): ChildHistorySyncPlan {
   const localEntries = stored
     .filter(({ type }) => type !== 'system')
@@ -46,7 +46,7 @@ function toUserEntry({ content, timestamp }: CoworkMessage): ChildHistoryEntry[]
   return text && !shouldSuppressHeartbeatText('user', text) ? [{ type: 'user', content: text, timestamp }] : [];
 }
 
-/** System messages have a sync of their own. */
+/** System messages are synced separately. */
 function toEntry({ id: _, ...message }: CoworkMessage): ChildHistoryEntry[] {
   const isCall = message.type === 'tool_use';
   if (message.type === 'system' || (!isCall && !message.content.trim())) return [];
@@ -54,7 +54,7 @@ function toEntry({ id: _, ...message }: CoworkMessage): ChildHistoryEntry[] {
   return [message];
 }
 
-/** Metadata as it comes back from the database: without members that are undefined. */
+/** Removes undefined fields, as storing it in the database does. */
 const comparable = ({ type, content, metadata }: ChildHistoryEntry) => [
   type,
   content,

@@ -29,10 +29,10 @@ export interface ChildSessionAccess {
   syncSessionHistory(sessionId: string, sessionKey: string): Promise<void>;
 }
 
-/** How a helper's work has ended. The user may stop it with that of the agent which it helps. */
+/** How a helper's run has ended. "stopped" if the user has stopped the agent it works for. */
 export type HelperEnding = 'done' | 'error' | 'stopped';
 
-/** What the last event of a run says of it. */
+/** Returns how a run has ended, from its last event. */
 export function endingOf(state: unknown, stopReason: unknown): HelperEnding {
   if (state === 'final') return 'done';
   return state === 'aborted' && stopReason === 'stopped' ? 'stopped' : 'error';
@@ -48,7 +48,7 @@ const MAX_TITLE_CHARS = 80;
 const ELLIPSIS = '...';
 const FALLBACK_TITLE = 'Subagent';
 
-/** Shows a helper that is another agent as a task of its own, beside that of the agent which it helps. */
+/** Creates a separate session in the sidebar for a helper that is another agent. */
 export class SubagentSessionMaterializer {
   constructor(private readonly access: ChildSessionAccess) {}
 
@@ -75,7 +75,7 @@ export class SubagentSessionMaterializer {
         status: sessionStatus,
         createdAt,
       });
-      // The runtime tells of answers only: without its task, the conversation would begin with one.
+      // The runtime only reports answers, so store the task as the first message.
       if (task && access.store.countSessionMessages(sessionId) === 0) {
         access.store.addMessage(sessionId, { type: 'user', content: task }, createdAt);
       }
@@ -96,7 +96,7 @@ export class SubagentSessionMaterializer {
     }
   }
 
-  /** Ends the task of a helper whose last event no turn has taken. */
+  /** Ends the session of a helper whose last event was not handled by a turn. */
   finalizePassive(sessionKey: string, status: HelperEnding): void {
     const { access } = this;
     const sessionId = access.resolveSessionIdBySessionKey(sessionKey);

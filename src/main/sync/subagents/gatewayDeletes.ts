@@ -13,13 +13,13 @@ interface GatewaySessionDeleteTask {
 
 interface Access {
   getGatewayClient(): GatewayClientLike | null;
-  /** Called with a key that could not be deleted, to be tried again at the next link. */
+  /** Called with a session that could not be deleted, to try again after the next connection. */
   giveUp(sessionKey: string): void;
 }
 
-/** Deletes the runtime's sessions of deleted runs, while the user goes on. */
+/** Deletes the runtime's sessions in the background. */
 export class GatewaySessionDeletes {
-  /** Each key is in one of these at most. */
+  /** Each key is in at most one of these. */
   private readonly queue = new Map<string, GatewaySessionDeleteTask>();
   private readonly inFlight = new Set<string>();
   private readonly retryTimers = new Map<string, NodeJS.Timeout>();

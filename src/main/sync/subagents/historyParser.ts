@@ -18,11 +18,11 @@ const UNNAMED_TOOL = 'tool';
 
 interface ParserOptions {
   makeId?: () => string;
-  /** The time of the first message, where the history names none. */
+  /** Used for the first message if the history contains no times. */
   startTime?: number;
 }
 
-/** What a helper was told, said and did, from the several shapes in which runtimes and providers keep it. */
+/** Converts a helper's history into messages. Runtimes and providers use various formats. */
 export function parseSubagentGatewayHistoryMessages(
   history: unknown[],
   { makeId = randomUUID, startTime = Date.now() - 1_000 * history.length }: ParserOptions = {},
@@ -58,7 +58,7 @@ function plain(type: 'assistant' | 'user' | 'system', raw: Fields): Said[] {
 
 const isResultBlock = (block: unknown): block is Fields => isRecord(block) && block.type === 'tool_result';
 
-/** The text of the results stands in messages of their own. */
+/** Results are in separate messages. */
 const withoutResults = (raw: Fields): Fields =>
   Array.isArray(raw.content) ? { ...raw, content: raw.content.filter(block => !isResultBlock(block)) } : raw;
 
@@ -118,7 +118,7 @@ function resolveToolInput(block: Fields): Fields {
   return texts.map(parseJson).find(isRecord) ?? {};
 }
 
-/** A call can stand in more than one place of its message. */
+/** A message can contain the same call in several places. */
 function collectToolCallBlocks(message: Fields): Fields[] {
   const found = new Map<string, Fields>();
   const look = (value: unknown): void => {
@@ -131,7 +131,7 @@ function collectToolCallBlocks(message: Fields): Fields[] {
   return [...found.values()];
 }
 
-/** A result whose call lies before the history's window gets one, so that it can be shown. */
+/** Adds a call for results whose call is missing in the history, because they could not be shown otherwise. */
 function synthesizeMissingToolUses(messages: CoworkMessage[], makeId: () => string): CoworkMessage[] {
   const known = new Set<unknown>();
   return messages.flatMap(message => {
@@ -157,7 +157,7 @@ function synthesizeMissingToolUses(messages: CoworkMessage[], makeId: () => stri
   });
 }
 
-/** Shells that trace what they run begin such a line with a plus sign. */
+/** A shell that prints its commands marks these lines with a plus sign. */
 function inferExecCommandFromToolResult(result: string): string | undefined {
   const traced = result.split(/\r?\n/).map(line => /^\s*\+\s*(.*?)\s*$/.exec(line)?.[1]);
   return traced.find(command => command && !/^~+$/.test(command));
@@ -166,7 +166,7 @@ function inferExecCommandFromToolResult(result: string): string | undefined {
 const SUBAGENT_TASK_MARKER = '[Subagent Task]';
 const TASK_END = /\r?\n\s*Begin\. Execute the assigned task to completion\.[\s\S]*$/;
 
-/** What the user wrote, or the task, without the sections that are wrapped around it on its way. */
+/** Returns the user's text or the task without the sections that were added around it. */
 export function normalizeSubagentVisibleUserText(text: string): string {
   const after = (marker: string) => (text.includes(marker) ? text.slice(text.lastIndexOf(marker) + marker.length) : '');
   return after(CURRENT_USER_REQUEST_MARKER).trim() || after(SUBAGENT_TASK_MARKER).replace(TASK_END, '').trim() || text;

@@ -17,8 +17,8 @@ interface Access {
 }
 
 /**
- * The conversations of helpers, as the windows show them. While a run goes on, each request reads the runtime; once it
- * has ended, the whole conversation is stored.
+ * Provides the conversations of helpers for the windows. They are read from the runtime during a run, and stored when
+ * it has ended.
  */
 export class SubagentRunHistory {
   private readonly cached = new Map<string, CoworkMessage[]>();
@@ -34,7 +34,7 @@ export class SubagentRunHistory {
     return this.fetch(sessionKey, runId);
   }
 
-  /** The run goes on or has just ended: what was read before may be incomplete. */
+  /** Has to be called when a run continues or ends, because the stored conversation may be incomplete. */
   forget(runId: string): void {
     this.cached.delete(runId);
   }
@@ -106,7 +106,10 @@ export class SubagentRunHistory {
   }
 }
 
-/** The same message has the same id each time it is read: else whoever watches would see it folded again. */
+/**
+ * Keeps the ids of messages when they are read again. Otherwise the window would collapse parts that the user has
+ * opened.
+ */
 function withLastingIds(runId: string, messages: CoworkMessage[]): CoworkMessage[] {
   const seen = new Map<string, number>();
   return messages.map(message => {

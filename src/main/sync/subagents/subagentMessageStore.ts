@@ -8,7 +8,7 @@ export interface SubagentMessage {
   content: string;
   metadata?: Record<string, unknown> | null;
   timestamp: number;
-  /** Counted from 1 within its run. */
+  /** Position in the run, starting with 1. */
   sequence: number;
 }
 
@@ -23,7 +23,7 @@ export interface StoredSubagentMessage {
   sequence: number;
 }
 
-/** The conversations of finished subagent runs. */
+/** Stores the conversations of finished helpers. */
 export class SubagentMessageStore {
   private readonly queries: Queries;
 
@@ -31,7 +31,7 @@ export class SubagentMessageStore {
     this.queries = createQueries(db);
   }
 
-  /** Stores all messages or none; one that is there already is left as it is. */
+  /** Stores all messages or none. Existing ones stay as they are. */
   insertMessages(runId: string, messages: SubagentMessage[]): void {
     if (messages.length === 0) return;
     this.queries.inTransaction(() => {

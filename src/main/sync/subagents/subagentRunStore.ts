@@ -9,7 +9,7 @@ const FIELDS = `r.id, r.parent_session_id AS parentSessionId, r.session_key AS s
 
 const BELONGS_TO_AGENT = `COALESCE(NULLIF(TRIM(r.agent_id), ''), '${AgentId.Main}') = ?`;
 
-/** The runs of subagents that the sessions have started. */
+/** Stores the runs of helpers. */
 export class SubagentRunStore {
   private readonly queries: Queries;
 
@@ -17,7 +17,7 @@ export class SubagentRunStore {
     this.queries = createQueries(db);
   }
 
-  /** Replaces a run of the same id whole. */
+  /** Replaces an existing run. */
   insertSubagentRun(run: SubagentRun): void {
     this.queries.run(
       `INSERT OR REPLACE INTO subagent_runs (id, parent_session_id, session_key, child_cowork_session_id, agent_id, task,
@@ -46,7 +46,7 @@ export class SubagentRunStore {
     ]);
   }
 
-  /** The run has been given more to do. */
+  /** Called when a finished helper gets another task. */
   reopenSubagentRun(id: string): void {
     this.queries.run(
       "UPDATE subagent_runs SET status = 'running', ended_at = NULL, messages_persisted = 0 WHERE id = ?",
@@ -75,7 +75,7 @@ export class SubagentRunStore {
     ]);
   }
 
-  /** The runs of a session, in the order of their start. */
+  /** Returns the runs of a session in order of their start. */
   listSubagentRuns(parentSessionId: string): SubagentRun[] {
     return this.queries.getAll(
       `SELECT ${FIELDS} FROM subagent_runs r WHERE r.parent_session_id = ? ORDER BY r.created_at, r.rowid`,
@@ -83,7 +83,7 @@ export class SubagentRunStore {
     );
   }
 
-  /** A page of an agent's runs, the latest first. */
+  /** Returns a page of an agent's runs, latest first. */
   listSubagentRunsByAgent(agentId: string, limit: number, offset: number): SubagentRunOfAgent[] {
     return this.queries.getAll(
       `SELECT ${FIELDS}, s.agent_id AS parentAgentId, s.title AS parentTitle, s.updated_at AS parentUpdatedAt

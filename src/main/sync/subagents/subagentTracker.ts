@@ -18,15 +18,15 @@ export interface SubagentTrackerDeps {
   messages: SubagentMessageStore;
   getGatewayClient(): GatewayClientLike | null;
   materializer: Pick<SubagentSessionMaterializer, 'shouldMaterialize' | 'materialize'>;
-  /** Called with keys of runtime sessions that could not be deleted yet. */
+  /** Called with sessions of the runtime that can't be deleted yet. */
   deleteLater(sessionKeys: string[]): void;
 }
 
-/** What this process knows of a run. A run that only its row knows was left by an earlier process. */
+/** A run seen by this process. Other runs in the database are from an earlier process. */
 interface KnownRun {
   agentId: string;
   sessionKey?: string;
-  /** Absent until the runtime has answered the call. */
+  /** Absent until the runtime has responded to the call. */
   status?: SubagentRunStatus;
   pending?: PendingSubagentSpawn;
 }
@@ -49,15 +49,15 @@ interface HistorySpawn {
 const ANNOUNCE_RUN_ID = /^announce:.*:subagent:([0-9a-f-]+)/i;
 
 /**
- * Follows the work that agents hand to helpers. A run is named by the tool call that has started it. The same news may
- * come several times, from events and from the runtime's history, also after a restart.
+ * Tracks the helpers of all agents. A run is identified by the tool call that started it. Events can repeat, also after
+ * a restart, because they come from the gateway and from its history.
  */
 export class SubagentTracker {
   private readonly known = new Map<string, KnownRun>();
   private readonly deletedRunIds = new Set<string>();
-  /** Undefined for a key that no run has: each of its events would ask the database again. */
+  /** Undefined for keys without a run, so that their events don't query the database again. */
   private readonly runIdByKey = new Map<string, string | undefined>();
-  /** By run id: the tasks in the sidebar of helpers that are other agents. */
+  /** By run id: the sidebar sessions of helpers that are other agents. */
   private readonly childSessions = new Map<string, string>();
   private readonly history: SubagentRunHistory;
   private readonly deletes: GatewaySessionDeletes;
@@ -79,7 +79,7 @@ export class SubagentTracker {
     if (this.known.has(runId)) this.commitSpawnResult(runId, parseJson(text));
   }
 
-  /** For a call that is only found in the runtime's history. */
+  /** Handles a call that was only found in the history. */
   onHistorySpawnResult({ toolCallId, args, resultText, parentSessionId, createdAt = Date.now() }: HistorySpawn): void {
     const result = parseJson(resultText);
     if (!isRecord(result) || this.deletedRunIds.has(toolCallId)) return;
@@ -88,14 +88,14 @@ export class SubagentTracker {
     this.commitSpawnResult(toolCallId, result);
   }
 
-  /** In runtimes without further news, this is how one learns that an agent has heard of its helpers. */
+  /** In some runtimes this is the only sign that the agent has received the results. */
   onResumeOrReadResult({ agentId }: Fields): void {
     for (const [runId, run] of this.known) {
       if (run.agentId === agentId && run.status === 'running') this.finish(runId, 'done', 'resume/read');
     }
   }
 
-  /** Whether the run's id says that it only announces a helper's end. */
+  /** Returns whether the run only announces the end of a helper. */
   tryMarkDoneFromAnnounceRunId(runId: string): boolean {
     const childId = ANNOUNCE_RUN_ID.exec(runId)?.[1];
     if (!childId) return false;
@@ -105,7 +105,7 @@ export class SubagentTracker {
     return true;
   }
 
-  /** Whether the key is a helper's. A run that is done stays done, whatever comes later. */
+  /** Returns whether the session belongs to a helper. A run that is done keeps this status. */
   tryMarkTerminalFromSessionKey(sessionKey: string, status: 'done' | 'error'): boolean {
     const runId = this.runOf(sessionKey);
     if (!runId) return false;
@@ -114,7 +114,7 @@ export class SubagentTracker {
     return true;
   }
 
-  /** A helper has begun to work, perhaps once more. */
+  /** Called when a helper starts working, possibly again. */
   onHelperBegins(sessionKey: string): void {
     const runId = this.runOf(sessionKey);
     if (!runId || this.statusOf(runId) === 'running') return;
@@ -123,20 +123,20 @@ export class SubagentTracker {
     this.history.forget(runId);
   }
 
-  /** Whether nobody but this tracker wants the events of a session: its helper has no task of its own. */
+  /** Whether only this tracker needs the session's events, because the helper is not shown in the sidebar. */
   keepsEvents(sessionKey: string): boolean {
     if (!isSubagentSessionKey(sessionKey)) return false;
     const runId = this.runOf(sessionKey);
     return runId !== undefined && !this.childSessions.has(runId);
   }
 
-  /** The task of its own that a helper has in the sidebar. */
+  /** Returns the helper's session in the sidebar. */
   childSessionOf(sessionKey: string): string | undefined {
     const runId = this.runOf(sessionKey);
     return runId && this.childSessions.get(runId);
   }
 
-  /** The runs that go on as far as is known here, by the keys of their sessions. */
+  /** The session keys of all active runs. */
   get runningKeys(): string[] {
     return [...this.known.values()].flatMap(({ status, sessionKey }) =>
       status === 'running' && sessionKey ? [sessionKey] : [],
@@ -184,7 +184,7 @@ export class SubagentTracker {
     return true;
   }
 
-  /** The runtime deletes the sessions of the helpers itself. */
+  /** The runtime deletes the helpers' sessions by itself. */
   onSessionDeleted(sessionId: string): void {
     const { runs, messages } = this.deps;
     runs.clearChildSessionReference(sessionId);
@@ -229,7 +229,7 @@ export class SubagentTracker {
     run.pending = undefined;
   }
 
-  /** The run was recorded by an earlier process. */
+  /** Continues a run that an earlier process has recorded. */
   private takeUpRow(row: SubagentRun, sessionKey: string, isAccepted: boolean): void {
     const status = !isAccepted && row.status !== 'done' ? 'error' : row.status;
     this.know(row.id).status = status;
@@ -322,7 +322,7 @@ export class SubagentTracker {
     return this.known.get(runId)?.status ?? this.deps.runs.getRunStatus(runId);
   }
 
-  /** The run of a helper's session, also where an earlier process has recorded it. */
+  /** Returns the run of a helper's session, even if it is from an earlier process. */
   private runOf(sessionKey: string): string | undefined {
     if (!this.runIdByKey.has(sessionKey)) {
       const row = sessionKey ? this.deps.runs.getSubagentRunBySessionKey(sessionKey) : undefined;
@@ -341,7 +341,7 @@ export class SubagentTracker {
     return run;
   }
 
-  /** A run as it stands now. One that an earlier process left running has ended with it. */
+  /** Returns the current state. Runs that an earlier process left active have ended with it. */
   private present<Row extends SubagentRun>(row: Row): Row {
     const run = this.known.get(row.id);
     const present = { ...row, sessionKey: run?.sessionKey ?? row.sessionKey, status: run?.status ?? row.status };

@@ -12,10 +12,10 @@ const SAFE_SESSION_ID = /^[A-Za-z0-9][A-Za-z0-9._-]{0,127}$/;
 
 export interface TranscriptSafetyInspection {
   status: OpenClawTranscriptSafetyStatus;
-  /** Only with a status that is a class of sizes. */
+  /** Only with a status that describes the size. */
   transcriptBytes?: number;
   transcriptPath?: string;
-  /** Why the status is unknown. */
+  /** The reason if the status is unknown. */
   reason?: string;
 }
 
@@ -26,8 +26,8 @@ export function classifyOpenClawTranscriptSize(bytes: number): OpenClawTranscrip
 }
 
 /**
- * How large the file is that the runtime has to load before a run. Never fails, and never reads the file itself. Every
- * prompt waits for it: asking the disk nine times in turn would take ten times as long as these calls do.
+ * Checks the size of the file that the runtime has to load. Never throws and never reads the file. The calls are
+ * synchronous: every prompt waits for this, and asynchronous ones would take ten times as long.
  */
 export function inspectOpenClawTranscriptSafety(place: {
   stateDir: string;
@@ -54,7 +54,7 @@ export function inspectOpenClawTranscriptSafety(place: {
   return inspectTranscriptFile(transcriptPath);
 }
 
-/** The same for a transcript that was found before: the session store grows with every session there is. */
+/** Like `inspectOpenClawTranscriptSafety` for a known file. Saves reading the session store, which grows over time. */
 export function inspectTranscriptFile(transcriptPath: string): TranscriptSafetyInspection {
   const transcript = examine(transcriptPath);
   if (!transcript) return { ...unknown('transcript_missing'), transcriptPath };
@@ -70,7 +70,7 @@ export function buildOpenClawTranscriptOversizedError({ transcriptBytes }: Trans
   );
 }
 
-/** The entry may name any file, also through a link. Only one that really lies in the sessions directory counts. */
+/** Only accepts files that are really inside the sessions directory, because the entry can contain any path or link. */
 function resolveTranscriptPath(
   sessionsDir: string,
   { sessionFile, sessionId }: Record<string, unknown>,

@@ -9,7 +9,7 @@ export interface Disk {
   createFolder(parent: string, name: string): Promise<string>;
 }
 
-/** Whether a file has one of these extensions; "*" and an empty list let all pass. */
+/** Whether the file has one of these extensions. "*" and an empty list accept all. */
 export function passes(name: string, extensions: string[]): boolean {
   if (extensions.length === 0 || extensions.includes('*')) return true;
   const lower = name.toLowerCase();
@@ -117,7 +117,7 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
   /** What was typed as the path, or is on its way, counts before what the list still shows. */
   const arrive = async () => path.value === folder.path || go(path.value);
 
-  /** Lets the main button and the name say what the selection means. */
+  /** Updates the main button and the name after a new selection. */
   function follow(): void {
     replacing = '';
     const [entry] = list.selected;
@@ -147,7 +147,7 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
     }
   }
 
-  /** A file gets the extension of its type before the question whether there is one of that name. */
+  /** Adds the extension before asking whether to replace an existing file. */
   function completeName(typed: string): string {
     const isFolder = folder.entries.some(entry => entry.isFolder && entry.name === typed);
     const extensions = chosenExtensions();
@@ -162,7 +162,7 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
     }
     const separator = folder.path.includes('\\') ? '\\' : '/';
     const within = (path: string) => (folder.path.endsWith(separator) ? folder.path : folder.path + separator) + path;
-    // A path is gone to first: only then is it known whether there is a file of that name.
+    // Open a typed path first, to know whether the file exists there.
     if (typed.includes('/') || typed.includes(separator)) {
       go(/^([\\/~]|[a-z]:)/i.test(typed) ? typed : within(typed));
       return;

@@ -13,38 +13,38 @@ interface DocumentWorkerEvents<Answer> {
  * runs out of memory says nothing, so the time tells.
  */
 export class DocumentWorker<Request, Answer extends object> {
-  readonly #worker: Worker;
-  readonly #events: DocumentWorkerEvents<Answer>;
-  #patience: ReturnType<typeof setTimeout> | undefined;
+  private readonly worker: Worker;
+  private readonly events: DocumentWorkerEvents<Answer>;
+  private patience: ReturnType<typeof setTimeout> | undefined;
 
   constructor(worker: Worker, events: DocumentWorkerEvents<Answer>) {
-    this.#worker = worker;
-    this.#events = events;
+    this.worker = worker;
+    this.events = events;
     worker.onmessage = ({ data }: MessageEvent<Answer | { failure: DocumentFailureReason }>) => {
-      if ('failure' in data) this.#fail(data.failure);
+      if ('failure' in data) this.fail(data.failure);
       else events.onAnswer(data);
     };
-    worker.onerror = () => this.#fail('artifactDocumentDamaged');
+    worker.onerror = () => this.fail('artifactDocumentDamaged');
   }
 
   ask(request: Request): void {
     this.settled();
-    this.#patience = setTimeout(() => this.#fail('artifactDocumentTooSlow'), MOST_TIME_MS);
-    this.#worker.postMessage(request);
+    this.patience = setTimeout(() => this.fail('artifactDocumentTooSlow'), MOST_TIME_MS);
+    this.worker.postMessage(request);
   }
 
   /** Nothing more is awaited of it for now. */
   settled(): void {
-    clearTimeout(this.#patience);
+    clearTimeout(this.patience);
   }
 
   dispose(): void {
     this.settled();
-    this.#worker.terminate();
+    this.worker.terminate();
   }
 
-  #fail(reason: DocumentFailureReason): void {
+  private fail(reason: DocumentFailureReason): void {
     this.dispose();
-    this.#events.onFailure(reason);
+    this.events.onFailure(reason);
   }
 }

@@ -53,54 +53,54 @@ class MediaCopies {
   readonly extensions = new Set<string>();
   /** Relationships that lead to a copy, by the file that holds them. */
   readonly copiedIds = new Map<string, Set<string>>();
-  readonly #zip: JSZip;
-  readonly #copies = new Map<string, string>();
+  private readonly zip: JSZip;
+  private readonly copies = new Map<string, string>();
 
   constructor(zip: JSZip) {
-    this.#zip = zip;
+    this.zip = zip;
   }
 
   async takeFrom(relsPath: string): Promise<void> {
-    const relationships = parseXml(await this.#zip.file(relsPath)!.async('text'));
+    const relationships = parseXml(await this.zip.file(relsPath)!.async('text'));
     if (!relationships) return;
     let hasChanged = false;
     for (const relationship of relationships.getElementsByTagName('Relationship')) {
       const target = relationship.getAttribute('Target');
       const isImage = PPTX_IMAGE_RELATIONSHIP_TYPE.test(relationship.getAttribute('Type') ?? '');
       if (!target || !isImage || relationship.getAttribute('TargetMode') === 'External') continue;
-      const medium = this.#find(resolveRelationshipTarget(relsPath, target));
+      const medium = this.find(resolveRelationshipTarget(relsPath, target));
       if (!medium?.toLowerCase().startsWith(PPTX_MEDIA_DIR)) continue;
 
       const isKnownName = medium.startsWith(`${PPTX_MEDIA_DIR}image`);
-      if (!isKnownName) this.#noteId(relsPath, relationship.getAttribute('Id') ?? '');
-      const path = isKnownName ? medium : await this.#copy(medium);
+      if (!isKnownName) this.noteId(relsPath, relationship.getAttribute('Id') ?? '');
+      const path = isKnownName ? medium : await this.copy(medium);
       const relative = getRelativeZipPath(getRelationshipSourceDir(relsPath), path);
       if (relative === target) continue;
       relationship.setAttribute('Target', relative);
       hasChanged = true;
     }
-    if (hasChanged) this.#zip.file(relsPath, serializeXml(relationships));
+    if (hasChanged) this.zip.file(relsPath, serializeXml(relationships));
   }
 
   /** Some programs write one name in two ways. */
-  #find(path: string): string | undefined {
-    if (this.#zip.file(path)) return path;
-    return Object.keys(this.#zip.files).find(name => name.toLowerCase() === path.toLowerCase());
+  private find(path: string): string | undefined {
+    if (this.zip.file(path)) return path;
+    return Object.keys(this.zip.files).find(name => name.toLowerCase() === path.toLowerCase());
   }
 
-  #noteId(relsPath: string, id: string): void {
+  private noteId(relsPath: string, id: string): void {
     this.copiedIds.set(relsPath, (this.copiedIds.get(relsPath) ?? new Set()).add(id));
   }
 
-  async #copy(medium: string): Promise<string> {
-    const known = this.#copies.get(medium);
+  private async copy(medium: string): Promise<string> {
+    const known = this.copies.get(medium);
     if (known) return known;
-    const bytes = await this.#zip.file(medium)!.async('uint8array');
+    const bytes = await this.zip.file(medium)!.async('uint8array');
     const extension = detectImageExtension(bytes, getExtension(medium));
-    const path = createPptxPreviewMediaPath(this.#zip, this.#copies.size + 1, extension);
+    const path = createPptxPreviewMediaPath(this.zip, this.copies.size + 1, extension);
     this.extensions.add(extension);
-    this.#copies.set(medium, path);
-    this.#zip.file(path, bytes);
+    this.copies.set(medium, path);
+    this.zip.file(path, bytes);
     return path;
   }
 }

@@ -38,40 +38,40 @@ export function useWorkbook(data: ArrayBuffer | null, fileName: string, active: 
 }
 
 class WorkbookReader {
-  readonly #worker: DocumentWorker<SheetRequest, SheetAnswer>;
-  readonly #change: Dispatch<SetStateAction<Workbook>>;
-  readonly #asked = new Set<number>();
-  #workbook: Workbook = { names: [], sheets: {} };
+  private readonly worker: DocumentWorker<SheetRequest, SheetAnswer>;
+  private readonly change: Dispatch<SetStateAction<Workbook>>;
+  private readonly asked = new Set<number>();
+  private workbook: Workbook = { names: [], sheets: {} };
 
   constructor(bytes: ArrayBuffer, fileName: string, change: Dispatch<SetStateAction<Workbook>>) {
-    this.#change = change;
-    this.#worker = new DocumentWorker(new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' }), {
-      onAnswer: answer => this.#take(answer),
+    this.change = change;
+    this.worker = new DocumentWorker(new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' }), {
+      onAnswer: answer => this.take(answer),
       onFailure: error => change(last => ({ ...last, error })),
     });
-    this.#worker.ask({ bytes, fileName });
+    this.worker.ask({ bytes, fileName });
   }
 
   show(sheet: number): void {
-    if (this.#asked.has(sheet)) return;
-    this.#asked.add(sheet);
-    this.#worker.ask({ sheet });
+    if (this.asked.has(sheet)) return;
+    this.asked.add(sheet);
+    this.worker.ask({ sheet });
   }
 
   dispose(): void {
-    this.#worker.dispose();
+    this.worker.dispose();
   }
 
-  #take(answer: SheetAnswer): void {
+  private take(answer: SheetAnswer): void {
     if ('names' in answer) {
-      this.#workbook.names = answer.names;
+      this.workbook.names = answer.names;
       return;
     }
     const { sheet, from, rows, ...about } = answer;
-    const known = from === 0 ? [] : (this.#workbook.sheets[sheet]?.rows ?? []);
+    const known = from === 0 ? [] : (this.workbook.sheets[sheet]?.rows ?? []);
     const loaded = { ...about, rows: [...known, ...rows] };
-    if (loaded.rows.length === loaded.rowCount) this.#worker.settled();
-    this.#workbook = { ...this.#workbook, sheets: { ...this.#workbook.sheets, [sheet]: loaded } };
-    this.#change(this.#workbook);
+    if (loaded.rows.length === loaded.rowCount) this.worker.settled();
+    this.workbook = { ...this.workbook, sheets: { ...this.workbook.sheets, [sheet]: loaded } };
+    this.change(this.workbook);
   }
 }
