@@ -57,5 +57,6 @@ test('a view joins by one line, and keeps what was typed while another one is sh
   expect(find('#test')).toBe(field);
   expect(field.closest('[hidden]')).toBeNull();
   await act(async () => root.unmount());
+  MAIN_VIEWS.pop();
   vi.restoreAllMocks();
 });
