@@ -12,11 +12,13 @@ export const spawn = (task: string, more = {}) => ({ tool: 'sessions_spawn', inp
 export function helperScript(
   agent: Turn[],
   helper: (task: string, request: ScriptedRequest) => Turn | Promise<Turn>,
+  requests = 60,
 ): Turn[] {
   const own = [...agent];
-  return Array.from({ length: 60 }, () => (request: ScriptedRequest) => {
+  return Array.from({ length: requests }, () => (request: ScriptedRequest) => {
     if (!isHelper(request)) return own.shift() ?? 'Nothing left to say.';
-    const told = request.body.messages.findLast(({ role }: any) => role === 'user').content;
-    return helper(told, request);
+    const told: string = request.body.messages.findLast(({ role }: any) => role === 'user').content;
+    // The instructions that come with a first task stand before it.
+    return helper(told.split('\n\n').at(-1)!, request);
   });
 }

@@ -5,6 +5,7 @@ import {
   cleanupLegacyAgentsMdIdentityBlockInWorkspace,
   getAgentWorkspacePath,
   type RuntimeModelRefs,
+  retireAgentWorkspace,
 } from '@main/runtimeConfig';
 import type { ScheduledTasks } from '@main/scheduledTasks/types';
 import { registerAgentHandlers } from './agents/agentRequests';
@@ -33,6 +34,7 @@ export function openCowork({ shell, store, protector, bridge }: Main): Cowork {
 /** Leads the window's requests to sessions and agents, and what happens there back to the window. */
 export function startCowork({ store, bridge }: Main, cowork: Cowork, neighbours: CoworkNeighbours): void {
   const { engine, modelRefs, router, getGatewayClient, im, scheduledTasks } = neighbours;
+  const stateDir = () => engine.getOpenClawEngineManager().getStateDir();
   const mcp = engine.getMcpRuntime();
   const deps: CoworkHandlerDeps = {
     ...cowork,
@@ -55,6 +57,7 @@ export function startCowork({ store, bridge }: Main, cowork: Cowork, neighbours:
     resolveDefaultAgentModelRef: () => modelRefs.resolveDefaultAgentModelRef(),
     syncOpenClawConfig: options => engine.syncOpenClawConfig(options),
     cleanupLegacyAgentsMdIdentityBlockInWorkspace,
-    resolveAgentWorkspacePath: id => getAgentWorkspacePath(engine.getOpenClawEngineManager().getStateDir(), id),
+    resolveAgentWorkspacePath: id => getAgentWorkspacePath(stateDir(), id),
+    retireAgentWorkspace: id => retireAgentWorkspace(stateDir(), id),
   });
 }

@@ -9,8 +9,10 @@ export {
   writeMemoryFileRaw,
 } from './memory/memoryFile';
 export { migrateSqliteToMemoryMd } from './memory/memoryMoves';
+export { applyMemorySwitch } from './memory/memorySwitch';
 export { resolveModelSourceForOpenClawProvider } from './providers/modelSource';
 export { startRuntimeConfig } from './start';
 export { readBootstrapFile, writeBootstrapFile } from './workspace/bootstrapFiles';
 export { cleanupLegacyAgentsMdIdentityBlockInWorkspace } from './workspace/legacyIdentity';
 export * from './workspace/paths';
+export { retireAgentWorkspace } from './workspace/retireWorkspace';

@@ -7,6 +7,7 @@ import type { SkillManager } from '@main/skills';
 import type { CoworkAgent, CoworkConfig, CoworkUserPlugin } from '@shared/cowork/records';
 import { migrateAgentModelRefs } from './agents/agentModelMigration';
 import { RuntimeModelRefs } from './agents/runtimeModelRefs';
+import { applyMemorySwitch } from './memory/memorySwitch';
 import { OpenClawConfigSync } from './openClawConfigSync';
 import { migrateMainAgentWorkspace } from './workspace/mainWorkspaceMigration';
 
@@ -63,7 +64,9 @@ export function startRuntimeConfig({ shell, store, settings }: Main, neighbours:
     /** Brings what older versions left up to date. Called before the first configuration, which fills the workspace. */
     migrateAgents(): void {
       const agents = getCoworkStore();
-      migrateMainAgentWorkspace(manager.getStateDir(), agents.getConfig().workingDirectory, store);
+      const { workingDirectory, memoryEnabled } = agents.getConfig();
+      migrateMainAgentWorkspace(manager.getStateDir(), workingDirectory, store);
+      applyMemorySwitch(manager.getStateDir(), memoryEnabled);
       migrateAgentModelRefs({
         defaultModelRef: modelRefs.resolveDefaultAgentModelRef(),
         availableProviders: modelRefs.buildAvailableOpenClawProviders(),

@@ -117,6 +117,9 @@ const resumeTool: Tool = {
     const refusal = strangers(helpers, [sessionKey]);
     if (refusal) return refusal;
     if (!message.trim()) return failure('The message is empty.');
+    if (helpers.stateOf(sessionKey).state === 'deleted') {
+      return failure('The user has deleted this helper or its agent: it cannot go on.');
+    }
     const atWork = helpers.atWork.includes(sessionKey);
     const words = atWork ? 'It hears that with its next step.' : 'It is at work again.';
     // It may have ended since the agent looked.

@@ -39,6 +39,7 @@ beforeEach(() => {
       return { success: true };
     },
     resolveAgentWorkspacePath: id => `/state/workspace-${id}`,
+    retireAgentWorkspace: note('retire'),
     cleanupLegacyAgentsMdIdentityBlockInWorkspace: workspace => {
       note('clean')(workspace);
       return { status: 'skipped', reason: 'no-legacy-block' };
@@ -95,7 +96,14 @@ describe('deleting', () => {
       deleted: true,
       deletedSessionIds: [id],
     });
-    expect(events).toEqual([`stop ${id}`, 'bindings qq', `unmap ${id}`, `forget ${id}`, 'apply agent-deleted']);
+    expect(events).toEqual([
+      `stop ${id}`,
+      'bindings qq',
+      `unmap ${id}`,
+      `forget ${id}`,
+      'retire scout',
+      'apply agent-deleted',
+    ]);
     expect(store.countSessions()).toBe(0);
   });
 

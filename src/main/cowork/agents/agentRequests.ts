@@ -26,6 +26,8 @@ export interface AgentHandlerDeps extends Im {
     restartGatewayIfRunning?: boolean;
   }): Promise<{ success: boolean; error?: string }>;
   resolveAgentWorkspacePath(agentId: string): string;
+  /** Called when an agent is deleted. */
+  retireAgentWorkspace(agentId: string): void;
   cleanupLegacyAgentsMdIdentityBlockInWorkspace(
     workspace: string,
   ): AgentLegacyIdentityCleanupResult | Promise<AgentLegacyIdentityCleanupResult>;
@@ -88,8 +90,10 @@ export function registerAgentHandlers({ answer, handle }: MainBridge, deps: Agen
 
     const deleted = manager().deleteAgent(id);
     removeAgentBindings(deps, id);
-    if (deleted)
+    if (deleted) {
       for (const sessionId of sessionIds) forgetSession({ ...deps, router: deps.getCoworkEngineRouter() }, sessionId);
+      deps.retireAgentWorkspace(id);
+    }
     applyConfig('agent-deleted');
     return { deleted, deletedSessionIds: deleted ? sessionIds : [] };
   });

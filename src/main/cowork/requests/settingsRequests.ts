@@ -1,5 +1,6 @@
 import type { MainBridge } from '@main/bridge';
 import { classifyCoworkConfigChange, OpenClawConfigImpact } from '@main/engine';
+import { applyMemorySwitch } from '@main/runtimeConfig';
 import { cowork } from '@shared/cowork/bridge';
 import { CoworkMemoryGuardLevel } from '@shared/cowork/enums';
 import type { CoworkConfig } from '@shared/cowork/records';
@@ -30,6 +31,7 @@ async function setConfig({ getCoworkStore, engine }: CoworkHandlerDeps, config: 
   const store = getCoworkStore();
   const previous = store.getConfig();
   store.setConfig(screenConfig(config));
+  applyMemorySwitch(engine.getOpenClawEngineManager().getStateDir(), store.getConfig().memoryEnabled);
   const { impact } = classifyCoworkConfigChange(previous, store.getConfig());
   if (impact === OpenClawConfigImpact.None) return {};
 
