@@ -3,11 +3,12 @@ import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { startRuntime, type TestRuntime } from '@support/runtime';
+import { sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
 import type { ScriptedRequest } from '@support/scriptedModel';
 import { until } from '@support/until';
 import Database from 'better-sqlite3';
 import { afterEach, expect, test } from 'vitest';
+import { dayOf } from './files';
 
 let runtime: TestRuntime;
 afterEach(() => runtime?.stop());
@@ -18,7 +19,7 @@ const write = (files: Record<string, string>) => {
   for (const [name, text] of Object.entries(files)) writeFileSync(join(workspace(), name), text);
 };
 const read = (name: string) => readFileSync(join(workspace(), name), 'utf8');
-const daysAgo = (days: number) => new Date(Date.now() - days * 24 * 3_600_000).toISOString().slice(0, 10);
+const daysAgo = (days: number) => dayOf(new Date(Date.now() - days * 24 * 3_600_000));
 const search = (query: string) => ({ tool: 'memory_search', input: { query } });
 const toolsOf = ({ body }: ScriptedRequest) => (body.tools ?? []).map((tool: any) => tool.function.name);
 const lastText = ({ body }: ScriptedRequest) => String(body.messages.at(-1).content);
@@ -154,3 +155,25 @@ test('settles notes into lasting memory once, and never brings back what was del
   expect(lastText(runtime.model.requests[1]!)).not.toMatch(/tea/i);
   expect(read('MEMORY.md')).toBe('- Is called Ada\n\n## Learnt from notes\n\n- Lives in Ulm\n');
 }, 60_000);
+
+test('keeps what should outlast a conversation when that is shortened', async () => {
+  const full = { status: 400, message: 'prompt is too long' };
+  const summary = 'Task: greet.\n\n===\n- Prefers tea to coffee\n\n2. Works in Ulm';
+  runtime = await startRuntime(['One.', full, summary, 'Two.', 'Long.', full, 'Task: greet.', 'Three.'], {
+    model: { contextWindow: 20_000 },
+  });
+  await runtime.run(`Remember this: ${'x'.repeat(12_000)}`);
+  await runtime.run('Go on.');
+  const today = `memory/${daysAgo(0)}.md`;
+  expect(read(today)).toBe('- Prefers tea to coffee\n- Works in Ulm\n');
+  const { checkpoints } = await runtime.request('sessions.compaction.list', { key: sessionKey });
+  expect(checkpoints.map(each => each.summary)).toEqual(['Task: greet.']);
+
+  mkdirSync(join(runtime.stateDir, 'memory'), { recursive: true });
+  writeFileSync(join(runtime.stateDir, 'memory/off'), '');
+  await runtime.run('x'.repeat(12_000));
+  await runtime.run('Go on.');
+  const asked = runtime.model.requests.filter(request => lastText(request).includes('Write the hand-over'));
+  expect(asked.map(request => lastText(request).includes('outlast this task'))).toEqual([true, false]);
+  if (process.env.SHOW) process.stderr.write(JSON.stringify(runtime.model.requests[0]!.body, null, 1));
+});

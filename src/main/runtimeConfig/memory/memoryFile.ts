@@ -12,7 +12,7 @@ import {
   segmentsToContent,
   serializeEntryLines,
 } from '@shared/memory/segments';
-import { readFileBeforeWrite, readFileOrEmpty } from '../files';
+import { readFileBeforeWrite } from '../files';
 
 const LOG = '[OpenClawMemory]';
 const short = (text: string, chars = 40) => text.slice(0, chars);
@@ -28,7 +28,8 @@ export function parseMemoryMd(text: string): CoworkMemoryEntry[] {
   return [...entries.values()].map(withId);
 }
 
-export const readMemoryEntries = (file: string) => parseMemoryMd(readFileOrEmpty(file));
+/** Fails for a file that cannot be read: it must not look like an empty one. */
+export const readMemoryEntries = (file: string) => parseMemoryMd(readFileBeforeWrite(file));
 
 export function searchMemoryEntries(file: string, query: string): CoworkMemoryEntry[] {
   const wanted = query.trim().toLowerCase();

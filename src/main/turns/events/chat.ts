@@ -34,6 +34,7 @@ export function handleChatEvent(turns: Turns, payload: Payload, seq: unknown): v
       turn.settlement.takeDelta?.(payload);
       break;
     case 'final':
+      turns.subagents.tryMarkDoneFromAnnounceRunId(runId);
       endInAnyCase(turns, turn, turn.settlement.takeFinal(payload));
       break;
     case 'aborted':

@@ -21,6 +21,8 @@ export function handleAgentLifecycleEvent(turns: Turns, turn: ActiveTurn, data: 
       logLifecycleStart(turn, runId);
       break;
     case AgentLifecyclePhase.End:
+      // Some runtimes announce a helper's end by a run of its own, which does not end the turn.
+      if (turns.subagents.tryMarkDoneFromAnnounceRunId(runId)) return;
       turn.settlement.runEnded(runId);
       break;
     case AgentLifecyclePhase.Error:
