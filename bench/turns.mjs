@@ -23,7 +23,7 @@ const sources = await loadSources(`
   export { CoworkEngineRouter } from '@main/turns/engineRouter';
   export { OpenClawRuntimeAdapter } from '@main/turns/runtimeAdapter';
   export { ensureSchema } from '@main/storage';
-  export { buildOpenClawLocalTimeContextPrompt } from '@main/sync';
+  export { buildOpenClawLocalTimeContextPrompt, SubagentMessageStore, SubagentRunStore } from '@main/sync';
 `);
 
 // The program's own lines begin with their area in brackets.
@@ -62,6 +62,8 @@ function openWorkbench({ url, token, stateDir, clientEntryPath }) {
   );
   const runtime = new sources.OpenClawRuntimeAdapter(store, engine, {
     appVersion: '1',
+    subagentRuns: new sources.SubagentRunStore(db),
+    subagentMessages: new sources.SubagentMessageStore(db),
     normalizeModelRef: reference => reference,
     bridge,
   });

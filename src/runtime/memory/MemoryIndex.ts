@@ -36,8 +36,8 @@ const TOKENIZER = 'trigram';
 const SHORTEST_TOKEN = 3;
 /** With fewer passages, common words are searched as well. */
 const FEW_PASSAGES = 200;
-/** A word found in more than this part of the passages is too common to be useful. */
-const TELLS_NOTHING = 0.2;
+/** Words found in more than this part of the passages are only searched if the question has no rarer ones. */
+const RARE = 0.05;
 
 /** The searchable index of an agent's notes. It is updated from the files whenever it is opened. */
 export class MemoryIndex {
@@ -85,25 +85,33 @@ export class MemoryIndex {
   /** Returns a score from 0 to 1 for each passage that contains words of the question. Rare words count more. */
   scoreByWords(question: string): Map<number, number> {
     const total = this.db.prepare('SELECT COUNT(*) FROM passages').pluck().get() as number;
-    const tooMany = Math.max(FEW_PASSAGES, total * TELLS_NOTHING);
-    const byToken = this.db.prepare('SELECT rowid FROM words WHERE words MATCH ? LIMIT ?').pluck();
-    const byText = this.db
-      .prepare('SELECT id FROM passages WHERE text LIKE $like OR section LIKE $like LIMIT $tooMany')
-      .pluck();
+    const words = wordsOf(question);
+    const rare = this.findWords(words, Math.max(FEW_PASSAGES, Math.floor(total * RARE)));
+    const found = rare.length ? rare : this.findWords(words, total + 1);
     const scores = new Map<number, number>();
     let best = 0;
-    for (const word of wordsOf(question)) {
-      const isToken = [...word].length >= SHORTEST_TOKEN;
-      const ids = (
-        isToken ? byToken.all(`"${word}"`, tooMany) : byText.all({ like: `%${word}%`, tooMany })
-      ) as number[];
-      if (!ids.length || ids.length >= tooMany) continue;
+    for (const ids of found) {
       const weight = Math.log((total + 1) / ids.length);
       best += weight;
       for (const id of ids) scores.set(id, (scores.get(id) ?? 0) + weight);
     }
     if (best > 0) for (const [id, score] of scores) scores.set(id, score / best);
     return scores;
+  }
+
+  /** Returns the passages of each word, without words that are in `tooMany` passages. */
+  private findWords(words: readonly string[], tooMany: number): number[][] {
+    const byToken = this.db.prepare('SELECT rowid FROM words WHERE words MATCH ? LIMIT ?').pluck();
+    const byText = this.db
+      .prepare('SELECT id FROM passages WHERE text LIKE $like OR section LIKE $like LIMIT $tooMany')
+      .pluck();
+    return words
+      .map(word =>
+        [...word].length >= SHORTEST_TOKEN
+          ? (byToken.all(`"${word}"`, tooMany) as number[])
+          : (byText.all({ like: `%${word}%`, tooMany }) as number[]),
+      )
+      .filter(ids => ids.length > 0 && ids.length < tooMany);
   }
 
   get(id: number): FoundPassage {

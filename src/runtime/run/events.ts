@@ -3,6 +3,8 @@ import type { AgentEvent, ChatEvent, RaiseEvent, ToolEventData } from '@shared/r
 type Stream = 'assistant' | 'thinking';
 
 const SHORTEST_PAUSE_MS = 50;
+/** For helpers whose text is not shown while it grows. */
+const UNWATCHED_PAUSE_MS = 1_000;
 /** Every update contains the whole text, so updates become rarer as it grows. */
 const CHARS_PER_MS = 500;
 
@@ -11,6 +13,8 @@ export class RunEvents {
   /** The number of the current model call. */
   call = 0;
   showsThinking = true;
+  /** False for a helper whose text is not shown while it grows. */
+  isWatched = true;
   private waiting?: { stream: Stream; text: () => string };
   private timer?: NodeJS.Timeout;
   private nextAt = 0;
@@ -44,7 +48,8 @@ export class RunEvents {
     if (!waiting) return;
     this.waiting = undefined;
     const text = waiting.text();
-    this.nextAt = performance.now() + Math.max(SHORTEST_PAUSE_MS, text.length / CHARS_PER_MS);
+    const pause = this.isWatched ? SHORTEST_PAUSE_MS : UNWATCHED_PAUSE_MS;
+    this.nextAt = performance.now() + Math.max(pause, text.length / CHARS_PER_MS);
     this.agent({ stream: waiting.stream, data: { text, call: this.call } });
   }
 

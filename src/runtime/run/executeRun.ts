@@ -12,6 +12,7 @@ import {
   toolCallsOf,
   userMessage,
 } from '../sessions/message';
+import { agentIdOf } from '../sessions/sessions';
 import { requestedSkillsNote } from '../skills';
 import { askModel } from './askModel';
 import { cutToRoom, Room } from './context/Room';
@@ -26,6 +27,8 @@ import { runToolCalls } from './toolCalls';
 /** Executes a run, from the user's message to the last event. */
 export async function executeRun(run: Run, services: Services, runs: Runs): Promise<void> {
   const events = new RunEvents(services.raise, run.id, run.sessionKey);
+  // Only a helper that is another agent has a task of its own, where its answer is seen as it grows.
+  events.isWatched = !run.helping || agentIdOf(run.taskKey) !== run.agentId;
   const helpers = new Helpers(run, services, runs);
   // A change of the configuration does not affect runs that have started.
   const config = services.config.current;
