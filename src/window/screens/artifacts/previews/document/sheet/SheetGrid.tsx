@@ -1,4 +1,4 @@
-import { useDeferredValue, useEffect, useMemo, useState } from 'react';
+import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
 import { useElementSize } from '../../frame/useElementSize';
 import type { OfficePreviewZoom } from '../../frame/useOfficePreviewZoom';
 import { ColumnHeaders } from './ColumnHeaders';
@@ -15,6 +15,21 @@ import {
 import type { LoadedSheet } from './useWorkbook';
 import { VirtualRows } from './VirtualRows';
 
+/** Rows that have arrived since are measured, and no others. */
+function useRowHeights(rows: LoadedSheet['rows'], colWidths: readonly number[], zoomFactor: number): number[] {
+  const last = useRef<{ first?: unknown; colWidths: readonly number[]; zoomFactor: number; heights: number[] }>(
+    undefined,
+  );
+  return useMemo(() => {
+    const known = last.current;
+    const isLonger = known?.first === rows[0] && known?.colWidths === colWidths && known.zoomFactor === zoomFactor;
+    const kept = isLonger ? known!.heights : [];
+    const heights = [...kept, ...getWrappedRowHeights(rows.slice(kept.length), colWidths, zoomFactor)];
+    last.current = { first: rows[0], colWidths, zoomFactor, heights };
+    return heights;
+  }, [rows, colWidths, zoomFactor]);
+}
+
 interface SheetGridProps {
   sheet: LoadedSheet;
   zoom: OfficePreviewZoom;
@@ -28,10 +43,7 @@ export function SheetGrid({ sheet, zoom }: SheetGridProps) {
   // A file that was read again starts with its own widths.
   const colWidths = changed?.of.join() === sheet.colWidths.join() ? changed.widths : sheet.colWidths;
   const measuredWidths = useDeferredValue(colWidths);
-  const rowHeights = useMemo(
-    () => getWrappedRowHeights(sheet.rows, measuredWidths, zoomFactor),
-    [sheet.rows, measuredWidths, zoomFactor],
-  );
+  const rowHeights = useRowHeights(sheet.rows, measuredWidths, zoomFactor);
 
   useEffect(() => {
     scroller?.addEventListener('wheel', handleNativeWheelZoom, { passive: false });

@@ -55,8 +55,6 @@ export function estimateTextWidth(text: string, fallbackCharWidth = CHAR_WIDTH):
 }
 
 export function estimateWrappedLineCount(text: string, width: number): number {
-  // Nearly all cells are short, and there may be half a million.
-  if (text.length * WIDEST_CHAR <= width && !text.includes('\n')) return 1;
   return text.split('\n').reduce((lines, line) => lines + Math.max(1, Math.ceil(estimateTextWidth(line) / width)), 0);
 }
 
@@ -81,10 +79,13 @@ export function getWrappedRowHeights(
   const least = scaleSheetSize(ROW_HEIGHT, zoomFactor);
   const lineHeight = scaleSheetSize(CELL_LINE_HEIGHT, zoomFactor);
   const room = Math.round(CELL_VERTICAL_PADDING * 2 * zoomFactor);
+  // Nearly all cells are short, and there may be half a million.
+  const surelyFits = colWidths.map(width => Math.floor((width - 2 * CELL_HORIZONTAL_PADDING) / WIDEST_CHAR));
   return rows.map(cells => {
     let lines = 1;
-    for (const [column, { v, hidden, colSpan = 1 }] of cells.entries()) {
-      if (hidden || !v) continue;
+    for (let column = 0; column < cells.length; column++) {
+      const { v, hidden, colSpan = 1 } = cells[column]!;
+      if (hidden || (v.length <= surelyFits[column]! && !v.includes('\n'))) continue;
       const width = getSpanWidth(colWidths, column, colSpan, 1) - 2 * CELL_HORIZONTAL_PADDING;
       lines = Math.max(lines, estimateWrappedLineCount(v, Math.max(1, width)));
     }

@@ -3,6 +3,8 @@ import { DocumentWorker } from '../file/DocumentWorker';
 import type { DocumentFailureReason } from '../file/failure';
 import type { SheetAnswer, SheetCell, SheetRequest } from './types';
 
+const LEAST_PAUSE_MS = 500;
+
 export interface LoadedSheet {
   rows: SheetCell[][];
   /** Includes those that are still on their way. */
@@ -42,6 +44,10 @@ class WorkbookReader {
   private readonly change: Dispatch<SetStateAction<Workbook>>;
   private readonly asked = new Set<number>();
   private workbook: Workbook = { names: [], sheets: {} };
+  /** The rows of the sheet that is on its way. */
+  private arrived: SheetCell[][] = [];
+  private colWidths: number[] = [];
+  private changed = 0;
 
   constructor(bytes: ArrayBuffer, fileName: string, change: Dispatch<SetStateAction<Workbook>>) {
     this.change = change;
@@ -68,9 +74,15 @@ class WorkbookReader {
       return;
     }
     const { sheet, from, rows, ...about } = answer;
-    const known = from === 0 ? [] : (this.workbook.sheets[sheet]?.rows ?? []);
-    const loaded = { ...about, rows: [...known, ...rows] };
-    if (loaded.rows.length === loaded.rowCount) this.worker.settled();
+    if (from === 0) [this.arrived, this.colWidths] = [[], about.colWidths];
+    this.arrived.push(...rows);
+    const isWhole = this.arrived.length === about.rowCount;
+    if (isWhole) this.worker.settled();
+    // Each change costs as much as the sheet is long.
+    if (!isWhole && from > 0 && performance.now() - this.changed < LEAST_PAUSE_MS) return;
+    this.changed = performance.now();
+    // The same ones again, or whatever depends on them would begin anew.
+    const loaded = { ...about, colWidths: this.colWidths, rows: [...this.arrived] };
     this.workbook = { ...this.workbook, sheets: { ...this.workbook.sheets, [sheet]: loaded } };
     this.change(this.workbook);
   }

@@ -5,7 +5,7 @@ import { openWorkbook, type SheetReader } from './readSheets';
 import type { SheetAnswer, SheetRequest } from './types';
 
 const FIRST_CELLS = 2_000;
-const MORE_CELLS = 20_000;
+const MORE_CELLS = 10_000;
 
 let workbook: Promise<SheetReader>;
 
