@@ -44,3 +44,9 @@ export async function openConversationPage(args?: string[]): Promise<BuiltPage> 
   await built.page.waitForFunction(() => 'conversation' in window);
   return built;
 }
+
+export async function openPreviewPage(args?: string[]): Promise<BuiltPage> {
+  const built = await openBuiltPage('tests/support/previewPage', args);
+  await built.page.waitForFunction(() => 'previews' in window);
+  return built;
+}
