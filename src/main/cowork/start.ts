@@ -26,12 +26,12 @@ export interface CoworkNeighbours extends Pick<CoworkHandlerDeps, 'router' | 'ge
   scheduledTasks: ScheduledTasks;
 }
 
-/** Opens sessions and agents to the domains that `startCowork` will need. */
+/** Opens the stores, which other domains need before `startCowork` is called. */
 export function openCowork({ shell, store, protector, bridge }: Main): Cowork {
   return { ...createCoworkAccess(store, protector, shell.app.paths), permissions: new WaitingPermissions(bridge) };
 }
 
-/** Leads the window's requests to sessions and agents, and what happens there back to the window. */
+/** Connects the window with sessions and agents, in both directions. */
 export function startCowork({ store, bridge }: Main, cowork: Cowork, neighbours: CoworkNeighbours): void {
   const { engine, modelRefs, router, getGatewayClient, im, scheduledTasks } = neighbours;
   const stateDir = () => engine.getOpenClawEngineManager().getStateDir();

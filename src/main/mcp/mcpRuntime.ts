@@ -36,7 +36,7 @@ export class McpRuntime {
     return this.server?.askUserCallbackUrl ?? null;
   }
 
-  /** Null until somebody can serve the calls: the agent is not offered tools that always fail. */
+  /** Null until media can be generated, so that the agent is not offered tools that always fail. */
   getMediaCallbackUrl(): string | null {
     return (this.mediaGenerationHandler && this.server?.mediaCallbackUrl) ?? null;
   }

@@ -27,7 +27,7 @@ export interface RuntimeConfigNeighbours {
   };
 }
 
-/** Gives the engine the writer of the runtime's files, and names models as these files do. */
+/** Creates the writer of the runtime's files for the engine, and the model names used in these files. */
 export function startRuntimeConfig({ shell, store, settings }: Main, neighbours: RuntimeConfigNeighbours) {
   const { accounts, providers, skills, engine, scheduledTasks, getCoworkStore } = neighbours;
   const { apiConfig, compatProxy } = providers;
@@ -61,7 +61,9 @@ export function startRuntimeConfig({ shell, store, settings }: Main, neighbours:
   });
   return {
     modelRefs,
-    /** Brings what older versions left up to date. Called before the first configuration, which fills the workspace. */
+    /**
+     * Updates data from earlier versions. Has to be called before the first configuration, which creates the workspace.
+     */
     migrateAgents(): void {
       const agents = getCoworkStore();
       const { workingDirectory, memoryEnabled } = agents.getConfig();

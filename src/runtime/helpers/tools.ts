@@ -4,17 +4,17 @@ import type { Tool, ToolContext, ToolResult } from '../tools/types';
 import type { Helpers } from './Helpers';
 import { progressLine, REPORT_CHARS, reportOf, stateInWords } from './words';
 
-/** An agent that may help another. */
+/** An agent that can work as a helper. */
 export interface HelpingAgent {
   id: string;
-  /** Its name, and who it is. */
+  /** Name and description. */
   about: string;
 }
 
 const LABEL_CHARS = 60;
 const text = { type: 'string' };
 
-/** With `agents`, the agent names one of them; else its helpers are like itself. */
+/** With `agents`, the agent selects one of them. Otherwise its helpers are copies of itself. */
 export function createHelperTools(agents: readonly HelpingAgent[]): Tool[] {
   return [spawnTool(agents), yieldTool, resumeTool, readTool];
 }
@@ -122,7 +122,7 @@ const resumeTool: Tool = {
     }
     const atWork = helpers.atWork.includes(sessionKey);
     const words = atWork ? 'It hears that with its next step.' : 'It is at work again.';
-    // It may have ended since the agent looked.
+    // The helper may have ended in the meantime.
     const missed = !atWork && helpers.unheard.includes(sessionKey) && reportOf(helpers, sessionKey);
     return {
       ...textResult(missed ? `${missed}\n${words}` : words),

@@ -78,7 +78,7 @@ export const auth = {
 /** Requests to model providers, made by the main process: a page could not reach them. */
 export const api = {
   fetch: request<[options: ApiRequestOptions], ApiFetchResponse>('api:fetch', { web: true }),
-  /** Answers once the headers are there; the body comes as events under the same id. */
+  /** Resolves when the headers have arrived. The body follows in events with the same id. */
   stream: request<[options: ApiRequestOptions & { requestId: string }], ApiStreamResponse>('api:stream'),
   cancelStream: request<[requestId: string], boolean>('api:stream:cancel'),
   onStreamData: keyedEvent<string>(requestId => `api:stream:${requestId}:data`),

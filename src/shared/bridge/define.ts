@@ -68,7 +68,7 @@ export type SentOf<Member> =
       ? Args
       : never;
 
-/** What the member's handler returns. Nobody hears the answer to a notice. */
+/** The result of the member's handler. Notices have none. */
 export type ReceivedOf<Member> =
   Member extends RequestMember<infer _Args, infer _Answer, infer _Sent, infer Received> ? Received : unknown;
 

@@ -17,7 +17,7 @@ export function agentSessionsDir(agentId: string): string {
 }
 export const SESSIONS_FILE = 'sessions.json';
 
-/** Below the state directory: while it stands there, no agent remembers anything. */
+/** In the state directory. Memory is off for all agents while this file exists. */
 export const MEMORY_OFF_FILE = 'memory/off';
 
 /** Below the state directory. */

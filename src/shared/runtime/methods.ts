@@ -45,7 +45,7 @@ export interface SkillStatusEntry {
 
 export const SessionsSubscribe = 'sessions.subscribe';
 
-/** Every request that the gateway answers: its parameters and its answer. */
+/** All requests of the gateway with their parameters and answers. */
 export interface GatewayMethods {
   'config.get': { params: Nothing; answer: { hash: string } };
   'config.set': { params: { raw: string; baseHash?: string }; answer: { hash: string } };

@@ -25,7 +25,7 @@ export type RuntimeTool = (typeof RuntimeTool)[keyof typeof RuntimeTool];
 /** The result of a question that got no answer begins with it. */
 export const NO_ANSWER = 'No answer';
 
-/** What `sessions_spawn` answers, as JSON text. */
+/** The result of `sessions_spawn` as JSON text. */
 export type SpawnAnswer =
   { status: 'accepted'; childSessionKey: string; label: string } | { status: 'refused'; error: string };
 

@@ -17,7 +17,7 @@ export type AppUpdateStatus = ValueOf<typeof AppUpdateStatus>;
 export const AppUpdateSource = { Auto: 'auto', Manual: 'manual' } as const;
 export type AppUpdateSource = ValueOf<typeof AppUpdateSource>;
 
-/** Stand in the update state's error message; the window has texts of its own for them. */
+/** These appear as the error message in the update's state. The window translates them. */
 export const APP_UPDATE_ELEVATION_DECLINED_ERROR = 'update-elevation-declined';
 export const APP_UPDATE_URL_UNTRUSTED_ERROR = 'update-url-untrusted';
 export const APP_UPDATE_FILE_INVALID_ERROR = 'update-file-invalid';

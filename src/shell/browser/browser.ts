@@ -130,7 +130,7 @@ export class Browser {
     await this.ended;
   }
 
-  /** A page whose very first load the user has broken off has no address, and nobody would find it. */
+  /** If the user stops the very first load, the page has no address and could not be found. */
   private async repeat(url: string): Promise<void> {
     const root = await this.puppeteer.target().createCDPSession();
     const { targetInfos } = await root.send('Target.getTargets');

@@ -20,7 +20,7 @@ export function keepBrowserCommandsOut(platform: string): void {
     },
     { capture: true },
   );
-  // For the browser it means "stop loading". Whoever listens in the page is asked first, so this one is always the last.
+  // For the browser, Escape means "stop loading". This listener is the last one, so that the page can react first.
   const holdEscape = (event: KeyboardEvent) => event.preventDefault();
   addEventListener(
     'keydown',

@@ -19,7 +19,7 @@ interface OpenCall {
 export class Link {
   private settings: PageSettings;
   private socket: WebSocket | undefined;
-  private waiting: string[] = []; // calls made before the socket stands
+  private waiting: string[] = []; // calls made before the socket is connected
   private calls = new Map<number, OpenCall>();
   private lastId = 0;
   private listeners = new Map<string, ((payload: any) => void)[]>();

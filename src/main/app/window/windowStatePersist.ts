@@ -10,7 +10,10 @@ export interface WindowStateDeps {
   screen: Shell['screen'];
 }
 
-/** Keeps the main window's place in the store and its page informed of it. Outlives the windows it serves. */
+/**
+ * Stores the position of the main window and reports its state to the page. Continues with the next window when one is
+ * closed.
+ */
 export function createWindowStatePersistManager({ window, store, screen }: WindowStateDeps) {
   let timer: NodeJS.Timeout | undefined;
   let guardUntil = 0;
@@ -41,7 +44,7 @@ export function createWindowStatePersistManager({ window, store, screen }: Windo
       const current = live();
       if (!current) return;
       const { x, y, width, height } = current.fullScreen || current.maximised ? current.normalBounds : current.bounds;
-      // Smaller sizes come from a transition or a wrong report.
+      // Smaller sizes are wrong or belong to an animation.
       if (width < MIN_APP_WINDOW_WIDTH || height < MIN_APP_WINDOW_HEIGHT) return;
       store.set(AppWindowStoreKey.State, { x, y, width, height, isMaximized: current.maximised });
     },
@@ -61,7 +64,7 @@ export function createWindowStatePersistManager({ window, store, screen }: Windo
       });
     },
 
-    /** Repairs a window that the system made too small on a display with another scaling. */
+    /** Corrects a window that the system made too small on a display with another scaling. */
     fixDpiBounds(initial: InitialWindowState) {
       const current = live();
       if (!current || initial.isMaximized) return;

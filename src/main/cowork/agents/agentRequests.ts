@@ -11,7 +11,7 @@ import { forgetSession } from '../requests/forgetSession';
 import type { CoworkStore } from '../store/coworkStore';
 import type { AgentManager } from './agentManager';
 
-/** What the requests change beyond the agents themselves. */
+/** What the requests need besides the agents. */
 export interface AgentHandlerDeps extends Im {
   getAgentManager(): AgentManager;
   getCoworkStore(): CoworkStore;
@@ -19,7 +19,7 @@ export interface AgentHandlerDeps extends Im {
     stopSession(sessionId: string): unknown;
     onSessionDeleted(sessionId: string): unknown;
   };
-  /** The model of an agent that chose none; empty when there is none. */
+  /** Returns the default model, or an empty text. */
   resolveDefaultAgentModelRef(): string;
   syncOpenClawConfig(options: {
     reason: string;
@@ -33,11 +33,11 @@ export interface AgentHandlerDeps extends Im {
   ): AgentLegacyIdentityCleanupResult | Promise<AgentLegacyIdentityCleanupResult>;
 }
 
-/** Answers the window's requests about agents, and keeps runtime, sessions and IM in step with each change. */
+/** Handles the window's requests about agents. Each change is also applied to the runtime, the sessions and IM. */
 export function registerAgentHandlers({ answer, handle }: MainBridge, deps: AgentHandlerDeps): void {
   const manager = () => deps.getAgentManager();
 
-  /** Starts an apply and does not wait for it: the change stands whatever becomes of it. */
+  /** Applies the change in the background, because it is valid even if this fails. */
   function applyConfig(reason: string, restartGatewayIfRunning = false, change = reason): void {
     const log = (error: unknown) => console.error(`[OpenClaw] config sync after ${change} failed:`, error);
     try {
@@ -109,7 +109,7 @@ export function registerAgentHandlers({ answer, handle }: MainBridge, deps: Agen
   });
 }
 
-/** Removes an outdated description of the agent from its `AGENTS.md`, once the runtime's files are up to date. */
+/** Removes an outdated description of the agent from its `AGENTS.md`, after the runtime's files have been updated. */
 async function cleanupLegacyIdentityBlockForAgent(
   agentId: string,
   deps: AgentHandlerDeps,

@@ -9,7 +9,7 @@ import { isValueOf } from '@shared/valueOf';
 import { clampMemoryUserMemoriesMaxItems } from '../store/config';
 import type { CoworkHandlerDeps } from './deps';
 
-/** The services that the runtime can take embeddings from. */
+/** Services that the runtime supports for embeddings. */
 const VALID_EMBEDDING_PROVIDERS = ['openai', 'gemini', 'voyage', 'mistral', 'ollama'];
 
 const FLAGS = [
@@ -26,7 +26,7 @@ export function registerSettingsRequests({ handle }: MainBridge, deps: CoworkHan
   handle(cowork.setConfig, 'Failed to set config', config => setConfig(deps, config));
 }
 
-/** Stores the settings, and brings them to the agent runtime where they concern it. */
+/** Stores the settings, and applies them to the runtime if necessary. */
 async function setConfig({ getCoworkStore, engine }: CoworkHandlerDeps, config: Partial<CoworkConfig>) {
   const store = getCoworkStore();
   const previous = store.getConfig();
@@ -48,7 +48,7 @@ async function setConfig({ getCoworkStore, engine }: CoworkHandlerDeps, config: 
   };
 }
 
-/** What is not as it should be is left as it was: the store passes over absent fields. */
+/** Drops invalid fields, so that the stored values stay. */
 function screenConfig(config: Partial<CoworkConfig>): Partial<CoworkConfig> {
   const flags = Object.fromEntries(FLAGS.map(name => [name, flag(config[name])]));
   const maxItems = config.memoryUserMemoriesMaxItems;

@@ -4,7 +4,7 @@ const LOCAL_NO_PROXY_ENTRIES = ['localhost', '127.0.0.1', '::1'];
 
 const splitPath = (list: string | undefined) => (list ?? '').split(path.delimiter).filter(Boolean);
 
-/** Puts the additions in front; each entry stands once. */
+/** Adds entries at the front, without duplicates. */
 export function appendEnvPath(
   current: string | undefined,
   additions: (string | null | undefined)[],
@@ -14,8 +14,8 @@ export function appendEnvPath(
 }
 
 /**
- * The user's login shell knows tools that a program started from the desktop has never heard of. A list that holds
- * them all already was ordered by a terminal, perhaps for a virtual environment, and stays as it is.
+ * Adds the login shell's directories, which are missing if the program was started from the desktop. If the list
+ * already contains them all, it comes from a terminal, and its order may matter, for example for a virtual environment.
  */
 export function mergeLoginShellPath(inherited: string | undefined, loginShellPath: string | null): string | undefined {
   const known = new Set(splitPath(inherited));
@@ -23,7 +23,7 @@ export function mergeLoginShellPath(inherited: string | undefined, loginShellPat
   return login.every(entry => known.has(entry)) ? inherited : appendEnvPath(inherited, login);
 }
 
-/** Adds the loopback addresses to a list of hosts that are reached without a proxy. */
+/** Adds the loopback addresses to the hosts that are reached without a proxy. */
 export function mergeNoProxyValue(...values: (string | undefined)[]): string {
   const entries = new Map<string, string>();
   for (const entry of [...values.flatMap(value => (value ?? '').split(',')), ...LOCAL_NO_PROXY_ENTRIES]) {
@@ -35,7 +35,9 @@ export function mergeNoProxyValue(...values: (string | undefined)[]): string {
 
 const PACKAGE_MANAGER_BIN = /[\\/](?:node_modules[\\/]\.bin|node-gyp-bin)[\\/]?$/;
 
-/** Takes out what `npm start` put in: with it, the agent's `tsc` in the user's project would be the program's own. */
+/**
+ * Removes what `npm start` has added. Otherwise the agent's `tsc` in the user's project would be that of this program.
+ */
 export function withoutPackageManagerRun(env: NodeJS.ProcessEnv): Record<string, string> {
   const kept = Object.entries(env).filter(
     (entry): entry is [string, string] => entry[1] !== undefined && entry[0] !== 'INIT_CWD' && !/^npm_/i.test(entry[0]),

@@ -55,7 +55,7 @@ export function addMemoryEntry(file: string, text: string): CoworkMemoryEntry {
   return added;
 }
 
-/** Null when no entry has the id. The answered entry has a new id. */
+/** Returns null for an unknown id. The id changes with the text. */
 export function updateMemoryEntry(file: string, id: string, newText: string): CoworkMemoryEntry | null {
   const lines = serializeEntryLines(newText);
   const current = readFileBeforeWrite(file);
@@ -95,7 +95,7 @@ const indexOfEntry = (segments: MemorySegment[], id: string) =>
 
 const isVerbatim = (segment: MemorySegment | undefined): segment is MemorySegment => segment?.kind === 'verbatim';
 
-/** For an editor: a file that cannot be read must not look like an empty one. */
+/** Throws if the file can't be read, because an editor must not show it as empty. */
 export const readMemoryFileRaw = (file: string) => readFileBeforeWrite(file);
 
 export function writeMemoryFileRaw(file: string, text: string) {
@@ -103,7 +103,7 @@ export function writeMemoryFileRaw(file: string, text: string) {
   console.info(`${LOG} writeMemoryFileRaw: wrote ${text.length} characters to ${file}`);
 }
 
-/** Adds what the file does not say yet, in any of its lines. Gives the number of new entries. */
+/** Adds texts that the file does not contain yet. Returns their number. */
 export function appendMemoryTexts(file: string, texts: string[]): number {
   const current = readFileBeforeWrite(file);
   const known = collectExistingTexts(parseMemorySegments(current).segments);
@@ -128,11 +128,11 @@ function collectExistingTexts(segments: MemorySegment[]): Set<string> {
 
 function writeMemory(file: string, current: string, next: string) {
   ensureBackup(file, current);
-  // The runtime may read it at any moment.
+  // The runtime may read the file at any time.
   atomicWriteFile(file, next);
 }
 
-/** Keeps the file as it stood before the program first changed it. */
+/** Saves the original file before the first change. */
 function ensureBackup(file: string, current: string) {
   const backup = `${file}.bak`;
   if (!current.trim() || fs.existsSync(backup)) return;

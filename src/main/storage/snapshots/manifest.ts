@@ -34,7 +34,7 @@ function retainLatestSnapshots(snapshots: SqliteSnapshotRecord[]) {
   };
 }
 
-/** The manifest on disk; a missing or damaged one reads as empty, so that the next check takes a new snapshot. */
+/** Reads the manifest. A missing or damaged one counts as empty, so that a new snapshot is created. */
 export function readManifest(paths: SqliteBackupPaths): SqliteBackupManifest {
   const empty = { version: SQLITE_BACKUP_MANIFEST_VERSION, snapshots: [], updatedAt: Date.now() };
   if (!fs.existsSync(paths.manifestPath)) return empty;
@@ -72,7 +72,7 @@ function newestFirst(snapshots: SqliteSnapshotRecord[]) {
   return [...snapshots].sort((a, b) => b.createdAt - a.createdAt);
 }
 
-// The name becomes a path below the snapshots folder and may end in a deletion: it must not lead out of it.
+// The name becomes part of a path whose file may be deleted, so it must not lead out of the folder.
 function isUsable(record: SqliteSnapshotRecord | null): boolean {
   const name = record?.fileName;
   return typeof name === 'string' && name !== '' && name !== '..' && name !== '.' && path.basename(name) === name;

@@ -23,7 +23,7 @@ const SETTINGS: [key: string, value: string][] = [
   ['gpg.openpgp.program', 'gpg'],
   ['gpg.x509.program', 'gpgsm'],
   ['gpg.ssh.program', 'ssh-keygen'],
-  // A submodule has settings of its own, so git must not look into it.
+  // Submodules have their own settings, so git must not read them.
   ['diff.ignoreSubmodules', 'dirty'],
   ['diff.submodule', 'short'],
   ['status.submoduleSummary', 'false'],

@@ -80,11 +80,11 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
     follow();
   }
 
-  /** Answers whether what was wanted is there. Until then the path field names it. */
+  /** Opens a folder. Returns whether it exists. Until then the path field shows its name. */
   async function go(wanted: string): Promise<boolean> {
     const walk = ++walks;
     path.value = wanted;
-    // The user may go elsewhere meanwhile, or type on.
+    // The user may have chosen another folder or continued to type.
     const isPassed = () => walk !== walks || path.value !== wanted;
     let found: FolderListing;
     try {

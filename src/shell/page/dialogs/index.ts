@@ -16,7 +16,7 @@ export function drawDialogs(link: Link): void {
 
     const answer = (value: unknown) => {
       removeEventListener('keydown', takeEscape, { capture: true });
-      box.close(); // gives the focus back, to another dialog too
+      box.close(); // returns the focus, also to another dialog
       host.remove();
       link.invoke(ShellCall.DialogAnswer, request.id, value);
     };

@@ -14,7 +14,7 @@ export interface SessionSearch {
   agentId?: string;
 }
 
-// A pinned session without a place of its own stands behind the numbered ones: a time is larger than any of them.
+// Pinned sessions without a position come after the numbered ones, because a time is larger than any position.
 const LIST_ORDER = `COALESCE(pinned, 0) DESC,
   CASE WHEN pinned = 1 THEN COALESCE(pin_order, updated_at, created_at) END,
   updated_at DESC`;
@@ -51,7 +51,7 @@ export function countSearchSessions(store: StoreContext, search: SessionSearch):
   return store.getOne<{ count: number }>(`SELECT COUNT(*) AS count FROM cowork_sessions ${where}`, values)!.count;
 }
 
-/** The project directories that were worked in last, each once. */
+/** Returns the most recently used project directories, without duplicates. */
 export function listRecentCwds(store: StoreContext, limit = 8): string[] {
   const rows = store.getAll<{ cwd: string }>(
     "SELECT cwd FROM cowork_sessions WHERE TRIM(COALESCE(cwd, '')) != '' ORDER BY updated_at DESC LIMIT ?",
@@ -69,7 +69,7 @@ export function listSessionCwds(store: StoreContext, sessionIds: string[]): stri
     .map(row => row.cwd);
 }
 
-/** The working directories of the sessions updated last; the limit 0 means all of them. */
+/** Returns the working directories of the latest sessions. A limit of 0 returns all. */
 export function listRecentSessionCwds(store: StoreContext, limit: number): string[] {
   return store
     .getAll<{ cwd: string }>(
@@ -111,7 +111,7 @@ function toSummary(row: SessionRow): CoworkSessionSummary {
   };
 }
 
-/** A task workspace inside a project counts as the project. */
+/** Returns the project if the directory is a task's workspace inside it. */
 function toProjectDirectory(cwd: string): string {
   const directory = path.resolve(cwd);
   const container = directory.lastIndexOf(path.sep + TASK_WORKSPACE_CONTAINER_DIR + path.sep);
