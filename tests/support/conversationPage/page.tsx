@@ -1,4 +1,4 @@
-import type { CoworkMessage, CoworkSession } from '@shared/cowork/records';
+import type { CoworkMessage, CoworkMessageRailItem, CoworkSession } from '@shared/cowork/records';
 import { installTestBridge } from '@support/windowBridge';
 import { installThemeStyles } from '@window/services/theme/page';
 import { flushSync } from 'react-dom';
@@ -8,6 +8,11 @@ import './page.css';
 /** The conversation of the window on a page of its own, moved by a test instead of an agent. */
 
 const stored: CoworkMessage[] = [];
+const toRailItem = ({ id, type, timestamp, content }: CoworkMessage, position: number): CoworkMessageRailItem[] => {
+  if (type !== 'user' && type !== 'assistant') return [];
+  const place = { messageOffset: position, sequence: position + 1, timestamp };
+  return [{ messageId: id, type, preview: content.slice(0, 180), contentLen: content.length, ...place }];
+};
 installTestBridge({
   'log:fromRenderer': () => undefined,
   'cowork:session:getMessages': ({ limit, offset }: { limit: number; offset: number }) => ({
@@ -16,6 +21,7 @@ installTestBridge({
     total: stored.length,
     messages: stored.slice(offset, offset + limit),
   }),
+  'cowork:session:getMessageRailIndex': () => ({ success: true, items: stored.flatMap(toRailItem) }),
   // Every file with an extension is there.
   'dialog:statFile': (path: string) => ({ success: true, isFile: /\.\w+$/.test(path), isDirectory: false }),
 });
@@ -79,6 +85,7 @@ const conversation = {
       totalMessages: messages.length,
       ...session,
     } as unknown as CoworkSession;
+    store.dispatch(actions.deleteSession(opened.id)); // with the rail of the conversation before
     store.dispatch(actions.setCurrentSession(opened));
     store.dispatch(actions.setStreaming(isStreaming));
     root = createRoot(container);
@@ -107,7 +114,17 @@ const conversation = {
 
   /** An event of the main process as it comes over the wire. */
   receive(event: string) {
-    store.dispatch(actions.addMessage(JSON.parse(event)));
+    const payload = JSON.parse(event);
+    stored.push(payload.message);
+    store.dispatch(actions.addMessage(payload));
+  },
+
+  /** Deletes a message in the main process, of which the window hears nothing. */
+  remove(messageId: string) {
+    stored.splice(
+      stored.findIndex(({ id }) => id === messageId),
+      1,
+    );
   },
 
   close() {

@@ -5,17 +5,20 @@ import { useLanguage } from '@window/services/i18n';
 import { useAppSelector } from '@window/state/store';
 import { classNames } from '@window/widgets';
 import { createDirectoryResolver } from '@window/widgets/text';
-import { type Ref, useEffect, useImperativeHandle, useMemo, useRef } from 'react';
+import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react';
 import type { SubmitPrompt } from '../composer';
 import { ActivityLine } from './activity/ActivityLine';
 import { SelectedTextActions } from './excerpts/SelectedTextActions';
 import { usePlanConfirmation } from './plan/usePlanConfirmation';
+import { Rail } from './rail/Rail';
+import type { RailPlace } from './rail/useRailNavigation';
 import { KeepPlace } from './scrolling/KeepPlace';
 import { ToEndButton } from './scrolling/ToEndButton';
 import { useFollowEnd } from './scrolling/useFollowEnd';
 import { useNextPages } from './scrolling/useNextPages';
 import { SideChat } from './sideChat/SideChat';
 import { ConversationTurnsView } from './turns/ConversationTurnsView';
+import { useTurns } from './turns/useTurns';
 
 /** What the screens around the conversation may do to it. */
 export interface ConversationHandle {
@@ -51,6 +54,9 @@ function Conversation({ session, onContinue, ref }: ConversationProps) {
 
   const scroller = useRef<HTMLDivElement>(null);
   const end = useFollowEnd(scroller, session);
+  const turns = useTurns(messages);
+  const [forcedTurn, forceTurn] = useState<number>();
+  const railPlace = useRef<RailPlace>({ railItemCount: 0, currentRailIndex: -1 });
   const nextPages = useNextPages(scroller, session);
   const planDecision = usePlanConfirmation(session, onContinue, end.showEnd);
   useImperativeHandle(ref, () => ({ showEnd: end.showEnd }));
@@ -66,35 +72,48 @@ function Conversation({ session, onContinue, ref }: ConversationProps) {
 
   return (
     <div className="@container relative flex h-full flex-col">
-      <div
-        ref={scroller}
-        data-conversation-scroller
-        // Scroll anchoring is off, because its corrections would look like scrolling by the reader.
-        className={classNames(
-          'min-h-0 flex-1 overflow-x-hidden overflow-y-auto',
-          end.isFollowing && '[overflow-anchor:none]',
-        )}
-        onWheel={end.onWheel}
-        onScroll={({ currentTarget }) => {
-          end.onScroll(currentTarget);
-          nextPages.onScroll(currentTarget);
-        }}
-      >
-        {/* As wide as the place of the composer, whether or not there is a scroll bar. */}
-        <div className="ml-[max(0px,calc(50cqw-404px))] w-[min(808px,100cqw)] px-6 pb-4">
-          <KeepPlace scroller={scroller} messagesOffset={messagesOffset} messageCount={messages.length}>
-            <ConversationTurnsView
-              key={language}
-              messages={messages}
-              isStreaming={isStreaming && isAtEnd}
-              skills={skills}
-              artifacts={artifacts}
-              resolveLocalFilePath={resolveLocalFilePath}
-              {...planDecision}
-            />
-          </KeepPlace>
+      <div className="relative flex min-h-0 flex-1 flex-col">
+        <div
+          ref={scroller}
+          data-conversation-scroller
+          // Scroll anchoring is off, because its corrections would look like scrolling by the reader.
+          className={classNames(
+            'min-h-0 flex-1 overflow-x-hidden overflow-y-auto',
+            end.isFollowing && '[overflow-anchor:none]',
+          )}
+          onWheel={end.onWheel}
+          onScroll={({ currentTarget }) => {
+            end.onScroll(currentTarget);
+            nextPages.onScroll(currentTarget);
+          }}
+        >
+          {/* As wide as the place of the composer, whether or not there is a scroll bar. */}
+          <div className="ml-[max(0px,calc(50cqw-404px))] w-[min(808px,100cqw)] px-6 pb-4">
+            <KeepPlace scroller={scroller} messagesOffset={messagesOffset} messageCount={messages.length}>
+              <ConversationTurnsView
+                key={language}
+                turns={turns}
+                forcedTurn={forcedTurn}
+                isStreaming={isStreaming && isAtEnd}
+                skills={skills}
+                artifacts={artifacts}
+                resolveLocalFilePath={resolveLocalFilePath}
+                {...planDecision}
+              />
+            </KeepPlace>
+          </div>
+          {!end.isFollowing && (
+            <ToEndButton hasNews={end.hasNews} onClick={() => end.scrollToBottom(railPlace.current)} />
+          )}
         </div>
-        {!end.isFollowing && <ToEndButton hasNews={end.hasNews} onClick={end.scrollToBottom} />}
+        <Rail
+          scroller={scroller}
+          session={session}
+          turns={turns}
+          place={railPlace}
+          forceTurn={forceTurn}
+          onLeaveEnd={end.detach}
+        />
       </div>
       <ActivityLine session={session} />
       <SelectedTextActions sessionId={id} scroller={scroller} canQuote={!isRemoteManaged} />

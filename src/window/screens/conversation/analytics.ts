@@ -61,11 +61,6 @@ export function getMessageCapabilityAnalyticsParams({ metadata = {} }: CoworkMes
 export const logConversationAnalytics = (eventName: string, actionType: string) =>
   log('debug', 'ConversationAnalytics', `Reporting ${eventName}: ${actionType}.`);
 
-/** How the user moves through the conversation on screen. */
-export function reportNavigation(actionType: string, distanceToBottom: number): void {
-  reportConversationControl(actionType, { distanceToBottomBucket: getLengthBucket(distanceToBottom) });
-}
-
 /** What the user did with the conversation as a whole. */
 export function reportConversationControl(
   actionType: string,
@@ -76,9 +71,9 @@ export function reportConversationControl(
   reportAnalytics({
     action: 'vudizizad_conversation_navigation_action',
     actionType,
+    ...params,
     sessionMessageCountBucket: getLengthBucket(loaded),
     totalMessageCountBucket: getLengthBucket(session?.totalMessages ?? loaded),
     isStreaming,
-    ...params,
   });
 }

@@ -182,6 +182,70 @@ test('a long turn gets its beginning without moving or folding what is read in i
   expect(unfolded).toEqual(['call-8']);
 });
 
+/** Numbers of the questions that are loaded. */
+const numbers = () =>
+  page.evaluate(() =>
+    window.conversation.store.getState().cowork.currentSession!.messages.map(({ id }) => Number(id.split('-')[1])),
+  );
+const shownQuestion = (number: number) =>
+  page.waitForFunction(
+    id => {
+      const { top } = document.querySelector(`[data-rail-message-id="${id}"]`)?.getBoundingClientRect() ?? {};
+      return top !== undefined && Math.abs(top) < 2;
+    },
+    {},
+    `question-${number}`,
+  );
+
+test('a line of the rail leads to any turn, from where one reads on to the end', async () => {
+  await open(talk(5000));
+  const rail = await page.waitForSelector('[role="toolbar"]');
+  expect((await page.$$('[data-line]')).length).toBeLessThan(100);
+  await rail!.evaluate(element => element.scrollTo(0, 0));
+  await (await page.waitForSelector('[data-line="9"]'))!.click();
+  await shownQuestion(9);
+
+  const news = { id: 'news', type: 'assistant', content: 'News', timestamp: 2 };
+  await page.evaluate(
+    event => window.conversation.receive(event),
+    JSON.stringify({ sessionId: 'session', message: news }),
+  );
+  await page.waitForSelector('[aria-label="New text below"]');
+  await page.mouse.move(400, 300);
+  while (((await numbers()).at(-1) ?? 0) < 100) {
+    await page.mouse.wheel({ deltaY: 3000 });
+    await pause(50);
+  }
+  const read = await numbers();
+  expect(read).toEqual(read.map((_, position) => read[0]! + Math.floor(position / 2)));
+
+  await page.keyboard.press('End');
+  await page.waitForFunction(() => document.body.textContent.includes('News'));
+  await showsEnd();
+  expect(await page.$('[aria-label="Go to the end"]')).toBeNull();
+}, 60_000);
+
+test('the rail is used by keyboard, and a message that is gone leaves the view where it is', async () => {
+  await open(talk(200));
+  await page.focus('[data-line="199"]');
+  for (let line = 198; line >= 192; line -= 1) {
+    await page.keyboard.press('ArrowUp');
+    await page.waitForSelector(`[data-line="${line}"]:focus`);
+  }
+  await page.keyboard.press('Enter');
+  await shownQuestion(192);
+
+  await page.evaluate(() => window.conversation.remove('question-0'));
+  await page.keyboard.press('Home');
+  await page.waitForSelector('[data-line="0"]:focus');
+  const before = await numbers();
+  await page.keyboard.press('Enter');
+  await page.waitForFunction(
+    () => document.querySelector('[data-line="0"]')!.getAttribute('aria-label') !== 'Question 0',
+  );
+  expect(await numbers()).toEqual(before);
+});
+
 test('files that were made earlier get their cards when their turn comes in', async () => {
   const made = message('made', 'assistant', 'See [it](notes/report.md).');
   await open([message('first', 'user', 'Make it'), made, ...talk(20)]);

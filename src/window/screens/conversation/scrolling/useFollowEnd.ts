@@ -2,8 +2,9 @@ import type { CoworkSession } from '@shared/cowork/records';
 import { coworkService } from '@window/services/cowork';
 import { newestMessage, reachesEnd } from '@window/services/cowork/sessions/messageWindow';
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState, type WheelEvent } from 'react';
-import { reportNavigation } from '../analytics';
+import { getLengthBucket, reportConversationControl } from '../analytics';
 import { logDiagnostic } from '../diagnostics';
+import type { RailPlace } from '../rail/useRailNavigation';
 import {
   distanceToBottomOf,
   isWheelHandledByNestedScroller,
@@ -172,12 +173,16 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, session: C
     /** Lets the reader stay where the view is taken next. */
     detach,
 
-    scrollToBottom() {
+    /** `place` is the reader's place on the rail, for the statistics. */
+    scrollToBottom(place: RailPlace) {
       const element = scroller.current!;
       const isInstant = prefersReducedMotion();
       const distance = Math.round(distanceToBottomOf(element));
       logDiagnostic('debug', `Scroll to bottom requested for session ${sessionId}; distance was ${distance}px.`);
-      reportNavigation('scroll_to_bottom_click', distance);
+      reportConversationControl('scroll_to_bottom_click', {
+        distanceToBottomBucket: getLengthBucket(distance),
+        ...place,
+      });
       if (!isAtEnd.current) {
         void showEnd();
         return;

@@ -6,11 +6,11 @@ import { keepIfSame } from '@window/widgets/text';
 import { memo, type ReactNode, useEffect, useRef, useState } from 'react';
 import { AssistantTurnBlock, type AssistantTurnBlockProps } from '../assistant/AssistantTurnBlock';
 import { isVisibleItem } from '../assistant/items';
+import { getAssistantRailMessageId } from '../rail/items';
 import { UserMessageItem } from '../user/UserMessageItem';
 import { LazyRenderTurn } from './LazyRenderTurn';
 import { TurnErrorBoundary } from './TurnErrorBoundary';
 import { useTurnKeys } from './useTurnKeys';
-import { useTurns } from './useTurns';
 
 /** These are drawn wherever the reader is. */
 const ALWAYS_RENDERED_TURNS = 3;
@@ -22,7 +22,9 @@ const NO_CONTENT: ConversationTurn = { id: 'streaming-only', assistantItems: [] 
 type AnswerProps = Omit<AssistantTurnBlockProps, 'turn' | 'artifacts' | 'showTypingIndicator' | 'showCopyButtons'>;
 
 interface ConversationTurnsViewProps extends AnswerProps {
-  messages: readonly CoworkMessage[];
+  turns: readonly ConversationTurn[];
+  /** Index of a turn to be drawn in full wherever the reader is. */
+  forcedTurn?: number;
   /** The agent is still answering the last turn. */
   isStreaming?: boolean;
   /** The installed ones. */
@@ -35,7 +37,8 @@ interface ConversationTurnsViewProps extends AnswerProps {
 
 /** A conversation as a column of turns. */
 export function ConversationTurnsView({
-  messages,
+  turns,
+  forcedTurn,
   isStreaming = false,
   skills = NO_SKILLS,
   artifacts = NO_ARTIFACTS,
@@ -43,7 +46,6 @@ export function ConversationTurnsView({
   className,
   ...answerProps
 }: ConversationTurnsViewProps) {
-  const turns = useTurns(messages);
   const keys = useTurnKeys(turns);
   const [latestAtFirst] = useState(() => turns.at(-1)?.id);
   const hasOpened = useRef(false);
@@ -66,7 +68,7 @@ export function ConversationTurnsView({
           <LazyRenderTurn
             key={keys[index]}
             turnId={turn.id}
-            alwaysRender={index >= turns.length - ALWAYS_RENDERED_TURNS}
+            alwaysRender={index >= turns.length - ALWAYS_RENDERED_TURNS || index === forcedTurn}
             isNearAtFirst={hasOpened.current}
             data-turn-index={index}
           >
@@ -108,16 +110,22 @@ const Turn = memo(function Turn({
 }: TurnProps): ReactNode {
   const ownArtifacts = useArtifactsOf(turn, artifacts);
   const showTypingIndicator = isOpen && !turn.assistantItems.some(isVisibleItem);
+  const railMessageId = getAssistantRailMessageId(turn);
   const entrance = isNew ? 'animate-rise' : undefined;
   return (
     <TurnErrorBoundary turn={turn}>
       {turn.userMessage && (
-        <div data-export-role="user-message" data-message-id={turn.userMessage.id} className={entrance}>
+        <div
+          data-export-role="user-message"
+          data-message-id={turn.userMessage.id}
+          data-rail-message-id={turn.userMessage.id}
+          className={entrance}
+        >
           <UserMessageItem message={turn.userMessage} skills={skills} onReEdit={onReEdit} />
         </div>
       )}
       {(turn.assistantItems.length > 0 || showTypingIndicator) && (
-        <div data-export-role="assistant-block" className={entrance}>
+        <div data-export-role="assistant-block" data-rail-message-id={railMessageId} className={entrance}>
           <AssistantTurnBlock
             turn={turn}
             artifacts={ownArtifacts}

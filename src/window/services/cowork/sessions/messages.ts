@@ -1,6 +1,8 @@
 import type { DesktopBridge } from '@shared/bridge/table';
 import type { CoworkSession } from '@shared/cowork/records';
 import { store } from '@window/state/store';
+import { t } from '../../i18n';
+import { showToast } from '../../windowEvents';
 import { answerOf, coworkBridge } from '../bridge';
 import { logDiagnostic } from '../diagnostics';
 import { coworkActions, coworkState, endOfStored } from '../sessionState';
@@ -11,6 +13,7 @@ import {
   type MessageWindow,
   reachesEnd,
 } from './messageWindow';
+import { loadSessionMessageRailIndex } from './railIndex';
 
 type MessagePage = Awaited<ReturnType<DesktopBridge['cowork']['getSessionMessages']>>;
 
@@ -72,11 +75,15 @@ export async function loadNewerMessages(sessionId: string): Promise<boolean> {
   return messages.length > 0;
 }
 
-/** Replaces the loaded messages by those around the given one. */
+/**
+ * Replaces the loaded messages by those around the given place. If the message with the given id is not among them, it
+ * was deleted meanwhile, and the loaded ones stay.
+ */
 export async function loadMessageWindowAroundIndex(
   sessionId: string,
   absoluteIndex: number,
   pageSize = MESSAGE_PAGE_SIZE,
+  wantedId?: string,
 ): Promise<boolean> {
   const session = openSession(sessionId);
   if (!coworkBridge().getSessionMessages || !session) return false;
@@ -96,6 +103,11 @@ export async function loadMessageWindowAroundIndex(
     return false;
   }
   const { messages, offset = range.offset, total = session.totalMessages } = answer;
+  if (wantedId && !messages.some(({ id }) => id === wantedId)) {
+    showToast(t('coworkMessageGone'));
+    void loadSessionMessageRailIndex(sessionId);
+    return false;
+  }
   store.dispatch(coworkActions.setMessageWindow({ sessionId, messages, messagesOffset: offset, totalMessages: total }));
   return true;
 }
