@@ -92,14 +92,21 @@ test('files and folders are chosen by keyboard', async () => {
 
 test('the button means the path that was typed, and names one that does not exist', async () => {
   const { dialogs } = started.shell;
-  const isFocused = async (wanted: RegExp) => (await sights()).some(sight => wanted.test(sight));
+  const focused = async () => (await sights()).find(sight => sight.endsWith('focused'));
+  const tabTo = async (wanted: RegExp, step: (key: KeyInput) => Promise<void>) => {
+    for (let stop = await focused(); !wanted.test(stop ?? ''); ) {
+      await step('Tab');
+      const before = stop;
+      stop = await until(async () => [await focused()].find(now => now !== before), `another stop than ${before}`);
+    }
+  };
   const typePath = async (typed: string) => {
-    while (!(await isFocused(/^textbox "Path" .*focused$/))) await pressWithShift('Tab');
+    await tabTo(/^textbox "Path"/, pressWithShift);
     await page.keyboard.down('Control');
     await press('a');
     await page.keyboard.up('Control');
     await page.keyboard.type(typed);
-    while (!(await isFocused(/^button "(Choose|Open).*focused$/))) await press('Tab');
+    await tabTo(/^button "(Choose|Open)/, press);
     await press('Enter');
   };
 
@@ -115,7 +122,7 @@ test('the button means the path that was typed, and names one that does not exis
   const file = dialogs.open({ kind: 'file', startPath: folder });
   await see(LIST);
   await typePath(join(folder, 'inner'));
-  await see(`textbox "Path" = ${join(folder, 'inner')}`);
+  await see(`textbox "Path" = ${join(folder, 'inner')}`, LIST);
   await press('Escape');
   expect(await file).toEqual([]);
 });

@@ -128,7 +128,9 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
       main.textContent = entry ? text('chooseNamed', entry.name) : text('choose');
     } else {
       main.textContent = text('open');
+      const hadFocus = main.matches(':focus');
       main.disabled = !entry && path.value === folder.path;
+      if (main.disabled && hadFocus) list.root.focus(); // else it would leave the dialog
     }
   }
 
