@@ -25,7 +25,7 @@ export class RunEvents {
     private readonly sessionKey: string,
   ) {}
 
-  /** Send the rest of the previous call first, or clients would mistake it for text of the new one. */
+  /** Sends the rest of the previous call first, or clients would mistake it for text of the new one. */
   nextCall(): void {
     this.flush();
     this.call++;

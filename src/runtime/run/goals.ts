@@ -18,7 +18,7 @@ export function changeGoal(
   if (action === 'status') return goal;
   if (action === 'start' || action === 'create' || action === 'set') {
     if (!text.trim()) throw new Error('text must name the objective');
-    // "set" changes the objective and starts over.
+    // "set" keeps the goal and only changes its objective.
     const old = action === 'set' ? goal : undefined;
     return {
       id: old?.id ?? randomUUID(),
