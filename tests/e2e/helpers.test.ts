@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { helperScript, isHelper, spawn } from '@support/helperScript';
+import type { ScriptedRequest } from '@support/scriptedModel';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -103,3 +104,76 @@ test('with memory off, a request holds no word of it', async () => {
   await setMemory(true);
   expect(await requestOf()).toContain('Likes tea');
 });
+
+test('helpers go on where they were after a crash of the gateway, and of the program', async () => {
+  const crash = async (end: () => Promise<void>, id?: string) => {
+    const before = room.model.requests.length;
+    const look = { tool: 'glob', input: { pattern: 'red/*' } };
+    const halfway = helperScript(
+      [[spawn('Count')], 'I wait.'],
+      (_, { body }) => (body.messages.at(-1).role === 'tool' ? [{ pause: 60_000 }] : look),
+      4,
+    );
+    const resume = ({ body }: ScriptedRequest) => {
+      const [sessionKey] = JSON.stringify(body.messages)
+        .match(/agent:main:subagent:[\w-]+/g)!
+        .slice(-1);
+      return { tool: 'sessions_resume', input: { sessionKey, message: 'Go on.' } };
+    };
+    const rest = (_: string, { body }: ScriptedRequest) =>
+      JSON.stringify(body.messages).includes('red.txt') ? 'The other half.' : 'I know nothing.';
+    room.model.play(...halfway, ...helperScript([resume, 'I wait.', 'Whole.'], rest, 4));
+    const session = id ?? (await room.start('Count'));
+    if (id) await room.say(id, 'Count once more');
+    await until(() => room.model.requests.length === before + 4, 'the helper at work');
+    await room.message(session, ({ content }) => content === 'I wait.');
+    await end();
+    await room.engineRuns();
+    await until(async () => (await room.session(session)).status !== 'running', 'the end of the broken turn');
+    expect((await runsOf(session)).at(-1)).toMatchObject({ status: 'error' });
+    await room.say(session, 'Go on');
+    expect((await room.ended(session)).messages.at(-1)?.content).toBe('Whole.');
+    expect(JSON.stringify(room.model.requests.at(-1)!.body.messages.at(-1))).toContain('The other half.');
+    expect((await runsOf(session)).at(-1)).toMatchObject({ status: 'done' });
+    return session;
+  };
+  const id = await crash(async () => {
+    const [pid] = room.gatewayPids;
+    process.kill(pid!, 'SIGKILL');
+    await until(() => room.gatewayPids.length > 0 && !room.gatewayPids.includes(pid!), 'another gateway');
+  });
+  await crash(async () => {
+    await room.workbench.kill();
+    await room.workbench.start();
+  }, id);
+}, 90_000);
+
+test('notes settle while nobody works, and the settings see what has come of them', async () => {
+  const answer = '{"remember": [{"notes": [1], "sentence": "Drinks tea"}], "diary": "Quiet days."}';
+  const notes = path.join(room.stateDir, 'workspace-main/memory');
+  fs.mkdirSync(notes, { recursive: true });
+  const file = path.join(notes, '2026-12-30.md');
+  fs.writeFileSync(file, '- Drinks tea every day\n');
+  const yesterday = new Date(Date.now() - 24 * 3_600_000);
+  fs.utimesSync(file, yesterday, yesterday);
+  room.model.play(answer);
+  const { page } = room.workbench;
+  const settings = { dreamingEnabled: true, dreamingFrequency: '* * * * *' };
+  await page.evaluate(config => window.desktopBridge.cowork.setConfig(config), settings);
+  const status = () =>
+    page.evaluate(async () => {
+      const answer = await window.desktopBridge.cowork.getDreamingStatus();
+      return answer.success ? answer.data : null;
+    });
+  await until(async () => (await status())?.promotedTotal === 1, 'the sweep', 30_000);
+  expect(await status()).toMatchObject({
+    enabled: true,
+    shortTermCount: 0,
+    promotedEntries: [{ snippet: 'Drinks tea' }],
+  });
+  const [entries, diary] = await page.evaluate(() =>
+    Promise.all([window.desktopBridge.cowork.listMemoryEntries(), window.desktopBridge.cowork.getDreamDiary()]),
+  );
+  expect(entries).toMatchObject({ entries: [{}, { text: 'Drinks tea', section: 'Learnt from notes' }] });
+  expect(diary).toMatchObject({ data: { content: expect.stringContaining('Quiet days.') } });
+}, 60_000);

@@ -3,12 +3,12 @@ import type { ScriptedRequest, Turn } from './scriptedModel';
 export const textsOf = ({ body }: ScriptedRequest): string[] =>
   body.messages.map(({ content }: any) => String(content ?? ''));
 
-/** Whether a request comes from a helper, not from the agent that the user has asked. */
+/** Returns whether a helper sent the request, not the user's agent. */
 export const isHelper = (request: ScriptedRequest) => textsOf(request)[0]!.includes('You work as a helper');
 
 export const spawn = (task: string, more = {}) => ({ tool: 'sessions_spawn', input: { task, label: task, ...more } });
 
-/** Turns for an agent with helpers. They ask side by side, so each helper is answered by what it was told last. */
+/** Returns turns for an agent with helpers. Helpers send requests in any order, so each gets the answer to its task. */
 export function helperScript(
   agent: Turn[],
   helper: (task: string, request: ScriptedRequest) => Turn | Promise<Turn>,
@@ -18,7 +18,7 @@ export function helperScript(
   return Array.from({ length: requests }, () => (request: ScriptedRequest) => {
     if (!isHelper(request)) return own.shift() ?? 'Nothing left to say.';
     const told: string = request.body.messages.findLast(({ role }: any) => role === 'user').content;
-    // The instructions that come with a first task stand before it.
+    // The first task follows the system instructions.
     return helper(told.split('\n\n').at(-1)!, request);
   });
 }

@@ -9,7 +9,6 @@ import { createContextWindows, getContextUsage } from './contextUsage';
 import { dispatchAgentEvent } from './events/agent';
 import { handleGatewayEvent } from './events/dispatch';
 import { EventOrder } from './events/eventOrder';
-import { lookForHelpers } from './events/helperEvents';
 import { GatewayLink } from './link/gatewayLink';
 import { linkLost, linkResumed, linkStopped } from './link/linkChanges';
 import { RpcHealth } from './link/rpcHealth';
@@ -183,7 +182,6 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
           turns.rpcHealth.reset();
           repeatUnheardAborts(turns);
           void turns.historySync.deleteGatewaySessionTranscripts([]);
-          void lookForHelpers(turns);
           services.onGatewayClientReady?.();
         },
         onStopped: () => linkStopped(turns),

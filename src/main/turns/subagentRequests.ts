@@ -5,13 +5,13 @@ import type { OpenClawRuntimeAdapter } from './runtimeAdapter';
 
 const DEFAULT_PAGE = 20;
 
-/** What the windows ask of helpers: their runs, what each of them has said, and to forget one. */
+/** Handles the window's requests about helpers. */
 export function registerCoworkSubagentHandlers(
   { answer, handle }: MainBridge,
   runtime: OpenClawRuntimeAdapter,
   router: CoworkEngineRouter,
 ): void {
-  // The request names the run in the field of the agent.
+  // The field `agentId` contains the id of the run.
   handle(
     cowork.getSubTaskHistory,
     'Failed to fetch subagent history',

@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { MEMORY_OFF_FILE } from '@shared/runtime/files';
 
-/** Tells the runtime whether its agents may remember anything. It looks at the file for each run. */
+/** Creates or deletes the file by which the runtime knows that memory is off. It checks the file for every run. */
 export function applyMemorySwitch(stateDir: string, memoryEnabled: boolean): void {
   const file = path.join(stateDir, MEMORY_OFF_FILE);
   if (memoryEnabled) fs.rmSync(file, { force: true });

@@ -3,7 +3,7 @@ import path from 'node:path';
 import { memoryIndexFile } from '@shared/runtime/files';
 import { getAgentWorkspacePath } from './paths';
 
-/** Puts a deleted agent's files aside: a new one may get its id, and must not begin with the memory of the old one. */
+/** Renames a deleted agent's workspace, so that a new agent with the same id doesn't get the old memory. */
 export function retireAgentWorkspace(stateDir: string, agentId: string): void {
   const workspace = getAgentWorkspacePath(stateDir, agentId);
   try {

@@ -10,11 +10,9 @@ import { AgentLifecyclePhase, phaseOf } from './lifecyclePhase';
 
 type Payload = Record<string, unknown>;
 
-/** What the runtime tells of helpers, the sessions to which agents hand parts of their work. */
-
 const TERMINAL_STATES = ['final', 'aborted', 'error'];
 
-/** Keeps track of a helper by one of its events. Returns whether nobody else has a use for the event. */
+/** Passes an event of a helper to the tracker. Returns true if nothing else needs the event. */
 export function followHelper(turns: Turns, event: string, payload: Payload): boolean {
   const sessionKey = trimmedText(payload.sessionKey);
   if (!isSubagentSessionKey(sessionKey)) return false;
@@ -25,14 +23,14 @@ export function followHelper(turns: Turns, event: string, payload: Payload): boo
   }
   if (event === 'agent' && phaseOf(payload) === AgentLifecyclePhase.Start) {
     turns.subagents.onHelperBegins(sessionKey);
-    // The agent may go on with a helper that the user had stopped.
+    // The agent may continue a helper that the user has stopped.
     const sessionId = turns.subagents.childSessionOf(sessionKey);
     if (sessionId) Object.assign(memoryOf(turns, sessionId), { manuallyStopped: false, stoppedAt: undefined });
   }
   return turns.subagents.keepsEvents(sessionKey);
 }
 
-/** Ends the task of a helper that no turn here has followed. */
+/** Ends the session of a helper if no turn handles its last event. */
 function finishUnheardHelper(turns: Turns, sessionKey: string, payload: Payload): boolean {
   const sessionId = resolveSessionIdBySessionKey(turns, sessionKey);
   const isHeard = sessionId && turns.activeTurns.has(sessionId);
@@ -55,7 +53,7 @@ export function helperCallEnds(turns: Turns, { toolCallId, name, args }: HelperC
   if (name === RuntimeTool.SessionsSpawn) turns.subagents.onSpawnResult(toolCallId, text);
   const { sessionKey, message } = args;
   if (name !== RuntimeTool.SessionsResume || !hasText(sessionKey) || !hasText(message)) return;
-  // The runtime tells of a helper's answers only, not of what it is told.
+  // The runtime only reports the helper's answers, so store the message here.
   const child = turns.subagents.childSessionOf(sessionKey);
   if (child && turns.store.getSession(child, 0)) addRow(turns, child, CoworkMessageType.User, message);
 }
@@ -66,7 +64,7 @@ interface ListedSession {
   status?: string;
 }
 
-/** Looks for helpers that have ended while the link was down, or with their gateway. */
+/** Looks for helpers that ended while the link was down. */
 export async function lookForHelpers(turns: Turns): Promise<void> {
   const client = turns.link.getGatewayClient();
   for (const sessionKey of turns.subagents.runningKeys) {

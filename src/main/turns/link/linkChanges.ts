@@ -1,4 +1,5 @@
 import { GATEWAY_CLIENT_DISCONNECTED, RunStatus } from '@shared/runtime';
+import { lookForHelpers } from '../events/helperEvents';
 import { endAbortedTurn } from '../run/abortedTurn';
 import { abortRun } from '../run/abortRun';
 import type { ActiveTurn } from '../run/activeTurn';
@@ -14,6 +15,10 @@ export function linkLost(turns: Turns, reason: string): void {
     // Only the link may be lost, and then the gateway is still working on the run.
     abortRun(turns, turn);
     failTurn(turns, turn.sessionId, describeOwnFailure(turns, reason));
+  }
+  // Helpers end with the run that started them.
+  for (const sessionKey of turns.subagents.runningKeys) {
+    turns.subagents.tryMarkTerminalFromSessionKey(sessionKey, 'error');
   }
 }
 
@@ -37,6 +42,7 @@ export function linkStopped(turns: Turns): void {
 /** Looks for runs that ended while the link was down. The gateway does not repeat their last events. */
 export function linkResumed(turns: Turns): void {
   for (const turn of turns.activeTurns.values()) void endIfRunIsOver(turns, turn);
+  void lookForHelpers(turns);
 }
 
 interface ListedSession {
