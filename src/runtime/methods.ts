@@ -37,7 +37,8 @@ type Table = {
 
 const DECISIONS: readonly OpenClawApprovalDecision[] = ['allow-once', 'allow-always', 'deny'];
 const DEFAULT_HISTORY = 50;
-const COMPACTION_LIMIT_MS = 120_000;
+/** Shorter than the caller's limit, so that the reason still arrives. */
+const COMPACTION_LIMIT_MS = 110_000;
 
 /** All methods of the gateway. */
 export function gatewayMethods(services: Services, runs: Runs, dreaming: Dreaming): Methods {

@@ -74,7 +74,8 @@ export interface CoworkRuntime extends Pick<EventEmitter<CoworkRuntimeEvents>, '
   onSessionDeleted?(sessionId: string): void;
   submitBtw?(sessionId: string, question: string, runId: string): Promise<ReceivedOf<typeof cowork.submitBtw>>;
   abortBtw?(sessionId: string, runId: string): Promise<ReceivedOf<typeof cowork.abortBtw>>;
-  runGoalCommand?(sessionId: string, command: string): Promise<CoworkGoal | null>;
+  /** Changes the session's goal. If the agent then pursues it, it works with the given system prompt. */
+  runGoalCommand?(sessionId: string, command: string, systemPrompt?: string): Promise<CoworkGoal | null>;
   compactContext?(sessionId: string): Promise<PayloadOf<typeof cowork.compactContext>>;
   getForkCompactionSummary?(sessionId: string, beforeCreatedAt?: number): Promise<CoworkForkCompactionSummary | null>;
   deleteSubagentSession?(parentSessionId: string, runId: string): Promise<boolean>;

@@ -10,6 +10,13 @@ export {
 } from './history/gatewayHistory';
 export { reachesQuestion } from './history/lastAnswer';
 export {
+  type BackfillableHistoryToolEntry,
+  collectBackfillableHistoryToolEntries,
+  getHistoryToolCallId,
+  isHistoryToolResultRole,
+} from './history/toolEntries';
+export { OpenClawTurnHistorySync } from './history/turnHistorySync';
+export {
   isCoworkSessionBoundToIm,
   resolveCoworkSessionIdByOpenClawSessionKey,
   resolveLocalDesktopCoworkSessionIdByOpenClawSessionKey,

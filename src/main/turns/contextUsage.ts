@@ -3,6 +3,7 @@ import path from 'node:path';
 import { CoworkContextUsageStatus } from '@shared/cowork/enums';
 import type { CoworkContextUsage } from '@shared/cowork/records';
 import { isRecord, parseJson } from '@shared/json';
+import { syncGoalFromSessionRow } from './goals/goal';
 import { getSessionKeysForSession } from './sessions/sessionKeys';
 import { emit, memoryOf, type Turns } from './turns';
 
@@ -70,6 +71,7 @@ async function resolveContextUsage(turns: Turns, sessionId: string): Promise<Cow
 }
 
 function buildContextUsageFromSessionRow(turns: Turns, sessionId: string, row: Row): CoworkContextUsage {
+  syncGoalFromSessionRow(turns, sessionId, row);
   const usedTokens = firstNumber(row.totalTokens, row.tokenCount, row.tokens, row.inputTokens);
   const contextTokens = firstNumber(row.contextTokens, row.contextWindow);
   const percent = contextPercent(usedTokens, contextTokens);

@@ -72,8 +72,8 @@ export class CoworkEngineRouter extends EventEmitter<CoworkRuntimeEvents> implem
     return this.ask('abortBtw', 'Stopping BTW side questions is', sessionId)(sessionId, runId);
   }
 
-  runGoalCommand(sessionId: string, command: string) {
-    return this.ask('runGoalCommand', 'Goal commands are', sessionId)(sessionId, command);
+  runGoalCommand(sessionId: string, command: string, systemPrompt?: string) {
+    return this.ask('runGoalCommand', 'Goal commands are', sessionId)(sessionId, command, systemPrompt);
   }
 
   patchSession(sessionId: string, patch: OpenClawSessionPatch) {

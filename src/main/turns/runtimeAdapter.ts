@@ -1,14 +1,22 @@
 import { EventEmitter } from 'node:events';
 import type { CoworkContinueOptions, CoworkRuntime, CoworkStore, CoworkTurnOptions } from '@main/cowork';
-import { createSessionHistorySync, SubagentSessionMaterializer, SubagentTracker } from '@main/sync';
+import {
+  createSessionHistorySync,
+  OpenClawTurnHistorySync,
+  SubagentSessionMaterializer,
+  SubagentTracker,
+} from '@main/sync';
 import type { CoworkPermissionResult, CoworkRuntimeEvents, OpenClawSessionPatch } from '@shared/cowork/records';
 import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
 import { Approvals } from './approvals/approvals';
+import { compactContext, getForkCompactionSummary } from './compaction';
 import { createContinuityContext } from './context/continuityContext';
 import { createContextWindows, getContextUsage } from './contextUsage';
 import { dispatchAgentEvent } from './events/agent';
 import { handleGatewayEvent } from './events/dispatch';
 import { EventOrder } from './events/eventOrder';
+import { runGoalCommand, turnEndedForGoal } from './goals/pursuit';
+import { handleIncrementalBackfillHistory, requestTurnHistory } from './history/toolBackfill';
 import { GatewayLink } from './link/gatewayLink';
 import { linkLost, linkResumed, linkStopped } from './link/linkChanges';
 import { RpcHealth } from './link/rpcHealth';
@@ -26,6 +34,7 @@ import { getSessionKeysForSession, rememberSessionKey, resolveSessionIdBySession
 import { SideQuestions } from './sideQuestions/pending';
 import { abortBtw, submitBtw } from './sideQuestions/requests';
 import { submitSteer } from './steer';
+import { reconcileThinking } from './thinking/reconcile';
 import { emit, type TurnEngine, type TurnServices, type Turns } from './turns';
 
 /** Runs the turns of all sessions in the agent runtime. It only delegates to the modules beside it. */
@@ -61,8 +70,20 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
     return abortBtw(this.turns, sessionId, runId);
   }
 
+  runGoalCommand(sessionId: string, command: string, systemPrompt?: string) {
+    return runGoalCommand(this.turns, sessionId, command, systemPrompt);
+  }
+
   patchSession(sessionId: string, patch: OpenClawSessionPatch) {
     return patchSession(this.turns, sessionId, patch);
+  }
+
+  compactContext(sessionId: string) {
+    return compactContext(this.turns, sessionId);
+  }
+
+  getForkCompactionSummary(sessionId: string, beforeCreatedAt?: number) {
+    return getForkCompactionSummary(this.turns, sessionId, beforeCreatedAt);
   }
 
   getContextUsage(sessionId: string) {
@@ -221,6 +242,15 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
         deleteLater: keys => void turns.historySync.deleteGatewaySessionTranscripts(keys),
       }),
       childSessions,
+      turnHistory: new OpenClawTurnHistorySync({
+        getTurn: sessionId => turns.activeTurns.get(sessionId),
+        requestHistory: (sessionKey, limit) => requestTurnHistory(turns, sessionKey, limit),
+        handleThinkingHistory(sessionId, history) {
+          const turn = turns.activeTurns.get(sessionId);
+          if (turn) reconcileThinking(turns, turn, history, false);
+        },
+        handleBackfillHistory: (sessionId, history) => handleIncrementalBackfillHistory(turns, sessionId, history),
+      }),
       sideQuestions: new SideQuestions(),
       closedRuns: new ClosedRuns(),
       unheardAborts: new Map(),
@@ -231,6 +261,7 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
       sessionIdBySessionKey: new Map(),
       sessionIdByRunId: new Map(),
       lastTurnToken: 0,
+      afterTurn: (sessionId, status) => turnEndedForGoal(turns, sessionId, status),
     };
     return turns;
   }

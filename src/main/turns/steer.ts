@@ -1,8 +1,9 @@
-import { CoworkSteerRejectReason, CoworkSteerStatus } from '@shared/cowork/enums';
+import { CoworkMessageType, CoworkSteerRejectReason, CoworkSteerStatus } from '@shared/cowork/enums';
 import type { CoworkSteerResult } from '@shared/cowork/records';
 import { stripNullChars } from '@shared/cowork/text';
 import { errorText } from '@shared/errorText';
 import { type AnswerOf, SteerRejectReason } from '@shared/runtime';
+import { addRow } from './messages/rows';
 import { SESSION_PATCH_TIMEOUT_MS } from './model/modelSync';
 import type { Turns } from './turns';
 
@@ -42,6 +43,7 @@ export async function submitSteer(
       .requireGatewayClient()
       .request<AnswerOf<'sessions.queueSteer'>>('sessions.queueSteer', params, { timeoutMs: SESSION_PATCH_TIMEOUT_MS });
     if (answer?.queued === true) {
+      addRow(turns, sessionId, CoworkMessageType.User, message);
       console.debug('[OpenClawRuntime] steer accepted by active-run queue.', { sessionId, clientSteerId });
       return { success: true, status: CoworkSteerStatus.Accepted, clientSteerId };
     }

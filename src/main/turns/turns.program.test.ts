@@ -153,6 +153,11 @@ test('a steer reaches the next model call of the same run', async () => {
   });
   await turn;
   expect(requestText(2)).toContain('Blue, please.');
+  expect(bench.rows(session).filter(row => !row.startsWith('tool'))).toEqual([
+    'user: Paint it red.',
+    'user: Blue, please.',
+    'assistant: Blue, then.',
+  ]);
   expect(await bench.adapter.submitSteer(session, 'Green?', 's2')).toMatchObject({ reason: 'no_active_turn' });
 });
 
@@ -180,7 +185,7 @@ test('what the user refuses does not happen, and a stop takes the question back'
 });
 
 test('a plan for a folder from somewhere starts none of the programs that its repository names', async () => {
-  const session = await start([command('git status --short'), command('git diff')], 'My plan.');
+  const session = await start([command('git status --short'), command('git diff')], 'My plan.', 'That was it.');
   const repository = new HostileRepository(runtime.folder);
   await bench.adapter.startSession(session, 'Plan a change', { systemPrompt: '# Plan Mode' });
   const results = bench.messages(session).filter(({ type }) => type === 'tool_result');

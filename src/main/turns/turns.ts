@@ -3,18 +3,21 @@ import type { MainBridge } from '@main/bridge';
 import type { ConfirmationMode, CoworkStore } from '@main/cowork';
 import type { OpenClawEngineManager } from '@main/engine';
 import type {
+  OpenClawTurnHistorySync,
   SessionHistorySync,
   SubagentMessageStore,
   SubagentRunStore,
   SubagentSessionMaterializer,
   SubagentTracker,
 } from '@main/sync';
+import type { CoworkSessionStatus } from '@shared/cowork/enums';
 import type { CoworkContextUsage, CoworkRuntimeEvents } from '@shared/cowork/records';
 import type { Approvals } from './approvals/approvals';
 import type { ContinuityContext } from './context/continuityContext';
 import type { ContextWindows } from './contextUsage';
 import type { ErrorDetailOptions } from './errors/errorDetail';
 import type { EventOrder } from './events/eventOrder';
+import type { PendingGoalContinuation } from './goals/pursuit';
 import type { GatewayLink } from './link/gatewayLink';
 import type { RpcHealth } from './link/rpcHealth';
 import type { MessageThrottle } from './messages/throttle';
@@ -60,10 +63,13 @@ export interface SessionMemory {
   lastSystemPrompt?: string;
   /** Path of the runtime's transcript. */
   transcriptPath?: string;
-  /** True once the runtime was asked whether it has a history of the session. */
-  bridged?: boolean;
+  /** When the runtime was last seen to have the conversation. */
+  knownToRuntimeAt?: number;
   modelPatch?: SessionModelPatchState;
   modelPatchQueue?: Promise<unknown>;
+  /** The goal as the windows know it. */
+  goalSnapshot?: string;
+  goalContinuation?: PendingGoalContinuation;
   contextUsageInFlight?: Promise<CoworkContextUsage | null>;
 }
 
@@ -80,6 +86,7 @@ export interface Turns {
   approvals: Approvals;
   continuity: ContinuityContext;
   historySync: SessionHistorySync;
+  turnHistory: OpenClawTurnHistorySync;
   subagents: SubagentTracker;
   childSessions: SubagentSessionMaterializer;
   sideQuestions: SideQuestions;
@@ -93,6 +100,8 @@ export interface Turns {
   sessionIdBySessionKey: Map<string, string>;
   sessionIdByRunId: Map<string, string>;
   lastTurnToken: number;
+  /** Called when a turn has ended and its session is free. */
+  afterTurn(sessionId: string, status: CoworkSessionStatus): void;
 }
 
 export function memoryOf(turns: Turns, sessionId: string): SessionMemory {

@@ -85,10 +85,10 @@ export const cowork = {
     | { success: true; usage: CoworkContextUsage | null; source?: CoworkContextUsageSource }
     | (IpcFailure & { reason?: CoworkContextUsageFailureReason })
   >('cowork:session:contextUsage', web),
-  compactContext: request<[sessionId: string], TurnResult<{ compacted: boolean; usage?: CoworkContextUsage }>>(
-    'cowork:session:compactContext',
-    web,
-  ),
+  compactContext: request<
+    [sessionId: string],
+    TurnResult<{ compacted: boolean; reason?: string; usage?: CoworkContextUsage }>
+  >('cowork:session:compactContext', web),
   submitSteer: request<[options: { clientSteerId: string; sessionId: string; text: string }], CoworkSteerResult>(
     CoworkIpcChannel.SubmitSteer,
     web,

@@ -11,6 +11,7 @@ import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
 import { type CoworkTextKey, t } from '../texts';
 import type { CoworkHandlerDeps } from './deps';
 import { ensureEngine, getEngineNotReadyResponse } from './engineReady';
+import { buildFollowUpSystemPrompt } from './systemPrompt';
 
 const isTooLong = (id: string) => id.length > COWORK_BTW_IDENTIFIER_MAX_CHARS;
 const shorten = (id: string) => id.slice(0, COWORK_BTW_IDENTIFIER_MAX_CHARS);
@@ -28,7 +29,7 @@ export function registerRunningTurnRequests({ answer, handle }: MainBridge, deps
     const command = trimmedText(request?.command);
     if (!sessionId || !command) throw new Error('Session id and goal command are required.');
     console.log(`[CoworkGoal] Session ${sessionId}: ${command.split(/\s+/)[1] ?? 'status'}.`);
-    return { goal: await deps.router.runGoalCommand(sessionId, command) };
+    return { goal: await deps.router.runGoalCommand(sessionId, command, buildFollowUpSystemPrompt(deps, sessionId)) };
   });
 }
 

@@ -14,6 +14,7 @@ import { PromptNotStored, TurnFailed } from '../runtime';
 import { t } from '../texts';
 import type { CoworkHandlerDeps } from './deps';
 import { ensureEngine } from './engineReady';
+import { mergeCoworkSystemPrompt } from './systemPrompt';
 import { buildTurnOptions, readAttachments, requirePrompt } from './turnInput';
 
 /** Handles requests to start, continue and stop a session. The answers of the agent are sent as events. */
@@ -106,17 +107,6 @@ async function continueSession(deps: CoworkHandlerDeps, request: CoworkContinueR
   logFirstResponseTiming(sessionId, request, `prepared in ${Date.now() - receivedAt} ms`);
   await followTurn(deps, sessionId, 'continue', deps.router.continueSession(sessionId, request.prompt, options));
   return { session: store.getSession(sessionId) };
-}
-
-/** Adds the section about scheduled tasks in front of the session's prompt, unless it is there. */
-function mergeCoworkSystemPrompt(
-  { buildScheduledTaskEnginePrompt }: Pick<CoworkHandlerDeps, 'buildScheduledTaskEnginePrompt'>,
-  systemPrompt?: string,
-): string | undefined {
-  const section = buildScheduledTaskEnginePrompt();
-  const prompt = systemPrompt?.trim() ?? '';
-  if (prompt.includes(section) && prompt) return prompt;
-  return [section, prompt].filter(Boolean).join('\n\n') || undefined;
 }
 
 function requireModel(

@@ -53,6 +53,8 @@ export class CoworkStore {
   readonly getPagedSessionMessages = this.bind(messages.getPagedSessionMessages);
   readonly countSessionMessages = this.bind(messages.countSessionMessages);
   readonly getRecentConversationMessages = this.bind(messages.getRecentConversationMessages);
+  readonly getLatestTexts = this.bind(messages.getLatestTexts);
+  readonly getLatestBeginnings = this.bind(messages.getLatestBeginnings);
   readonly getAllConversationMessages = this.bind(messages.getAllConversationMessages);
   readonly getLatestMessageByType = this.bind(messages.getLatestMessageByType);
   readonly getSessionMessageRailIndex = this.bind(getSessionMessageRailIndex);

@@ -1,7 +1,9 @@
 import type { CoworkStore } from '@main/cowork';
 import { ContinuityCapsuleSource } from '@shared/cowork/enums';
+import type { CoworkMessage } from '@shared/cowork/records';
 import { buildCoworkContinuityCapsule } from './capsule/capsule';
 import { formatCoworkContinuityCapsuleBridge, formatCoworkMiniContinuityCapsuleBridge } from './capsule/capsuleBridge';
+import { buildCoworkTopKEvidenceBridge } from './evidence';
 import { buildCoworkWorkspaceRehydrationBridge } from './workspaceBridge';
 
 /** A section of the outbound prompt that is sent once. It counts as sent only when the message has arrived. */
@@ -21,12 +23,20 @@ export interface ContinuityContext {
   ): void;
   buildContinuityCapsuleBridge(sessionId: string): PromptBridge;
   buildWorkspaceRehydrationBridge(sessionId: string): Promise<PromptBridge>;
+  /** Returns what was said before the latest compaction about the present request. Looked up for every message. */
+  buildTopKEvidenceBridge(sessionId: string, prompt: string): string;
   forgetSession(sessionId: string): void;
 }
 
 const NOTHING_DUE: PromptBridge = { text: '', delivered() {} };
 
-type ContinuityStore = Pick<CoworkStore, 'getSession' | 'getContinuityCapsule' | 'upsertContinuityCapsule'>;
+type ContinuityStore = Pick<
+  CoworkStore,
+  'getSession' | 'getLatestTexts' | 'getLatestBeginnings' | 'getContinuityCapsule' | 'upsertContinuityCapsule'
+>;
+
+const SEARCHED_MESSAGES = 300;
+const USER_MESSAGES = 10;
 
 export function createContinuityContext(store: ContinuityStore): ContinuityContext {
   // The compaction after which each session got the full section. It is sent once more after a restart.
@@ -90,6 +100,27 @@ export function createContinuityContext(store: ContinuityStore): ContinuityConte
       }
     },
 
+    buildTopKEvidenceBridge(sessionId, prompt) {
+      try {
+        const capsule = store.getContinuityCapsule(sessionId);
+        if (!capsule?.lastCompactedAt) return '';
+        const messages = store.getLatestBeginnings(sessionId, SEARCHED_MESSAGES);
+        const text = buildCoworkTopKEvidenceBridge({ messages, prompt, capsule });
+        if (text) {
+          console.debug(
+            `[CoworkTopKEvidence] injected retrieved evidence bridge for session ${sessionId}. Bridge length ${text.length}.`,
+          );
+        }
+        return text;
+      } catch (error) {
+        console.warn(
+          `[CoworkTopKEvidence] failed to build evidence bridge for session ${sessionId}; continuing without it.`,
+          error,
+        );
+        return '';
+      }
+    },
+
     forgetSession(sessionId) {
       continuityFullBridgeCompactedAtBySession.delete(sessionId);
       workspaceRehydrationBridgeCompactedAtBySession.delete(sessionId);
@@ -109,7 +140,8 @@ function refresh(
     return;
   }
   const previous = store.getContinuityCapsule(sessionId);
-  const capsule = buildCoworkContinuityCapsule({ sessionId, messages: session.messages, previous, source, ...options });
+  const messages = withUserMessages(session.messages, store.getLatestTexts(sessionId, ['user'], USER_MESSAGES));
+  const capsule = buildCoworkContinuityCapsule({ sessionId, messages, previous, source, ...options });
   store.upsertContinuityCapsule(sessionId, capsule);
 
   const isCompaction =
@@ -117,4 +149,10 @@ function refresh(
   console[isCompaction ? 'info' : 'debug'](
     `[CoworkContinuityCapsule] refreshed capsule for session ${sessionId}. Source ${source}. Revision ${capsule.revision}. Touched files ${capsule.touchedFiles.length}. Next steps ${capsule.nextSteps.length}.`,
   );
+}
+
+/** After a turn with many tool calls, the latest page no longer has the request that they serve. */
+function withUserMessages(page: CoworkMessage[], ofUser: CoworkMessage[]): CoworkMessage[] {
+  const known = new Set(page.map(({ id }) => id));
+  return [...ofUser.filter(({ id }) => !known.has(id)), ...page];
 }

@@ -1,6 +1,7 @@
 import { trimmedText } from '@shared/cowork/text';
 import { SERVICE_RESTART_REASON } from '@shared/runtime';
 import { summarizeGatewayMessageShape } from '../errors/messageShape';
+import { lacksPlan, recoversAfterAbort, retryIncompletePlanModeResponse } from '../planMode/recovery';
 import { endAbortedTurn } from '../run/abortedTurn';
 import type { ActiveTurn } from '../run/activeTurn';
 import { endInAnyCase, failTurn } from '../run/endTurn';
@@ -35,7 +36,7 @@ export function handleChatEvent(turns: Turns, payload: Payload, seq: unknown): v
       break;
     case 'final':
       turns.subagents.tryMarkDoneFromAnnounceRunId(runId);
-      endInAnyCase(turns, turn, turn.settlement.takeFinal(payload));
+      endInAnyCase(turns, turn, takeFinal(turns, turn, payload));
       break;
     case 'aborted':
       handleChatAborted(turns, turn, payload);
@@ -45,7 +46,14 @@ export function handleChatEvent(turns: Turns, payload: Payload, seq: unknown): v
   }
 }
 
+async function takeFinal(turns: Turns, turn: ActiveTurn, payload: Payload): Promise<void> {
+  // Nothing is awaited otherwise: the end of the run follows at once, and has to find the turn settled.
+  if (lacksPlan(turn, payload.message) && (await retryIncompletePlanModeResponse(turns, turn))) return;
+  await turn.settlement.takeFinal(payload);
+}
+
 function handleChatAborted(turns: Turns, turn: ActiveTurn, payload: Payload): void {
+  if (recoversAfterAbort(turns, turn)) return;
   console.warn('[AbortDiag] chat aborted event received', {
     sessionId: turn.sessionId,
     runId: turn.runId,

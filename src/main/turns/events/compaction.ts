@@ -1,6 +1,7 @@
-import { ContextCompactionStatus, ContinuityCapsuleSource } from '@shared/cowork/enums';
+import { ContextCompactionMode, ContextCompactionStatus, ContinuityCapsuleSource } from '@shared/cowork/enums';
 import { trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
+import { logContextCompactionDiagnostic } from '../compaction';
 import { refreshAndEmitContextUsage } from '../contextUsage';
 import { markContextCompactionRunning, updateContextCompactionMessage } from '../messages/compactionRow';
 import type { ActiveTurn } from '../run/activeTurn';
@@ -42,6 +43,7 @@ function compactionEnded(turns: Turns, turn: ActiveTurn, { willRetry, completed 
   if (completed !== true) return;
   const compactedAt = Date.now();
   turns.continuity.refreshContinuityCapsule(sessionId, ContinuityCapsuleSource.PostCompaction, { compactedAt });
+  void logContextCompactionDiagnostic(turns, sessionId, { mode: ContextCompactionMode.Auto, compacted: true });
   const showUsage = () => refreshAndEmitContextUsage(turns, sessionId);
   showUsage();
   setTimeout(() => guarded('the context usage after a compaction', showUsage), SECOND_USAGE_UPDATE_MS).unref();

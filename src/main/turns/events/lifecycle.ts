@@ -1,5 +1,6 @@
 import { trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
+import { recoversAfterEnd } from '../planMode/recovery';
 import { abortRun } from '../run/abortRun';
 import type { ActiveTurn } from '../run/activeTurn';
 import { failTurn } from '../run/endTurn';
@@ -23,7 +24,7 @@ export function handleAgentLifecycleEvent(turns: Turns, turn: ActiveTurn, data: 
     case AgentLifecyclePhase.End:
       // Some runtimes announce a helper's end by a run of its own, which does not end the turn.
       if (turns.subagents.tryMarkDoneFromAnnounceRunId(runId)) return;
-      turn.settlement.runEnded(runId);
+      if (!recoversAfterEnd(turns, turn, eventRunId)) turn.settlement.runEnded(runId);
       break;
     case AgentLifecyclePhase.Error:
       handleLifecycleError(turns, turn, data, runId);

@@ -6,6 +6,7 @@ import { isRecord } from '@shared/json';
 import { BROWSER_PORT_OFFSET } from '@shared/runtime';
 import { extractToolText, isContextMaintenanceToolEvent, resolveMediaStatusToolDetails } from '../history';
 import { addRow, FINAL, finishRow, STREAMING } from '../messages/rows';
+import { stopsPlanningRun } from '../planMode/recovery';
 import type { ActiveTurn } from '../run/activeTurn';
 import type { ToolCall } from '../settlement/settlement';
 import type { Turns } from '../turns';
@@ -28,6 +29,7 @@ export function handleAgentToolEvent(turns: Turns, turn: ActiveTurn, data: unkno
     console.debug(`[OpenClawRuntime] ignored a malformed tool event in session ${turn.sessionId}.`);
     return;
   }
+  if (stopsPlanningRun(turns, turn, event)) return;
   // The start event may have been missed. The result still needs the row of its call above it.
   if (!turn.toolUseMessageIdByToolCallId.has(event.toolCallId)) {
     turn.settlement.takeToolCall(event);
@@ -35,6 +37,11 @@ export function handleAgentToolEvent(turns: Turns, turn: ActiveTurn, data: unkno
   }
   if (event.name === BROWSER_TOOL && event.phase !== 'update') {
     probeBrowserControlService(turns, event.toolCallId, event.phase);
+  }
+  // A runtime that does not number its model calls may report thoughts and results only in part.
+  if (event.call === undefined) {
+    if (event.phase === 'start') turns.turnHistory.scheduleThinking(turn.sessionId, event.toolCallId);
+    if (event.phase === 'result') turns.turnHistory.scheduleToolResultBackfill(turn.sessionId, event.toolCallId);
   }
   if (event.phase === 'start') return;
   if (event.phase === 'update') showOutputSoFar(turns, turn, event);

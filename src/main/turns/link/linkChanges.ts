@@ -1,5 +1,6 @@
 import { GATEWAY_CLIENT_DISCONNECTED, RunStatus } from '@shared/runtime';
 import { lookForHelpers } from '../events/helperEvents';
+import { catchUpWithMissedEvents } from '../history/toolBackfill';
 import { endAbortedTurn } from '../run/abortedTurn';
 import { abortRun } from '../run/abortRun';
 import type { ActiveTurn } from '../run/activeTurn';
@@ -26,6 +27,7 @@ export function linkLost(turns: Turns, reason: string): void {
 export function linkStopped(turns: Turns): void {
   turns.rpcHealth.reset();
   failAllPendingBtwRuns(turns);
+  turns.turnHistory.dispose();
   turns.contextWindows.listsInFlight.clear();
   turns.closedRuns.clear();
   for (const { runId, ...owner } of turns.unheardAborts.values()) {
@@ -35,6 +37,7 @@ export function linkStopped(turns: Turns): void {
   for (const memory of turns.sessions.values()) {
     memory.modelPatch = undefined;
     memory.stoppedAt = undefined;
+    memory.goalSnapshot = undefined;
     memory.contextUsageInFlight = undefined;
   }
 }
@@ -57,7 +60,13 @@ async function endIfRunIsOver(turns: Turns, turn: ActiveTurn): Promise<void> {
     ?.request<{ sessions?: ListedSession[] } | null>('sessions.list', { search: turn.sessionKey, limit: 5 })
     .catch(error => console.warn('[OpenClawRuntime] a run could not be looked for after a lost link:', error));
   const row = answer?.sessions?.find(({ key }) => key === turn.sessionKey);
-  if (row?.hasActiveRun !== false || !isCurrentTurn(turns, turn)) return;
+  if (!isCurrentTurn(turns, turn)) return;
+  if (row?.hasActiveRun !== false) {
+    await catchUpWithMissedEvents(turns, turn).catch(error =>
+      console.warn('[OpenClawRuntime] what a turn has missed could not be read:', error),
+    );
+    return;
+  }
   console.warn(`[OpenClawRuntime] run ${turn.runId} ended while the link was down.`);
   switch (row.status) {
     // The event with the reason is lost.

@@ -1,5 +1,6 @@
 import { CoworkMessageType } from '@shared/cowork/enums';
 import { isRecord } from '@shared/json';
+import { ensurePlanModeProposedPlanBlock, isPlanModeResponseComplete } from '../planMode/plan';
 import type { ActiveTurn } from '../run/activeTurn';
 import { logFirstResponseTiming } from '../run/timing';
 import { foldThinking } from '../thinking/thinking';
@@ -47,8 +48,9 @@ export function hideAnswer(turns: Turns, { answer, sessionId }: ActiveTurn): voi
 }
 
 /** Stores the final text of the answer, and what the answer has cost. */
-export function finishAnswer(turns: Turns, turn: ActiveTurn, text: string, message: unknown): void {
-  const { sessionId, sessionKey, answer } = turn;
+export function finishAnswer(turns: Turns, turn: ActiveTurn, final: string, message: unknown): void {
+  const { sessionId, sessionKey, answer, planMode } = turn;
+  const text = planMode && isPlanModeResponseComplete(final) ? ensurePlanModeProposedPlanBlock(final) : final;
   if (!answer.assistantMessageId) openAssistantSegment(turns, turn, text, timestampOf(message));
   answer.currentAssistantSegmentText = text;
   closeAssistantSegment(turns, turn);

@@ -1,25 +1,32 @@
+import type { CoworkStore } from '@main/cowork';
 import { CoworkMessageType, CoworkSystemMessageKind } from '@shared/cowork/enums';
-import type { CoworkMessage } from '@shared/cowork/records';
 import { hasText, truncateText } from '@shared/cowork/text';
 
 const BRIDGE_MAX_MESSAGES = 20;
 const BRIDGE_MAX_MESSAGE_CHARS = 4_000;
-const FORK_COMPACTION_SUMMARY_MAX_CHARS = 12_000;
+export const FORK_COMPACTION_SUMMARY_MAX_CHARS = 12_000;
 
 const SPEAKERS: Partial<Record<CoworkMessageType, string>> = { user: 'User', assistant: 'Assistant' };
 
 /** Sums up the conversation for a runtime that has no record of it: after a fork, or when its sessions are lost. */
-export function buildBridgePrefix(messages: CoworkMessage[], currentPrompt: string): string {
+export function buildBridgePrefix(
+  store: Pick<CoworkStore, 'getSession' | 'getLatestTexts'>,
+  sessionId: string,
+  currentPrompt: string,
+): string {
   const prompt = currentPrompt.trim();
   if (!prompt) return '';
-  const summaries = messages.filter(
+  // A fork keeps its summary behind all other messages.
+  const summaries = (store.getSession(sessionId)?.messages ?? []).filter(
     ({ type, metadata, content }) =>
       type === CoworkMessageType.System &&
       metadata?.kind === CoworkSystemMessageKind.ForkCompactionSummary &&
       hasText(content),
   );
-  const visible = messages.filter(
-    ({ type, metadata, content }) => SPEAKERS[type] && hasText(content) && !metadata?.isThinking,
+  const visible = store.getLatestTexts(
+    sessionId,
+    [CoworkMessageType.User, CoworkMessageType.Assistant],
+    BRIDGE_MAX_MESSAGES + 1,
   );
   // The last message is the prompt of this turn, which is already stored.
   const last = visible.at(-1);

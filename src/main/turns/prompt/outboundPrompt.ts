@@ -5,10 +5,12 @@ import type { CoworkSelectedTextSnippet } from '@shared/cowork/records';
 import { stripNullChars } from '@shared/cowork/text';
 import { CURRENT_USER_REQUEST_MARKER, SYSTEM_INSTRUCTIONS_MARKER } from '@shared/runtime';
 import { type FirstResponseTiming, formatTimingDuration } from '../run/timing';
-import { memoryOf, type Turns } from '../turns';
+import { memoryOf, type SessionMemory, type Turns } from '../turns';
 import { buildBridgePrefix } from './contextBridge';
 
 const HISTORY_PROBE_TIMEOUT_MS = 3_000;
+/** The runtime starts a session afresh that was idle for long, from a day on. */
+const KNOWN_TO_RUNTIME_MS = 60 * 60_000;
 
 const PLAN_MODE_REMINDER = [
   '[Plan mode]',
@@ -18,7 +20,10 @@ const PLAN_MODE_REMINDER = [
 interface TurnPrompt {
   sessionId: string;
   sessionKey: string;
+  /** As the user has written it. */
   prompt: string;
+  /** What the agent gets in its place. */
+  request?: string;
   systemPrompt?: string;
   model?: string;
   selectedTextSnippets?: CoworkSelectedTextSnippet[];
@@ -33,34 +38,39 @@ export interface OutboundPrompt {
 
 /** Builds the message for the runtime: first the context sections, then the user's request. */
 export async function buildOutboundPrompt(turns: Turns, turn: TurnPrompt): Promise<OutboundPrompt> {
-  const { sessionId, prompt, model } = turn;
+  const { sessionId, prompt, request = prompt, model } = turn;
   const { continuity } = turns;
   const memory = memoryOf(turns, sessionId);
   const systemPrompt = turn.systemPrompt?.trim() || undefined;
   const capsule = continuity.buildContinuityCapsuleBridge(sessionId);
   const workspace = await continuity.buildWorkspaceRehydrationBridge(sessionId);
-  const needsBridge = !memory.bridged && !(await hasRuntimeHistory(turns, turn));
+  const needsBridge = !isKnownToRuntime(memory) && !(await hasRuntimeHistory(turns, turn));
   const sections = [
     systemPrompt && systemPrompt !== memory.lastSystemPrompt && buildSystemPromptPrefix(systemPrompt),
     buildOpenClawLocalTimeContextPrompt(),
     model && `[Session info]\nCurrent model: ${model}`,
-    needsBridge && buildBridgePrefix(turns.store.getSession(sessionId)?.messages ?? [], prompt),
+    needsBridge && buildBridgePrefix(turns.store, sessionId, prompt),
     capsule.text,
     workspace.text,
+    continuity.buildTopKEvidenceBridge(sessionId, request),
     quoteSelectedText(turn),
-    prompt.trim() && `${CURRENT_USER_REQUEST_MARKER}\n${prompt}`,
+    request.trim() && `${CURRENT_USER_REQUEST_MARKER}\n${request}`,
     containsPlanModePrompt(systemPrompt) && PLAN_MODE_REMINDER,
   ];
   return {
     text: stripNullChars(sections.filter(Boolean).join('\n\n')),
     delivered() {
       memory.lastSystemPrompt = systemPrompt;
-      memory.bridged = true;
+      memory.knownToRuntimeAt = Date.now();
       capsule.delivered();
       workspace.delivered();
     },
   };
 }
+
+/** Goes by the clock on the wall, because sleep counts. */
+const isKnownToRuntime = ({ knownToRuntimeAt }: SessionMemory) =>
+  knownToRuntimeAt !== undefined && Math.abs(Date.now() - knownToRuntimeAt) < KNOWN_TO_RUNTIME_MS;
 
 function buildSystemPromptPrefix(systemPrompt: string): string {
   return [

@@ -1,11 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import type { MediaPollState } from '../history';
+import type { PlanModeState } from '../planMode/recovery';
 import { type Settlement, settlementOf } from '../settlement/settlement';
 import type { Turns } from '../turns';
 import { createFirstResponseTiming, type FirstResponseTiming } from './timing';
 
 interface NewTurn extends Pick<ActiveTurn, 'sessionId' | 'sessionKey' | 'turnToken' | 'model'> {
   runId?: string;
+  /** The agent may only look and plan. */
+  readOnly?: boolean;
   firstResponseTiming?: FirstResponseTiming;
 }
 
@@ -13,8 +16,8 @@ interface NewTurn extends Pick<ActiveTurn, 'sessionId' | 'sessionKey' | 'turnTok
 export class ActiveTurn implements MediaPollState {
   readonly sessionId: string;
   readonly sessionKey: string;
-  /** The run that the turn began with. */
-  readonly runId: string;
+  /** The run that the turn waits for. */
+  runId: string;
   readonly knownRunIds: Set<string>;
   /** Each turn has another one. A timer compares it, so that it never acts on a later turn of the session. */
   readonly turnToken: number;
@@ -47,10 +50,13 @@ export class ActiveTurn implements MediaPollState {
   /** Whether the windows show that the runtime tidies up the conversation. */
   showsContextMaintenance = false;
 
+  /** Only in a turn in which the agent may just look and plan. */
+  readonly planMode?: PlanModeState;
+
   readonly settlement: Settlement;
   timeoutTimer?: NodeJS.Timeout;
 
-  constructor(turns: Turns, { runId = randomUUID(), firstResponseTiming, ...turn }: NewTurn) {
+  constructor(turns: Turns, { runId = randomUUID(), readOnly, firstResponseTiming, ...turn }: NewTurn) {
     this.sessionId = turn.sessionId;
     this.sessionKey = turn.sessionKey;
     this.turnToken = turn.turnToken;
@@ -58,6 +64,7 @@ export class ActiveTurn implements MediaPollState {
     this.runId = runId;
     this.knownRunIds = new Set([runId]);
     this.firstResponseTiming = firstResponseTiming ?? createFirstResponseTiming();
+    if (readOnly) this.planMode = { recoveryAttempted: false, suppressedToolCallIds: new Set() };
     this.settlement = settlementOf(turns, this);
   }
 }

@@ -53,6 +53,7 @@ export function endTurn(turns: Turns, sessionId: string, { status, before, tell,
   turns.approvals.clearBlocking(sessionId);
   cleanupSessionTurn(turns, sessionId, status);
   turns.lines.end(sessionId, failure);
+  turns.afterTurn(sessionId, failure ? CoworkSessionStatus.Error : status);
 }
 
 export function failTurn(turns: Turns, sessionId: string, { error, text, detail }: TurnFailure): void {
@@ -89,6 +90,8 @@ function cleanupSessionTurn(turns: Turns, sessionId: string, status: CoworkSessi
 function releaseTurn(turns: Turns, turn: ActiveTurn): void {
   const { sessionId, sessionKey, settlement } = turn;
   clearTimeout(turn.timeoutTimer);
+  clearTimeout(turn.planMode?.timer);
+  turns.turnHistory.clearSession(sessionId);
   const allowRetryReopen = settlement.release?.();
   for (const runId of turn.knownRunIds) {
     turns.closedRuns.rememberRecentlyClosedRunId(runId, { sessionId, sessionKey, allowRetryReopen });

@@ -21,8 +21,11 @@ afterEach(() => {
   bench.adapter.disconnectGatewayClient();
 });
 
-const finish = ({ sessionKey, idempotencyKey: runId }: Record<string, any>) => {
-  gateway.raise('chat', { runId, sessionKey, state: 'final', message: { role: 'assistant', content: 'Fine.' } });
+const PLAN = '- One step of many, with all that it needs.\n'.repeat(8);
+
+const finish = ({ sessionKey, idempotencyKey: runId, readOnly }: Record<string, any>) => {
+  const message = { role: 'assistant', content: readOnly ? PLAN : 'Fine.' };
+  gateway.raise('chat', { runId, sessionKey, state: 'final', message });
   gateway.raise('agent', { runId, sessionKey, stream: 'lifecycle', data: { phase: 'end' } });
 };
 

@@ -8,6 +8,8 @@ import { containsPlanModePrompt } from '@shared/cowork/planMode/markers';
 import type { CoworkMessageMetadata, CoworkSession } from '@shared/cowork/records';
 import { stripNullChars } from '@shared/cowork/text';
 import type { AnswerOf, ChatSendParams } from '@shared/runtime';
+import { buildGoalMetadata, findGoalInPrompt, formatGoalContinuationPrompt } from '../goals/command';
+import { changeGoal } from '../goals/goal';
 import { addRow } from '../messages/rows';
 import { chooseModel, ensureSessionModelForTurn } from '../model/modelSync';
 import { assertOpenClawChatSendPayloadWithinLimit, assertTranscriptSafeForRun } from '../prompt/checks';
@@ -73,7 +75,7 @@ export async function runTurn(
 
 function showPrompt(turns: Turns, sessionId: string, prompt: string, options: CoworkTurnOptions): void {
   try {
-    addRow(turns, sessionId, CoworkMessageType.User, prompt, buildUserMessageMetadata(options));
+    addRow(turns, sessionId, CoworkMessageType.User, prompt, buildUserMessageMetadata(prompt, options));
   } catch (thrown) {
     const error = new PromptNotStored(toError(thrown).message);
     turns.lines.end(sessionId, error);
@@ -82,10 +84,12 @@ function showPrompt(turns: Turns, sessionId: string, prompt: string, options: Co
 }
 
 /** What the user chose along with the prompt. The message shows it. */
-function buildUserMessageMetadata(options: CoworkTurnOptions): CoworkMessageMetadata | undefined {
+function buildUserMessageMetadata(prompt: string, options: CoworkTurnOptions): CoworkMessageMetadata | undefined {
   const { messageSkillIds, kitIds, kitReferences, resolvedKitCapabilities } = options;
   const previews = buildCoworkImageAttachmentPreviews(options.imageAttachments);
+  const goal = findGoalInPrompt(prompt);
   const metadata: CoworkMessageMetadata = {
+    ...(goal && buildGoalMetadata(goal)),
     ...(messageSkillIds?.length && { skillIds: messageSkillIds }),
     ...(kitIds?.length && {
       kitIds,
@@ -146,12 +150,19 @@ async function depart(turns: Turns, departure: Departure): Promise<void> {
   timing.modelPatchEndedAtMs = Date.now();
   if (!mayGoOn(turns, departure, 'after the model sync')) return;
 
+  const goal = options.skipInitialUserMessage ? undefined : findGoalInPrompt(prompt);
+  if (goal) {
+    await changeGoal(turns, session, goal);
+    if (!mayGoOn(turns, departure, 'after the goal was set')) return;
+  }
+
   timing.promptBuildStartedAtMs = Date.now();
   const { systemPrompt, selectedTextSnippets } = options;
   const outbound = await buildOutboundPrompt(turns, {
     sessionId,
     sessionKey,
     prompt,
+    request: goal && formatGoalContinuationPrompt(goal.text),
     systemPrompt,
     model,
     selectedTextSnippets,
@@ -201,6 +212,7 @@ async function send(turns: Turns, departure: Departure, request: ChatSendParams,
     runId,
     turnToken,
     model,
+    readOnly: request.readOnly,
     firstResponseTiming: timing,
   });
   turns.activeTurns.set(session.id, turn);

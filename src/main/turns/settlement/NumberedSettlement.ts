@@ -45,9 +45,10 @@ export class NumberedSettlement implements Settlement {
 
   async takeFinal({ message, runId }: Payload): Promise<void> {
     const { turns, turn } = this;
-    const text = isRecord(message)
-      ? extractGatewayMessageText(message).trim()
-      : turn.answer.currentAssistantSegmentText.trim();
+    const shown = turn.answer.currentAssistantSegmentText.trim();
+    const said = isRecord(message) ? extractGatewayMessageText(message).trim() : shown;
+    // Asked for its whole plan, an agent may say nothing more.
+    const text = said || (turn.planMode?.recoveryAttempted ? shown : '');
     const hasWorked = turn.thinking.messageId !== null || turn.toolUseMessageIdByToolCallId.size > 0;
     finalizeThinking(turns, turn);
     if (isForUser(text)) finishAnswer(turns, turn, text, message);
@@ -55,6 +56,11 @@ export class NumberedSettlement implements Settlement {
     completeTurn(turns, turn, trimmedText(runId) || turn.runId, () => {
       if (!text && hasWorked) addThinkingOnlyHint(turns, turn);
     });
+  }
+
+  beginAgain(): void {
+    finalizeThinking(this.turns, this.turn);
+    this.call = 0;
   }
 
   runEnded(): void {
@@ -75,7 +81,9 @@ export class NumberedSettlement implements Settlement {
 
   private enterCall(call: unknown): void {
     if (typeof call !== 'number' || call === this.call) return;
+    const isFirst = this.call === 0;
     this.call = call;
+    if (isFirst) return;
     finalizeThinking(this.turns, this.turn);
     closeAssistantSegment(this.turns, this.turn);
   }

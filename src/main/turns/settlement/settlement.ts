@@ -23,6 +23,8 @@ export interface Settlement {
   takeToolCall(toolCall: ToolCall): void;
   /** Takes the final message of the run. */
   takeFinal(payload: Payload): Promise<void>;
+  /** Another run takes the place of this one. Its text replaces the open row. */
+  beginAgain(): void;
   /** The run is over, and the turn is still open. */
   runEnded(runId: string): void;
   /** Completes the turn with the answer from the runtime's history, because events were missed. */

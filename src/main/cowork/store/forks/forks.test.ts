@@ -129,9 +129,14 @@ describe('the copied messages', () => {
       ],
     });
     add('tool_use', 'ls', { toolUseId: 'u', runId: 'r' });
+    add('tool_use', 'pwd', { toolUseId: 'v' });
+    for (const toolUseId of ['v', 'u']) add('tool_result', 'done', { toolUseId });
     const { messages } = store.forkSession({ sourceSessionId: source });
     expect(messages[0]?.metadata).toEqual({ model: 'm' });
-    expect(messages[2]?.metadata).toBeUndefined();
+    // Each result still belongs to its own call.
+    const [u, v] = [messages[2], messages[3]].map(message => message?.metadata?.toolUseId);
+    expect([u, v]).not.toContain('u');
+    expect(messages.slice(2).map(({ metadata }) => metadata)).toEqual([u, v, v, u].map(toolUseId => ({ toolUseId })));
     const copy = messages[0]!.id;
     expect(copy).not.toBe(answer.id);
     expect(messages[1]?.metadata?.selectedTextSnippets).toMatchObject([

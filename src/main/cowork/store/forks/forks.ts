@@ -32,7 +32,6 @@ interface ForkBoundary {
 
 /** Metadata that refers to the run and has no meaning in another session. */
 const RUN_BOUND_KEYS = [
-  'toolUseId',
   'mediaStatusDetails',
   'pendingApproval',
   'requestId',
@@ -56,6 +55,7 @@ export function forkSession(store: StoreContext, request: ForkRequest): CoworkSe
   }
   const messages = getForkSourceMessages(store, sourceSessionId, boundary?.sequence ?? null, forkPointId);
   const newIds = new Map(messages.map(message => [message.id, randomUUID() as string]));
+  const newToolUseIds = new Map<string, string>();
   const contextMessage = chooseContextMessage(store, sourceSessionId, request.contextMessages ?? [], boundary);
   const id = randomUUID();
   const now = Date.now();
@@ -107,7 +107,7 @@ export function forkSession(store: StoreContext, request: ForkRequest): CoworkSe
           id,
           type,
           content,
-          sanitizeForkMessageMetadata(type, metadata, newIds),
+          sanitizeForkMessageMetadata(type, metadata, newIds, newToolUseIds),
           created_at,
           sequence,
         ],
@@ -193,13 +193,24 @@ function shouldCopyForkContextMessage({ metadata }: ForkContextMessage, boundary
   return !boundary || typeof madeAt !== 'number' || madeAt <= boundary.createdAt;
 }
 
-function sanitizeForkMessageMetadata(type: string, text: string | null, newIds: Map<string, string>): string | null {
+function sanitizeForkMessageMetadata(
+  type: string,
+  text: string | null,
+  newIds: Map<string, string>,
+  newToolUseIds: Map<string, string>,
+): string | null {
   const metadata = parseRecord(text);
   if (!metadata) return null;
   const wasUnfinished = type === 'assistant' && metadata.isStreaming === true;
   delete metadata.isStreaming;
   if (wasUnfinished) metadata.isFinal = true;
   for (const key of RUN_BOUND_KEYS) delete metadata[key];
+  // Calls run side by side, so only this id tells which result belongs to which call.
+  const { toolUseId } = metadata;
+  if (toolUseId) {
+    if (!newToolUseIds.has(toolUseId)) newToolUseIds.set(toolUseId, randomUUID());
+    metadata.toolUseId = newToolUseIds.get(toolUseId);
+  }
   const snippets: unknown = metadata.selectedTextSnippets;
   if (Array.isArray(snippets)) {
     Object.assign(metadata, { selectedTextSnippets: snippets.map(snippet => pointToCopy(snippet, newIds)) });

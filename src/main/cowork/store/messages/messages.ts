@@ -164,6 +164,53 @@ export function getRecentConversationMessages(store: StoreContext, sessionId: st
   );
 }
 
+/** The latest messages of a type that have a text, thoughts excepted, whatever stands between them. Oldest first. */
+export function getLatestTexts(
+  store: StoreContext,
+  sessionId: string,
+  types: CoworkMessageType[],
+  limit: number,
+): CoworkMessage[] {
+  return toMessages(
+    store
+      .getAll<MessageRow>(
+        `SELECT * FROM cowork_messages
+         WHERE session_id = ? AND type IN (${types.map(() => '?').join(', ')}) AND TRIM(content) <> ''
+           AND COALESCE(metadata, '') NOT LIKE '%"isThinking":true%'
+         ORDER BY ${NEWEST_FIRST} LIMIT ?`,
+        [sessionId, ...types, limit],
+      )
+      .reverse(),
+  );
+}
+
+const SEARCHED_RESULT_CHARS = 2_000;
+const SEARCHED_TEXT_CHARS = 20_000;
+
+/**
+ * The beginnings of the latest messages, oldest first, for a search before each prompt. Results can have 50 KB each, and
+ * whole pages of them would hold up the main process.
+ */
+export function getLatestBeginnings(store: StoreContext, sessionId: string, limit: number): CoworkMessage[] {
+  return store
+    .getAll<Omit<MessageRow, 'metadata'> & { toolName: string | null }>(
+      `SELECT id, type, created_at,
+         substr(content, 1, CASE type WHEN 'tool_result' THEN ${SEARCHED_RESULT_CHARS} ELSE ${SEARCHED_TEXT_CHARS} END)
+           AS content,
+         CASE WHEN json_valid(metadata) THEN json_extract(metadata, '$.toolName') END AS toolName
+       FROM cowork_messages WHERE session_id = ? ORDER BY ${NEWEST_FIRST} LIMIT ?`,
+      [sessionId, limit],
+    )
+    .reverse()
+    .map(({ id, type, content, created_at: timestamp, toolName }) => ({
+      id,
+      type,
+      content: content ?? '',
+      timestamp,
+      ...(toolName && { metadata: { toolName } }),
+    }));
+}
+
 export function getAllConversationMessages(store: StoreContext, sessionId: string): CoworkMessage[] {
   return toMessages(
     store.getAll(`SELECT * FROM cowork_messages WHERE session_id = ? AND ${CONVERSATION} ORDER BY ${DISPLAY_ORDER}`, [

@@ -9,7 +9,8 @@ import {
 } from './limits';
 
 const TO_SENTENCE_END = '[^\\r\\n。.!?]{0,180}';
-const keywords = (words: string, rest: string) => new RegExp(`(?:${words})${rest}`, 'gi');
+/** Matches one of the words and what follows it. */
+export const keywords = (words: string, rest: string) => new RegExp(`(?:${words})${rest}`, 'gi');
 
 export const NEXT_STEP_RE = keywords('next|下一步|继续|todo|待办|pending|后续|接下来', TO_SENTENCE_END);
 export const CONSTRAINT_RE = keywords(
@@ -21,11 +22,9 @@ export const DECISION_RE = keywords(
   TO_SENTENCE_END,
 );
 const FAILURE_RE = keywords('failed|failure|error|exception|timeout|失败|报错|错误|超时', '[^\\r\\n]{0,220}');
-const COMMAND_RE = keywords(
-  '\\b(?:npm|pnpm|yarn|node|npx|git|cargo|go|python|python3|pytest|vitest|tsc|eslint)\\b',
-  '[^\\r\\n`]{0,180}',
-);
-const COMPLETED_FACT_RE =
+export const COMMAND_WORDS = '\\b(?:npm|pnpm|yarn|node|npx|git|cargo|go|python|python3|pytest|vitest|tsc|eslint)\\b';
+const COMMAND_RE = keywords(COMMAND_WORDS, '[^\\r\\n`]{0,180}');
+export const COMPLETED_FACT_RE =
   /已|现在|当前|支持|集成|完成|就绪|正常|删除|保存在|文件在|created|added|implemented|completed|fixed|supports|ready|verified/i;
 const HAS_NEXT_STEP = new RegExp(NEXT_STEP_RE.source, 'i');
 const CONTINUATION_PROMPT_RE = /^(?:继续|接着|继续吧|继续做|go on|continue|proceed|resume|next)$/i;

@@ -19,7 +19,7 @@ import { VISIBLE_FINAL_CONTINUATION_GRACE_MS } from './waiting';
  * answer without saying so, hence the rules in the modules beside this one.
  */
 export class GuessedSettlement implements Settlement {
-  private readonly guess: Guess;
+  private guess: Guess;
 
   constructor(turns: Turns, turn: ActiveTurn) {
     this.guess = createGuess(turns, turn);
@@ -48,6 +48,11 @@ export class GuessedSettlement implements Settlement {
 
   outlivesError(payload: Payload): boolean {
     return completeDeferredFinalOnStaleChatError(this.guess, payload);
+  }
+
+  beginAgain(): void {
+    this.release();
+    this.guess = createGuess(this.guess.turns, this.guess.turn);
   }
 
   runEnded(runId: string): void {

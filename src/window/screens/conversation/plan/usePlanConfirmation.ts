@@ -1,5 +1,5 @@
 import { CoworkSessionStatus } from '@shared/cowork/enums';
-import { PLAN_MODE_EXECUTION_OVERRIDE_MARKER } from '@shared/cowork/planMode/markers';
+import { buildPlanModeExecutionOverridePrompt } from '@shared/cowork/planMode/executionOverride';
 import type { CoworkSession } from '@shared/cowork/records';
 import { errorText } from '@shared/errorText';
 import { refusalText } from '@window/services/cowork/sending';
@@ -15,10 +15,6 @@ import { logDiagnostic } from '../diagnostics';
 import { findLatestProposedPlan } from './latestPlan';
 
 const { setDraftCollaborationMode, setPlanConfirmationAwaiting, setPlanConfirmationHandled } = coworkSlice.actions;
-
-/** Ends plan mode for the turn that carries out the plan. */
-const confirmExecutionSkillPrompt = `${PLAN_MODE_EXECUTION_OVERRIDE_MARKER}
-The user has approved the plan that you proposed. Plan mode is over: carry the plan out now, with all tools. Do not propose another plan.`;
 
 /** Asks the user about the newest plan, as long as the composer is in plan mode, and acts on the answer. */
 export function usePlanConfirmation(
@@ -76,7 +72,7 @@ async function confirmPlan(messageId: string, onContinue: SubmitPrompt): Promise
   setMode(CoworkCollaborationMode.Default);
   const wasSent = await onContinue(
     t('coworkPlanConfirmExecutionPrompt'),
-    confirmExecutionSkillPrompt,
+    buildPlanModeExecutionOverridePrompt(),
     ...([undefined, undefined, undefined, undefined] as const),
     CoworkCollaborationMode.Default,
   ).catch(error => {

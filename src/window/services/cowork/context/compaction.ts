@@ -4,6 +4,7 @@ import { t } from '@window/services/i18n';
 import { showErrorToast } from '@window/services/windowEvents';
 import { store } from '@window/state/store';
 import { coworkBridge } from '../bridge';
+import { classifyError } from '../errors';
 import { addSystemMessage, coworkActions } from '../sessionState';
 import { handleContextUsageUpdate, refreshContextUsage } from './usage';
 
@@ -28,7 +29,7 @@ export async function compactContext(sessionId: string): Promise<boolean> {
       console.warn(
         `[CoworkService] manual context compaction failed for session ${sessionId}: ${answer?.error || 'Unknown error'}`,
       );
-      if (answer?.error) showErrorToast(answer.error);
+      if (answer?.error) showErrorToast(classifyError(answer.error));
       return false;
     }
     const { compacted, usage } = answer;
