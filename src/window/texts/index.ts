@@ -1,5 +1,6 @@
 import { coworkErrorTexts } from '@shared/cowork/errors/texts';
 import { appearanceTexts } from './appearance';
+import { artifactTexts } from './artifacts';
 import { commonTexts } from './common';
 import { composerTexts } from './composer';
 import { controlTexts } from './controls';
@@ -24,6 +25,7 @@ const tables = {
   ...startUpTexts,
   ...textTexts,
   ...appearanceTexts,
+  ...artifactTexts,
   ...composerTexts,
   ...controlTexts,
   ...conversationTexts,

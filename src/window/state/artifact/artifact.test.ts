@@ -1,6 +1,6 @@
 import type { Artifact } from '@window/services/artifacts/artifact';
 import { expect, test } from 'vitest';
-import { artifactSlice } from '.';
+import { artifactSlice, getShownSpecialTab } from '.';
 
 const { reducer, actions } = artifactSlice;
 const sessionId = 's';
@@ -76,4 +76,22 @@ test('the panel opens and closes for its session, within its bounds', () => {
   });
   const widths = [1, 600, 99_999].map(width => run(actions.setPanelWidth(width)).panelWidth);
   expect(widths).toEqual([320, 600, 1200]);
+});
+
+const { activateArtifactFileListTab, activateArtifactBrowserTab, activateArtifactSubagentTab } = actions;
+const special = {
+  file_list: activateArtifactFileListTab({ sessionId }),
+  browser: activateArtifactBrowserTab({ sessionId }),
+  subagents: activateArtifactSubagentTab({ sessionId }),
+};
+const closeSpecial = (tab: keyof typeof special) => actions.closeArtifactSpecialTab({ sessionId, tab });
+
+test.each<[string, Action[], string | undefined, boolean]>([
+  ['the one behind it', [special.subagents, special.browser, closeSpecial('browser')], 'subagents', true],
+  ['the first result', [add('a'), open('a'), special.browser, closeSpecial('browser')], undefined, true],
+  ['nothing, when it was the last', [special.browser, closeSpecial('browser')], 'file_list', false],
+  ['what is in front of it', [special.file_list, special.browser, closeSpecial('file_list')], 'browser', true],
+])('closing a special tab shows %s', (_name, steps, shown, isOpen) => {
+  const state = run(...steps);
+  expect([getShownSpecialTab(state, sessionId), state.panelOpenBySession[sessionId]]).toEqual([shown, isOpen]);
 });

@@ -5,12 +5,21 @@ import { ArtifactTypeValue } from '@window/services/artifacts/fileKinds';
 import { addArtifactToSession } from './addArtifact';
 import {
   type ArtifactContentView,
+  ArtifactSpecialTab,
   type ArtifactState,
   initialArtifactState,
   MAX_PANEL_WIDTH,
   MIN_PANEL_WIDTH,
 } from './state';
-import { activatePreviewTab, findTab, keepTabActive, openPreviewTab, tabsOf } from './tabs';
+import {
+  activatePreviewTab,
+  findTab,
+  getShownSpecialTab,
+  keepTabActive,
+  openPreviewTab,
+  SPECIAL_TABS_BEHIND,
+  tabsOf,
+} from './tabs';
 
 type OfSession<Fields = {}> = PayloadAction<{ sessionId: string } & Fields>;
 type MaybeOfSession = PayloadAction<{ sessionId?: string } | undefined>;
@@ -64,9 +73,23 @@ export const artifactSlice = createSlice({
       activatePreviewTab(state, payload.sessionId, payload.tabId);
     },
 
-    activateArtifactFileListTab: showSpecialTab,
-    activateArtifactBrowserTab: showSpecialTab,
-    activateArtifactSubagentTab: showSpecialTab,
+    activateArtifactFileListTab: showSpecialTab(ArtifactSpecialTab.FileList),
+    activateArtifactBrowserTab: showSpecialTab(ArtifactSpecialTab.Browser),
+    activateArtifactSubagentTab: showSpecialTab(ArtifactSpecialTab.Subagents),
+
+    /** What was behind a closed tab comes to the front. After the last one the panel closes. */
+    closeArtifactSpecialTab(state, { payload }: OfSession<{ tab: ArtifactSpecialTab }>) {
+      const { sessionId, tab } = payload;
+      const isShown = tab === getShownSpecialTab(state, sessionId);
+      const open = (state.specialTabsBySession[sessionId] ?? []).filter(other => other !== tab);
+      state.specialTabsBySession[sessionId] = open;
+      if (!isShown) return;
+      const preview = tabsOf(state, sessionId)[0];
+      const next = SPECIAL_TABS_BEHIND[tab].find(other => open.includes(other));
+      state.activeSpecialTabBySession[sessionId] = next ?? ArtifactSpecialTab.FileList;
+      if (preview) activatePreviewTab(state, sessionId, preview.id);
+      else if (!next) setPanelOpen(state, sessionId, false);
+    },
 
     closeArtifactPreviewTab(state, { payload }: OfSession<{ tabId: string }>) {
       const { sessionId, tabId } = payload;
@@ -107,16 +130,22 @@ export const artifactSlice = createSlice({
       delete state.artifactsBySession[sessionId];
       delete state.previewTabsBySession[sessionId];
       delete state.activePreviewTabIdBySession[sessionId];
+      delete state.specialTabsBySession[sessionId];
+      delete state.activeSpecialTabBySession[sessionId];
       delete state.panelOpenBySession[sessionId];
       state.selectedArtifactId = null;
     },
   },
 });
 
-/** The files, the browser or the helpers; which of them, the session's screen knows. */
-function showSpecialTab(state: ArtifactState, { payload }: OfSession): void {
-  activatePreviewTab(state, payload.sessionId, null);
-  setPanelOpen(state, payload.sessionId, true);
+function showSpecialTab(tab: ArtifactSpecialTab) {
+  return (state: ArtifactState, { payload: { sessionId } }: OfSession): void => {
+    const open = state.specialTabsBySession[sessionId] ?? [];
+    if (!open.includes(tab)) state.specialTabsBySession[sessionId] = [...open, tab];
+    state.activeSpecialTabBySession[sessionId] = tab;
+    activatePreviewTab(state, sessionId, null);
+    setPanelOpen(state, sessionId, true);
+  };
 }
 
 function setPanelOpen(state: ArtifactState, sessionId: string | undefined, isOpen: boolean): void {
@@ -130,4 +159,11 @@ function findArtifactSessionId({ artifactsBySession }: ArtifactState, artifactId
   );
 }
 
-export { ArtifactContentView, type ArtifactPreviewTab, type ArtifactState } from './state';
+export {
+  ArtifactContentView,
+  type ArtifactPreviewTab,
+  ArtifactSpecialTab,
+  type ArtifactState,
+  MIN_PANEL_WIDTH,
+} from './state';
+export { getShownSpecialTab } from './tabs';

@@ -3,6 +3,10 @@ import type { Artifact } from '@window/services/artifacts/artifact';
 export const ArtifactContentView = { Preview: 'preview', Source: 'source' } as const;
 export type ArtifactContentView = (typeof ArtifactContentView)[keyof typeof ArtifactContentView];
 
+/** Tabs of the panel that show something else than one result. */
+export const ArtifactSpecialTab = { FileList: 'file_list', Browser: 'browser', Subagents: 'subagents' } as const;
+export type ArtifactSpecialTab = (typeof ArtifactSpecialTab)[keyof typeof ArtifactSpecialTab];
+
 export interface ArtifactPreviewTab {
   id: string;
   artifactId: string;
@@ -16,6 +20,10 @@ export interface ArtifactState {
   previewTabsBySession: Record<string, ArtifactPreviewTab[]>;
   /** Null while the panel shows something else than an artifact, or nothing. */
   activePreviewTabIdBySession: Record<string, string | null>;
+  /** The open ones, in the order in which they were opened. */
+  specialTabsBySession: Record<string, ArtifactSpecialTab[]>;
+  /** Shown while no preview tab is active; the file list at first. */
+  activeSpecialTabBySession: Record<string, ArtifactSpecialTab>;
   panelOpenBySession: Record<string, boolean>;
   /** Used where no session is given. */
   isPanelOpen: boolean;
@@ -30,6 +38,8 @@ export const initialArtifactState: ArtifactState = {
   artifactsBySession: {},
   previewTabsBySession: {},
   activePreviewTabIdBySession: {},
+  specialTabsBySession: {},
+  activeSpecialTabBySession: {},
   panelOpenBySession: {},
   isPanelOpen: false,
   selectedArtifactId: null,

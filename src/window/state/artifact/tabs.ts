@@ -1,5 +1,5 @@
 import { resolveArtifactIdForDisplay } from '@window/services/artifacts/display';
-import { ArtifactContentView, type ArtifactPreviewTab, type ArtifactState } from './state';
+import { ArtifactContentView, type ArtifactPreviewTab, ArtifactSpecialTab, type ArtifactState } from './state';
 
 /** One tab per artifact. */
 export const getPreviewTabId = (artifactId: string) => `preview-${artifactId}`;
@@ -9,6 +9,19 @@ export const tabsOf = (state: ArtifactState, sessionId: string): ArtifactPreview
 
 export const findTab = (state: ArtifactState, sessionId: string, tabId: string) =>
   tabsOf(state, sessionId).find(tab => tab.id === tabId);
+
+const { FileList, Browser, Subagents } = ArtifactSpecialTab;
+
+/** Which tabs take the place of a closed one, if they are open. */
+export const SPECIAL_TABS_BEHIND: Record<ArtifactSpecialTab, readonly ArtifactSpecialTab[]> = {
+  [FileList]: [Browser, Subagents],
+  [Browser]: [FileList, Subagents],
+  [Subagents]: [Browser, FileList],
+};
+
+/** Undefined while a result is shown. */
+export const getShownSpecialTab = (state: ArtifactState, sessionId: string): ArtifactSpecialTab | undefined =>
+  state.activePreviewTabIdBySession[sessionId] ? undefined : (state.activeSpecialTabBySession[sessionId] ?? FileList);
 
 /** Null deselects the artifact without closing the panel. */
 export function activatePreviewTab(state: ArtifactState, sessionId: string, tabId: string | null): void {

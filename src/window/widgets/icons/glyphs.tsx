@@ -44,7 +44,13 @@ export function SidebarToggleIcon({ className, isCollapsed }: { className?: stri
   return <Frame className={className} />;
 }
 
-const sidebar = (dividerX: number) =>
+/** The panel at the right of a conversation. */
+export function ArtifactPanelIcon({ open, className }: { open: boolean; className?: string }) {
+  const Frame = open ? OpenPanel : ClosedPanel;
+  return <Frame className={className} />;
+}
+
+const framed = (dividerX: number) =>
   outlineGlyph(
     16,
     1.25,
@@ -53,8 +59,10 @@ const sidebar = (dividerX: number) =>
       <path d={`M${dividerX} 2v12`} />
     </>,
   );
-const CollapsedSidebar = sidebar(3.5);
-const OpenSidebar = sidebar(5.5);
+const CollapsedSidebar = framed(3.5);
+const OpenSidebar = framed(5.5);
+const OpenPanel = framed(10.5);
+const ClosedPanel = framed(12.5);
 
 export function TaskPauseIcon(props: SVGProps<SVGSVGElement>) {
   return (

@@ -1,5 +1,6 @@
 export { ColouredCode } from './code/ColouredCode';
 export { formatContentSize } from './largeText';
+export { lazyModule } from './lazyModule';
 export { createDirectoryResolver, createMarkdownFileResolver, type LocalPathResolver } from './links/localPaths';
 export { MarkdownContent } from './MarkdownContent';
 export { MessageCopyButton } from './MessageCopyButton';

@@ -3,6 +3,7 @@ import { coworkSlice } from '@window/state/cowork';
 import { store, useAppSelector } from '@window/state/store';
 import { IconButton } from '@window/widgets';
 import { MessageCircleQuestionMark } from 'lucide-react';
+import { PanelButton } from '../../artifacts';
 import { SIDE_CHAT_BUTTON } from '../sideChat/usePanelGeometry';
 
 const { openBtwThread, closeBtwThread } = coworkSlice.actions;
@@ -21,6 +22,7 @@ export function ConversationActions({ sessionId }: { sessionId: string }) {
       >
         <MessageCircleQuestionMark size={16} />
       </IconButton>
+      <PanelButton sessionId={sessionId} />
     </div>
   );
 }

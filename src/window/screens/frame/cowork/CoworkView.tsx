@@ -3,8 +3,9 @@ import { t } from '@window/services/i18n';
 import { CoworkUiEvent, onWindowEvent } from '@window/services/windowEvents';
 import { COWORK_VIEW } from '@window/state/frameSlice';
 import { store, useAppSelector } from '@window/state/store';
-import { Button, classNames } from '@window/widgets';
+import { Button } from '@window/widgets';
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import { PanelFrame } from '../../artifacts';
 import { Composer, type SubmitPrompt } from '../../composer';
 import { ConversationActions, type ConversationHandle, ConversationScreen } from '../../conversation';
 import { MinimizedRequests } from '../../requests';
@@ -61,18 +62,22 @@ function Task() {
     );
   }
   if (isOpening && !sessionId) return null;
+  const composer = (
+    <ComposerPlace isLinkLost={isLinkLost}>
+      <Composer key={sessionId} sessionId={sessionId} onSubmit={sendAndShow} onSetUpModel={() => setUpModel()} />
+    </ComposerPlace>
+  );
+  if (sessionId) {
+    return (
+      <PanelFrame sessionId={sessionId} composer={composer}>
+        <ConversationScreen ref={conversation} key={sessionId} sessionId={sessionId} onContinue={send} />
+      </PanelFrame>
+    );
+  }
   return (
-    <div className={classNames('flex min-h-0 flex-1 flex-col', !sessionId && 'justify-center pb-[10vh]')}>
-      {sessionId ? (
-        <div className="min-h-0 flex-1">
-          <ConversationScreen ref={conversation} key={sessionId} sessionId={sessionId} onContinue={send} />
-        </div>
-      ) : (
-        <h1 className="px-6 pb-6 text-center text-display font-semibold text-balance">{t('homeGreeting')}</h1>
-      )}
-      <ComposerPlace isLinkLost={isLinkLost}>
-        <Composer key={sessionId} sessionId={sessionId} onSubmit={sendAndShow} onSetUpModel={() => setUpModel()} />
-      </ComposerPlace>
+    <div className="flex min-h-0 flex-1 flex-col justify-center pb-[10vh]">
+      <h1 className="px-6 pb-6 text-center text-display font-semibold text-balance">{t('homeGreeting')}</h1>
+      {composer}
     </div>
   );
 }

@@ -1,11 +1,13 @@
 import type { Artifact } from '@window/services/artifacts';
 import { t } from '@window/services/i18n';
-import { openLocalPathWithToast, revealLocalPathWithToast } from '@window/services/localFileActions';
+import { revealLocalPathWithToast } from '@window/services/localFileActions';
 import { FileTypeIcon, IconButton } from '@window/widgets';
 import { FolderOpen } from 'lucide-react';
+import { openPreview } from '../../../artifacts';
 
-/** Opens the file; a second button shows where it is. */
-export function FileCard({ artifact: { title, fileName, filePath } }: { artifact: Artifact }) {
+/** Shows the file beside the conversation; a second button shows where it is. */
+export function FileCard({ artifact }: { artifact: Artifact }) {
+  const { title, fileName, filePath } = artifact;
   if (!filePath) return null;
   const name = fileName || title;
   const folder = filePath.replace(/[\\/][^\\/]*$/, '');
@@ -15,7 +17,7 @@ export function FileCard({ artifact: { title, fileName, filePath } }: { artifact
         type="button"
         title={filePath}
         className="flex min-w-0 flex-1 items-center gap-3 rounded-lg px-3 py-2 text-left"
-        onClick={() => openLocalPathWithToast(filePath)}
+        onClick={() => openPreview(artifact)}
       >
         <FileTypeIcon fileName={name} className="size-6 shrink-0" />
         <span className="min-w-0">

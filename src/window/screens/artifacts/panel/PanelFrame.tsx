@@ -1,0 +1,83 @@
+import { CoworkUiEvent, onWindowEvent } from '@window/services/windowEvents';
+import { useAppSelector } from '@window/state/store';
+import { classNames } from '@window/widgets';
+import { lazyModule } from '@window/widgets/text';
+import { type ReactNode, useEffect, useState } from 'react';
+import { useElementSize } from '../previews/frame/useElementSize';
+import { ArtifactPanelErrorBoundary } from './ArtifactPanelErrorBoundary';
+import { fitPanel } from './geometry';
+import { togglePanel } from './togglePanel';
+import { ARTIFACT_PANEL_TRANSITION_MS, useTransition } from './useTransition';
+
+/** Not needed for the first picture of a conversation. */
+const usePanelModule = lazyModule(() => import('./ArtifactPanel'));
+
+interface PanelFrameProps {
+  sessionId: string;
+  composer: ReactNode;
+  /** The conversation. */
+  children: ReactNode;
+}
+
+/**
+ * A conversation with its composer, and what the agent made beside it. Where there is no room beside it, or when the
+ * user enlarges the panel, that lies over the conversation and leaves the composer free.
+ */
+export function PanelFrame({ sessionId, composer, children }: PanelFrameProps) {
+  const Panel = usePanelModule()?.ArtifactPanel;
+  const [frame, setFrame] = useState<HTMLDivElement | null>(null);
+  const size = useElementSize(frame);
+  const isOpen = useAppSelector(({ artifact }) => artifact.panelOpenBySession[sessionId] === true);
+  const wantedWidth = useAppSelector(({ artifact }) => artifact.panelWidth);
+  const { isMounted, isMoving } = useTransition(sessionId, isOpen);
+  const [expandedId, setExpandedId] = useState<string>();
+  if (expandedId && (expandedId !== sessionId || !isOpen)) setExpandedId(undefined);
+  const isExpanded = expandedId === sessionId;
+  useEffect(() => onWindowEvent(CoworkUiEvent.ShortcutToggleArtifacts, () => togglePanel(sessionId)), [sessionId]);
+
+  const { width, maxWidth, isOver } = fitPanel(wantedWidth, size?.width ?? 0, isExpanded);
+  const columnWidth = isOpen && !isOver ? width : 0;
+  return (
+    <div
+      ref={setFrame}
+      className={classNames(
+        'grid min-h-0 flex-1 grid-rows-[minmax(0,1fr)_auto]',
+        isMoving && 'transition-[grid-template-columns] ease-out motion-reduce:transition-none',
+      )}
+      style={{
+        gridTemplateColumns: `minmax(0, 1fr) ${columnWidth}px`,
+        transitionDuration: `${ARTIFACT_PANEL_TRANSITION_MS}ms`,
+      }}
+    >
+      <div className="col-start-1 row-start-1 min-h-0" inert={isOpen && isOver}>
+        {children}
+      </div>
+      <div className={classNames('col-start-1 row-start-2 min-w-0', isOpen && isOver && 'border-t pt-3')}>
+        {composer}
+      </div>
+      {isMounted && Panel && (
+        <div
+          inert={!isOpen}
+          className={classNames(
+            'z-10 row-start-1 min-w-0 overflow-hidden transition-opacity duration-200 ease-out animate-appear motion-reduce:animate-none motion-reduce:transition-none',
+            isOver ? 'col-span-2 col-start-1' : 'col-start-2 row-span-2',
+            !isOpen && 'opacity-0',
+          )}
+        >
+          <div className="h-full" style={{ width: isOver ? undefined : width }}>
+            <ArtifactPanelErrorBoundary key={sessionId} sessionId={sessionId}>
+              <Panel
+                sessionId={sessionId}
+                isExpanded={isExpanded}
+                width={width}
+                maxWidth={maxWidth}
+                isOver={isOver}
+                onExpand={() => setExpandedId(isExpanded ? undefined : sessionId)}
+              />
+            </ArtifactPanelErrorBoundary>
+          </div>
+        </div>
+      )}
+    </div>
+  );
+}

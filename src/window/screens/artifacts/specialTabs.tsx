@@ -1,0 +1,20 @@
+import type { ArtifactSpecialTab } from '@window/state/artifact';
+import type { TextKey } from '@window/texts';
+import type { ComponentType, ReactNode } from 'react';
+import { fileListTab } from './files';
+
+/** A tab of the panel that is not about one result. `ArtifactState` knows which of them are open. */
+export interface SpecialTab {
+  key: ArtifactSpecialTab;
+  label: TextKey;
+  icon: ReactNode;
+  /** Stays mounted, hidden, while its tab is open. */
+  Content: ComponentType<SpecialTabProps>;
+}
+
+export interface SpecialTabProps {
+  sessionId: string;
+}
+
+/** In the order in which the panel offers them. A new tab is a line here. */
+export const SPECIAL_TABS: SpecialTab[] = [fileListTab];
