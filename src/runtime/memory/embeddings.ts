@@ -1,6 +1,7 @@
 import { errorText } from '@shared/errorText';
 import { isRecord } from '@shared/json';
 import type { MemorySearchConfig } from '@shared/runtime';
+import type { Dispatcher } from 'undici';
 import { log } from '../log';
 
 const BASES: Record<string, string> = {
@@ -52,6 +53,8 @@ export function letRest(service: Embeddings, error: unknown): void {
   restingUntil.set(nameOf(service), Date.now() + PAUSE_AFTER_FAILURE_MS);
 }
 
+let dispatcher: Dispatcher | undefined;
+
 /** Returns one vector of length 1 per text. */
 export async function embed(
   { url, apiKey, model }: Embeddings,
@@ -59,12 +62,13 @@ export async function embed(
   signal: AbortSignal,
 ): Promise<Float32Array[]> {
   const { EnvHttpProxyAgent, fetch } = await import('../tools/web/client');
+  dispatcher ??= new EnvHttpProxyAgent();
   const answer = await fetch(url, {
     method: 'POST',
     headers: { 'content-type': 'application/json', ...(apiKey && { authorization: `Bearer ${apiKey}` }) },
     body: JSON.stringify({ model, input: texts.map(text => text.slice(0, MAX_CHARS)) }),
     signal,
-    dispatcher: new EnvHttpProxyAgent(),
+    dispatcher,
   });
   if (!answer.ok) throw new Error(`status ${answer.status}`);
   const vectors = vectorsIn(await answer.json());

@@ -24,18 +24,19 @@ export interface MemoryFile {
 }
 
 /** Returns the daily notes, oldest first. */
-export function notesOf(workspace: string): MemoryFile[] {
-  const dir = join(workspace, NOTES_DIR);
-  let names: string[];
+export const notesOf = (workspace: string): MemoryFile[] =>
+  noteNamesOf(workspace)
+    .sort()
+    .flatMap(name => memoryFile(join(workspace, NOTES_DIR, name)));
+
+export const hasNotes = (workspace: string) => noteNamesOf(workspace).length > 0;
+
+function noteNamesOf(workspace: string): string[] {
   try {
-    names = readdirSync(dir);
+    return readdirSync(join(workspace, NOTES_DIR)).filter(name => NOTE_OF_A_DAY.test(name));
   } catch {
     return [];
   }
-  return names
-    .filter(name => NOTE_OF_A_DAY.test(name))
-    .sort()
-    .flatMap(name => memoryFile(join(dir, name)));
 }
 
 export const memoryFilesOf = (workspace: string) => [

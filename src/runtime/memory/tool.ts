@@ -1,10 +1,10 @@
 import { errorText } from '@shared/errorText';
-import { type MemorySearchConfig, RuntimeTool } from '@shared/runtime';
+import { MAIN_AGENT_ID, type MemorySearchConfig, RuntimeTool } from '@shared/runtime';
 import { log } from '../log';
 import { cutMiddle, failure, textResult } from '../tools/results';
 import type { Tool } from '../tools/types';
 import { embeddingsOf } from './embeddings';
-import { isMemoryOff, type MemoryOwner, notesOf } from './files';
+import { hasNotes, isMemoryOff, type MemoryOwner } from './files';
 
 const RESULT_CHARS = 6_000;
 const PASSAGE_CHARS = 1_400;
@@ -15,7 +15,7 @@ let unavailable = false;
 /** Returns undefined if there is nothing to search beyond what the prompt already contains. */
 export function memorySearchTool(owner: MemoryOwner, config?: MemorySearchConfig): Tool | undefined {
   const { agentId, workspace, stateDir } = owner;
-  if (unavailable || isMemoryOff(stateDir) || notesOf(workspace).length === 0) return undefined;
+  if (unavailable || isMemoryOff(stateDir) || !hasNotes(workspace)) return undefined;
   return {
     name: RuntimeTool.MemorySearch,
     description:
@@ -38,18 +38,15 @@ export function memorySearchTool(owner: MemoryOwner, config?: MemorySearchConfig
       try {
         index = await MemoryIndex.open(stateDir, agentId, workspace, { embeddings });
       } catch (error) {
-        unavailable = true;
+        unavailable = !String((error as { code?: string }).code).startsWith('SQLITE');
         log('memory', `the notes cannot be searched: ${errorText(error)}`);
         return failure('The notes cannot be searched here. Look into them with grep.');
       }
       try {
         const found = await searchMemory(index, query, embeddings, stopped);
         if (!found.length) return textResult('Nothing of that is written down.');
-        countRecalls(
-          stateDir,
-          agentId,
-          found.map(({ text }) => text),
-        );
+        const texts = found.map(({ text }) => text);
+        if (agentId === MAIN_AGENT_ID) countRecalls(stateDir, agentId, texts);
         return textResult(inWords(found));
       } finally {
         index.close();
