@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { connectToBrowser } from '@support/browser';
 import { startTestShell, type TestShell } from '@support/shell';
 import { until } from '@support/until';
@@ -82,7 +84,8 @@ test('the first load arrives, however often it is broken off', async () => {
   for (let stops = 0; stops < 30; stops++) {
     for (const target of browser.targets().filter(target => target.type() === 'page')) {
       const session = await target.createCDPSession();
-      await session.send('Page.stopLoading');
+      // Fails between two documents.
+      await session.send('Page.stopLoading').catch(() => undefined);
       await session.detach();
     }
   }
@@ -170,6 +173,13 @@ test('a maximised window that was hidden comes back maximised', async () => {
   const session = await (await started.look()).createCDPSession();
   const state = async () => (await session.send('Browser.getWindowForTarget')).bounds.windowState;
   await until(async () => (await state()) === 'maximized', 'the large window to be back');
+});
+
+test('a window with other colours than the system does not hide those of the system from its page', async () => {
+  const window = await started.open({ background: '#0F1117' });
+  const preferences = readFileSync(join(started.userData, 'shell/profile/Default/Preferences'), 'utf8');
+  expect(JSON.parse(preferences).browser.theme.color_scheme2).toBe(started.shell.screen.dark ? 0 : 2);
+  expect(await window.page.run('matchMedia("(prefers-color-scheme: dark)").matches')).toBe(started.shell.screen.dark);
 });
 
 test('a window tells of its size and never stays below its minimum', async () => {

@@ -9,7 +9,7 @@ import puppeteer, {
 import type { Rect } from '../types';
 import { findBrowsers, HOW_TO_GET_A_BROWSER, profileFolder } from './executables';
 import { freeProfile } from './leftover';
-import { writePreferences } from './preferences';
+import { type Scheme, writePreferences } from './preferences';
 
 export interface BrowserSettings {
   userData: string;
@@ -20,6 +20,7 @@ export interface BrowserSettings {
   resolverRule: string | undefined;
   /** Whether to ignore all proxies. */
   direct: boolean;
+  scheme: Scheme;
 }
 
 export interface BrowserPage {
@@ -38,6 +39,7 @@ export class Browser {
   closing = false;
   /** Resolved when the browser has ended: true after a crash or a kill. */
   readonly ended: Promise<boolean>;
+  readonly scheme: Scheme;
 
   static async start(settings: BrowserSettings, url: string, bounds: Rect): Promise<Browser> {
     if (!hasDisplay()) {
@@ -66,6 +68,7 @@ export class Browser {
     private readonly executable: string,
   ) {
     this.puppeteer = browser;
+    this.scheme = settings.scheme;
     const child = browser.process()!;
     this.ended = new Promise(resolve => {
       const end = () => {
@@ -168,6 +171,12 @@ const windowArguments = (url: string, { x, y, width, height }: Rect) => [
   `--window-size=${width},${height}`,
 ];
 
+/** On Linux a new window has the background of the desktop's theme until the browser has drawn its first frame. */
+function frameTheme(scheme: Scheme): Record<string, string> {
+  if (process.platform !== 'linux' || scheme === 'system') return {};
+  return { GTK_THEME: scheme === 'dark' ? 'Adwaita:dark' : 'Adwaita' };
+}
+
 function safetyArguments(resolverRule: string | undefined): string[] {
   const args: string[] = [];
   if (process.platform === 'linux' && process.getuid?.() === 0) args.push('--no-sandbox');
@@ -189,7 +198,7 @@ function extraArguments(): string[] {
 async function launch(executable: string, settings: BrowserSettings, url: string, bounds: Rect) {
   const profile = profileFolder(executable, settings.userData, settings.profile);
   await freeProfile(profile);
-  writePreferences(profile);
+  writePreferences(profile, settings.scheme);
   const safety = safetyArguments(settings.resolverRule);
   if (safety.includes('--no-sandbox')) {
     console.warn("[Shell] Running as root: the browser's sandbox is off. Start the program as a normal user.");
@@ -201,6 +210,7 @@ async function launch(executable: string, settings: BrowserSettings, url: string
     pipe: true,
     defaultViewport: null,
     waitForInitialPage: false,
+    env: { ...process.env, ...frameTheme(settings.scheme) },
     // With its signal handlers on, the browser would end before we have shut down.
     handleSIGINT: false,
     handleSIGTERM: false,

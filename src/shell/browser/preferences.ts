@@ -9,11 +9,17 @@ const PREFERENCES = {
   translate: { enabled: false },
 };
 
+/** Values of the browser's setting, by their index. */
+const SCHEMES = ['system', 'light', 'dark'] as const;
+
+/** Colours of the browser before its first page is there. */
+export type Scheme = (typeof SCHEMES)[number];
+
 /**
  * Writes settings that have no command line flag. The browser must not be running, because it overwrites the file when
  * it ends.
  */
-export function writePreferences(profile: string): void {
+export function writePreferences(profile: string, scheme: Scheme): void {
   const folder = join(profile, 'Default');
   const file = join(folder, 'Preferences');
   let kept: Record<string, any> = {};
@@ -26,6 +32,8 @@ export function writePreferences(profile: string): void {
     key,
     typeof value === 'object' ? { ...kept[key], ...value } : value,
   ]);
-  const text = JSON.stringify({ ...kept, ...Object.fromEntries(wanted) });
+  const next = { ...kept, ...Object.fromEntries(wanted) };
+  next.browser.theme = { ...kept.browser?.theme, color_scheme2: SCHEMES.indexOf(scheme) };
+  const text = JSON.stringify(next);
   if (text !== JSON.stringify(kept)) writeFileSync(file, text);
 }

@@ -17,27 +17,28 @@ const WINDOWS_COLOURS = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\The
 
 /** Asks the system's tools. Only needed for the very first start, before a page has reported the screens. */
 export async function askSystem(): Promise<ScreenState> {
-  const [areas, colours] = await Promise.all(questions());
+  const [areas, colours] = await Promise.all([askForAreas(), askForColours()]);
   return { workAreas: areas.ok ? readAreas(areas.output) : [], dark: colours.ok && isDark(colours.output) };
 }
 
-function questions() {
-  if (process.platform === 'darwin') {
-    return [
-      runTool('osascript', ['-l', 'JavaScript', '-e', MAC_AREAS]),
-      runTool('defaults', ['read', '-g', 'AppleInterfaceStyle']),
-    ] as const;
-  }
-  if (process.platform === 'win32') {
-    return [
-      runTool('powershell', ['-NoProfile', '-Command', WINDOWS_AREAS]),
-      runTool('reg', ['query', WINDOWS_COLOURS, '/v', 'AppsUseLightTheme']),
-    ] as const;
-  }
-  return [
-    runTool('xrandr', ['--listactivemonitors']),
-    runTool('gsettings', ['get', 'org.gnome.desktop.interface', 'color-scheme']),
-  ] as const;
+/** Returns undefined if the system has no tool that knows. */
+export async function askWhetherDark(): Promise<boolean | undefined> {
+  const colours = await askForColours();
+  if (colours.ok) return isDark(colours.output);
+  // On macOS the setting exists only in dark mode.
+  return process.platform === 'darwin' ? false : undefined;
+}
+
+function askForAreas() {
+  if (process.platform === 'darwin') return runTool('osascript', ['-l', 'JavaScript', '-e', MAC_AREAS]);
+  if (process.platform === 'win32') return runTool('powershell', ['-NoProfile', '-Command', WINDOWS_AREAS]);
+  return runTool('xrandr', ['--listactivemonitors']);
+}
+
+function askForColours() {
+  if (process.platform === 'darwin') return runTool('defaults', ['read', '-g', 'AppleInterfaceStyle']);
+  if (process.platform === 'win32') return runTool('reg', ['query', WINDOWS_COLOURS, '/v', 'AppsUseLightTheme']);
+  return runTool('gsettings', ['get', 'org.gnome.desktop.interface', 'color-scheme']);
 }
 
 export function readAreas(output: string): Rect[] {

@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Rect } from '../types';
-import { askSystem } from './firstLook';
+import { askSystem, askWhetherDark } from './firstLook';
 
 export interface ScreenState {
   workAreas: Rect[];
@@ -44,6 +44,11 @@ export class Screens {
 
   get dark(): boolean {
     return this.state.dark;
+  }
+
+  /** Asks the system itself, for pages in a browser that has colours of its own. */
+  async readDark(): Promise<boolean> {
+    return (await askWhetherDark()) ?? this.dark;
   }
 }
 

@@ -2,7 +2,7 @@ import { mkdtempSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { Browser, isHeadless } from '../browser/browser';
+import { Browser, type BrowserSettings, isHeadless } from '../browser/browser';
 import { drawProfile } from '../browser/browsers';
 
 const asHtml = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
@@ -24,7 +24,10 @@ button { align-self: end; margin-top: 20px; padding: 8px 22px; border: 0; border
 </style><h1>${asHtml(title)}</h1><p>${asHtml(text)}</p><button autofocus onclick="window.close()">${asHtml(button)}</button>`;
   const url = `data:text/html;charset=utf-8;base64,${Buffer.from(html).toString('base64')}`;
   const userData = mkdtempSync(join(tmpdir(), 'error-'));
-  const settings = { userData, profile: drawProfile(), passing: true, resolverRule: undefined, direct: true };
+  const settings: BrowserSettings = {
+    ...{ userData, profile: drawProfile(), passing: true, resolverRule: undefined },
+    ...{ direct: true, scheme: 'system' },
+  };
   const browser = await Browser.start(settings, url, { x: 120, y: 120, width: 560, height: 320 }).catch(
     () => undefined,
   );

@@ -59,6 +59,8 @@ export class WindowPage implements Page {
   private home = '';
   /** Whether the window's page has replaced the empty one. */
   private arrived = false;
+  /** Undefined if the browser itself follows the system. */
+  private systemIsDark: boolean | undefined;
   /** Whether the page has finished loading. */
   private complete = false;
 
@@ -84,6 +86,7 @@ export class WindowPage implements Page {
     ]);
     this.mainFrame = frameTree.frame.id;
     this.home = url;
+    this.tellColours();
     await this.goHome();
   }
 
@@ -130,6 +133,12 @@ export class WindowPage implements Page {
     do answer = await this.need().send('Page.navigate', { url: this.home });
     while (answer.errorText === BROKEN_OFF && this.surroundings.script && !this.arrived);
     if (answer.errorText && !this.arrived) throw new Error(`${this.home} could not be loaded: ${answer.errorText}`);
+  }
+
+  /** Sets whether the page takes the system for dark. */
+  showDark(dark: boolean): void {
+    this.systemIsDark = dark;
+    this.tellColours();
   }
 
   devTools(): void {
@@ -216,6 +225,12 @@ export class WindowPage implements Page {
     this.loading = false;
     this.crashed = true;
     this.events.emit('ended', reason);
+  }
+
+  private tellColours(): void {
+    if (this.systemIsDark === undefined) return;
+    const features = [{ name: 'prefers-color-scheme', value: this.systemIsDark ? 'dark' : 'light' }];
+    this.tell('Emulation.setEmulatedMedia', { features });
   }
 
   /** Ignores failures: they only mean that the page has been closed. */

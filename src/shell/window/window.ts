@@ -2,6 +2,8 @@ import { randomBytes, randomUUID } from 'node:crypto';
 import type { CDPSession } from 'puppeteer-core';
 import type { Browser } from '../browser/browser';
 import { type Browsers, drawProfile, MAIN_PROFILE } from '../browser/browsers';
+import type { Scheme } from '../browser/preferences';
+import type { Screens } from '../desktop/screens';
 import { Events } from '../events';
 import { EMPTY_PATH, type WindowServer } from '../server/server';
 import type { Cancel, MenuItem, Off, Rect, ShellWindow, WindowOptions } from '../types';
@@ -23,6 +25,7 @@ export type BrowserWindowOptions = WindowOptions & { mayNavigate?(url: string): 
 export interface WindowWorld {
   server: WindowServer;
   browsers: Browsers;
+  screens: Pick<Screens, 'dark' | 'readDark'>;
   bridgeScript: string;
   answer(window: BrowserWindow, channel: string, args: unknown[]): unknown;
   /** Called when the browser can't be started, so that the window stays invisible. */
@@ -188,7 +191,21 @@ export class BrowserWindow implements ShellWindow {
     const focused = this.pageFocused && !this.minimised;
     if (focused === this.focused) return;
     this.focused = focused;
+    if (focused) this.followSystemColours();
     this.events.emit(focused ? 'focus' : 'blur');
+  }
+
+  /** If the window is dark and the system is not, the browser has to be dark too, or the first frames are white. */
+  private scheme(): Scheme {
+    const isDark = isDarkColour(this.background);
+    if (isDark === this.world.screens.dark) return 'system';
+    return isDark ? 'dark' : 'light';
+  }
+
+  /** A browser with colours of its own reports them to its pages as the system's, so we tell the pages ourselves. */
+  private async followSystemColours(): Promise<void> {
+    if (!this.browser || this.browser.scheme === 'system') return;
+    this.page.showDark(await this.world.screens.readDark());
   }
 
   private mayNavigate(url: string): boolean {
@@ -214,11 +231,10 @@ export class BrowserWindow implements ShellWindow {
     if (this.opening) return;
     this.opening = true;
     try {
-      const { browser, session, gone, placed } = await this.world.browsers.open(
-        this.profile,
-        this.emptyPage(),
-        this.normalBounds,
-      );
+      const { browser, session, gone, placed } = await this.world.browsers.open(this.profile, this.emptyPage(), {
+        bounds: this.normalBounds,
+        scheme: this.scheme(),
+      });
       if (this.destroyed) {
         await session.send('Page.close');
         return;
@@ -227,6 +243,8 @@ export class BrowserWindow implements ShellWindow {
       this.session = session;
       gone.then(() => this.lost(session));
       // Ignored: if the page has been closed, its own event reports it.
+      if (browser.scheme !== 'system') this.page.showDark(this.world.screens.dark);
+      this.followSystemColours();
       await Promise.all([this.placement.enter(session, placed), this.page.attach(session, this.home)]).catch(error => {
         console.warn(`[Shell] The window did not get its page: ${error.message}`);
       });
@@ -300,6 +318,11 @@ export class BrowserWindow implements ShellWindow {
     this.world.gone(this);
     this.events.emit('closed');
   }
+}
+
+function isDarkColour(colour: string): boolean {
+  const [red = 0, green = 0, blue = 0] = (colour.match(/[\da-f]{2}/gi) ?? []).map(part => Number.parseInt(part, 16));
+  return 0.3 * red + 0.6 * green + 0.1 * blue < 128;
 }
 
 function homeOf({ url, html }: WindowOptions, origin: string): string {

@@ -43,11 +43,12 @@ export class Windows {
   }
 
   create(options: BrowserWindowOptions): BrowserWindow {
-    const { server, browsers, bridgeScript } = this.world;
+    const { server, browsers, screens, bridgeScript } = this.world;
     if (!server.origin) throw new Error('A window needs the lock of its user data directory: call lock() first.');
     const window = new BrowserWindow(options, {
       server,
       browsers,
+      screens,
       bridgeScript: options.bridge ? readFileSync(bridgeScript, 'utf8') : '',
       answer: (window, channel, args) => {
         const own = this.calls.get(channel);
