@@ -169,6 +169,11 @@ export class SubagentTracker {
       console.log('[SubagentTracker] getSubTaskHistory: no session key for runId:', runId, { parentSessionId, status });
       return [];
     }
+    // The window may know the key of a run that this process has not seen yet.
+    if (sessionKey && !this.runOf(sessionKey) && !this.known.get(runId)?.sessionKey) {
+      this.know(runId).sessionKey = sessionKey;
+      this.runIdByKey.set(sessionKey, runId);
+    }
     return this.history.get(runId, key);
   }
 
