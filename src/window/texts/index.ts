@@ -1,4 +1,5 @@
 import { coworkErrorTexts } from '@shared/cowork/errors/texts';
+import { agentTexts } from './agents';
 import { appearanceTexts } from './appearance';
 import { artifactTexts } from './artifacts';
 import { commonTexts } from './common';
@@ -21,6 +22,7 @@ import { welcomeTexts } from './welcome';
 
 /** Every text of the window: key to `[chinese, english]`. Each family of screens has a table of its own. */
 const tables = {
+  ...agentTexts,
   ...commonTexts,
   ...startUpTexts,
   ...textTexts,

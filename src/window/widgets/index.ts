@@ -12,6 +12,7 @@ export { Select } from './controls/Select';
 export { Spinner } from './controls/Spinner';
 export { Switch } from './controls/Switch';
 export { SecretInput, TextArea, TextInput } from './controls/TextInput';
+export { TickBox } from './controls/TickBox';
 export { ConfirmDialog } from './dialogs/ConfirmDialog';
 export { Dialog } from './dialogs/Dialog';
 export { Modal } from './dialogs/Modal';

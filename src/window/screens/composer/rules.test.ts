@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { ModelThinkingLevel } from '@shared/providers/thinkingProfiles';
 import { installTestBridge } from '@support/windowBridge';
+import { parseHomeFolders, withChosenFolder } from '@window/services/homeFolders';
 import type { CoworkDraftAttachment } from '@window/state/cowork/records';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { withoutSent } from './draft/draft';
-import { parseHomeFolders, withChosenFolder } from './draft/homeFolders';
 import { recallThinkingLevel, rememberThinkingLevel } from './draft/thinkingLevels';
 import { takeFiles } from './files/intake';
 import { summarizePromptShape } from './submit/preparePayload';

@@ -117,7 +117,7 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
             headerInset={getWindowButtonsInset()}
             onShowCowork={showCowork}
             onNewChat={newTask}
-            onShowSettings={() => settings.show()}
+            onShowSettings={initialTab => settings.show({ initialTab })}
           >
             {MAIN_VIEWS.filter(view => view.sidebar)
               .sort((a, b) => a.sidebar!.order - b.sidebar!.order)

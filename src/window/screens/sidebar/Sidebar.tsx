@@ -16,7 +16,8 @@ interface SidebarProps {
   headerInset?: number;
   onShowCowork(): void;
   onNewChat(): void;
-  onShowSettings(): void;
+  /** Takes the key of the page to show first. */
+  onShowSettings(initialTab?: string): void;
   /** The buttons of the other views. */
   children: ReactNode;
 }
@@ -50,10 +51,10 @@ export function Sidebar(props: SidebarProps) {
         <NavigationItem icon={<SquarePen size={16} />} label={t('newChat')} onClick={props.onNewChat} />
         {props.children}
         <div className="h-3 shrink-0" />
-        <MyAgentSidebarTree onShowCowork={props.onShowCowork} />
+        <MyAgentSidebarTree onShowCowork={props.onShowCowork} onSetUpModel={() => props.onShowSettings('model')} />
       </div>
       <footer className="shrink-0 border-t p-2">
-        <NavigationItem icon={<Settings size={16} />} label={t('settings')} onClick={props.onShowSettings} />
+        <NavigationItem icon={<Settings size={16} />} label={t('settings')} onClick={() => props.onShowSettings()} />
       </footer>
       <ResizeEdge width={width} onWidthChange={props.onWidthChange} onCollapse={props.onToggleCollapse} />
     </nav>

@@ -11,6 +11,7 @@ import { modelSlice } from '@window/state/modelSlice';
 import { store } from '@window/state/store';
 import { loadSessions } from '../cowork/sessions/list';
 import { abandonOpening } from '../cowork/sessions/load';
+import { forgetHomeFolder } from '../homeFolders';
 import { activateCurrentAgentSkills } from './skills';
 
 const agentActions = agentSlice.actions;
@@ -32,6 +33,8 @@ export const agentService = {
     const update = async () => {
       const agent = await window.desktopBridge.agents.update(id, updates);
       if (!agent) return null;
+      const before = store.getState().agent.agents.find(agent => agent.id === id);
+      if (before && before.workingDirectory !== (agent.workingDirectory ?? '')) forgetHomeFolder(id);
       const { isDefault: _isDefault, source: _source, ...changed } = toAgentSummary(agent);
       store.dispatch(agentActions.updateAgent({ id, updates: changed }));
       if ('skillIds' in updates && store.getState().agent.currentAgentId === id) activateCurrentAgentSkills();
@@ -49,6 +52,7 @@ export const agentService = {
   async deleteAgent(id: string): Promise<boolean> {
     const wasCurrent = store.getState().agent.currentAgentId === id;
     if (!(await attempt('Failed to delete agent:', () => window.desktopBridge.agents.delete(id)))) return false;
+    forgetHomeFolder(id);
     store.dispatch(agentActions.removeAgent(id));
     store.dispatch(modelSlice.actions.clearAgentSelectedModel(id));
     if (wasCurrent) {

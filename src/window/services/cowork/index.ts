@@ -5,6 +5,7 @@ import { logDiagnostic } from './diagnostics';
 import * as engine from './engine';
 import { followUps, stopSessionRuntime } from './followUps';
 import { cleanupListeners, init } from './lifecycle';
+import * as memory from './memory';
 import { respondToPermission } from './permissions';
 import { continueSession, startSession } from './sending';
 import * as changes from './sessions/changes';
@@ -57,6 +58,7 @@ export const coworkService = {
   submitQueuedFollowUp: (sessionId: string, steerId: string) => followUps.submitSelected(sessionId, steerId),
   interruptForQueuedFollowUp: (sessionId: string, steerId: string) => followUps.interruptAndSubmit(sessionId, steerId),
   respondToPermission,
+  ...memory,
 
   refreshContextUsage,
   scheduleContextUsageRefresh,

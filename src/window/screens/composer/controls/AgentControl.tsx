@@ -5,7 +5,7 @@ import { classNames, Menu, MenuChoice } from '@window/widgets';
 import { COMPOSER_CONTROL } from '@window/widgets/composer/look';
 import { ChevronDown } from 'lucide-react';
 import type { RefObject } from 'react';
-import { AgentAvatar, switchToAgent } from '../../sidebar';
+import { AgentAvatar, switchToAgent } from '../../agents';
 
 interface AgentControlProps {
   field: RefObject<HTMLElement | null>;

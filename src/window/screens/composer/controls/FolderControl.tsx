@@ -1,4 +1,5 @@
 import { getCompactFolderName } from '@window/services/folderNames';
+import { readHomeFolders, resolveHomeFolder, withChosenFolder, writeHomeFolders } from '@window/services/homeFolders';
 import { t } from '@window/services/i18n';
 import { openLocalPathWithToast } from '@window/services/localFileActions';
 import { useAppSelector } from '@window/state/store';
@@ -6,7 +7,6 @@ import { classNames, FolderSelectorPopover } from '@window/widgets';
 import { COMPOSER_CONTROL } from '@window/widgets/composer/look';
 import { ChevronDown, Folder } from 'lucide-react';
 import { type ComponentProps, type RefObject, useRef, useState } from 'react';
-import { readHomeFolders, resolveHomeFolder, withChosenFolder, writeHomeFolders } from '../draft/homeFolders';
 
 interface HomeFolderControlProps {
   field: RefObject<HTMLElement | null>;
@@ -17,14 +17,14 @@ interface HomeFolderControlProps {
 export function HomeFolderControl({ field, disabled }: HomeFolderControlProps) {
   const anchor = useRef<HTMLButtonElement>(null);
   const [isOpen, setIsOpen] = useState(false);
-  const [folders, setFolders] = useState(readHomeFolders);
   const agentId = useAppSelector(({ agent }) => agent.currentAgentId);
-  const folder = useAppSelector(state => resolveHomeFolder(state, folders));
+  const folder = useAppSelector(state => resolveHomeFolder(state));
+  // The panel closes before a folder is chosen, so the choice itself has to draw again.
+  const [, setChosen] = useState('');
 
   const choose = (path: string) => {
-    const changed = withChosenFolder(readHomeFolders(), agentId, path);
-    writeHomeFolders(changed);
-    setFolders(changed);
+    writeHomeFolders(withChosenFolder(readHomeFolders(), agentId, path));
+    setChosen(path);
   };
   return (
     <>
@@ -45,7 +45,7 @@ export function HomeFolderControl({ field, disabled }: HomeFolderControlProps) {
         onSelectFolder={choose}
         anchorRef={anchor}
         returnFocusTo={field}
-        recentFolders={folders.recent}
+        recentFolders={readHomeFolders().recent}
       />
     </>
   );

@@ -1,10 +1,10 @@
+import { resolveHomeFolder } from '@window/services/homeFolders';
 import { t } from '@window/services/i18n';
 import { showToast } from '@window/services/windowEvents';
 import { coworkSlice, HOME_DRAFT_KEY } from '@window/state/cowork';
 import { store } from '@window/state/store';
 import { getClipboardAttachmentFiles } from '@window/widgets';
 import { type ClipboardEvent, type RefObject, useRef, useState } from 'react';
-import { resolveHomeFolder } from '../draft/homeFolders';
 import { reportPromptControl } from '../reports';
 import { type Intake, isImagePath, takeFiles, takePaths } from './intake';
 import { useFileDrop } from './useFileDrop';

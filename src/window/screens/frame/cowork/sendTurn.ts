@@ -1,10 +1,11 @@
 import type { CoworkImageAttachment } from '@shared/cowork/records';
 import { buildCoworkContinuationSystemPrompt, coworkService } from '@window/services/cowork';
+import { resolveHomeFolder } from '@window/services/homeFolders';
 import { t } from '@window/services/i18n';
 import { showToast } from '@window/services/windowEvents';
 import { CoworkCollaborationMode, HOME_DRAFT_KEY } from '@window/state/cowork';
 import { store } from '@window/state/store';
-import { resolveHomeFolder, type SubmitPrompt } from '../../composer';
+import type { SubmitPrompt } from '../../composer';
 import { isEngineReadyForSession } from '../engine/engineStatus';
 
 /** Drafts whose message is being sent. */

@@ -1,6 +1,5 @@
 import { t } from '@window/services/i18n';
-import { Button, ConfirmDialog } from '@window/widgets';
-import { TickBox } from '../tree/TaskRow';
+import { Button, ConfirmDialog, TickBox } from '@window/widgets';
 import type { AgentSidebarBatchItem, BatchSelection } from './useBatchSelection';
 
 interface BatchBarProps {

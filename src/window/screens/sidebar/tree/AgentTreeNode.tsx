@@ -1,9 +1,9 @@
-import { getAgentDisplayName } from '@window/services/agents/identity';
+import { getAgentDisplayName, isDefaultAgentId } from '@window/services/agents/identity';
 import { t } from '@window/services/i18n';
-import { ChevronRightIcon, classNames, IconButton, Menu, MenuItem } from '@window/widgets';
-import { Ellipsis, ListChecks, Pin, PinOff, SquarePen } from 'lucide-react';
+import { ChevronRightIcon, classNames, IconButton, Menu, MenuItem, MenuSeparator } from '@window/widgets';
+import { Ellipsis, ListChecks, Pin, PinOff, Settings, SquarePen, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { AgentAvatar } from '../avatars/AgentAvatar';
+import { AgentAvatar } from '../../agents';
 import type { AgentSidebarAgentNode } from './state/agentLists';
 import { AGENT_TASKS_TRANSITION_MS, useTaskGroupTransition } from './useTaskGroupTransition';
 
@@ -13,6 +13,8 @@ export interface AgentActions {
   createTask(agent: AgentSidebarAgentNode): void;
   togglePinned(agent: AgentSidebarAgentNode): void;
   selectTasks(agent: AgentSidebarAgentNode): void;
+  openSettings(agent: AgentSidebarAgentNode): void;
+  requestDelete(agent: AgentSidebarAgentNode): void;
 }
 
 interface AgentTreeNodeProps {
@@ -66,6 +68,17 @@ export function AgentTreeNode({ agent, actions, children }: AgentTreeNodeProps) 
               <MenuItem icon={<ListChecks size={14} />} onSelect={() => actions.selectTasks(agent)}>
                 {t('agentSelectTasks')}
               </MenuItem>
+            )}
+            <MenuItem icon={<Settings size={14} />} onSelect={() => actions.openSettings(agent)}>
+              {t('agentSettings')}
+            </MenuItem>
+            {!isDefaultAgentId(agent.id) && (
+              <>
+                <MenuSeparator />
+                <MenuItem icon={<Trash2 size={14} />} isDangerous onSelect={() => actions.requestDelete(agent)}>
+                  {t('agentDelete')}
+                </MenuItem>
+              </>
             )}
           </Menu>
           <IconButton label={t('agentNewTask', { name })} size="small" onClick={() => actions.createTask(agent)}>

@@ -57,7 +57,7 @@ beforeEach(async () => {
   await act(async () =>
     root.render(
       <Provider store={store}>
-        <MyAgentSidebarTree onShowCowork={() => {}} />
+        <MyAgentSidebarTree onSetUpModel={() => {}} onShowCowork={() => {}} />
       </Provider>,
     ),
   );

@@ -6,13 +6,16 @@ import { showErrorToast } from '@window/services/windowEvents';
 import { useAppSelector } from '@window/state/store';
 import { ConfirmDialog, classNames } from '@window/widgets';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { AgentCreateModal, AgentSettingsPanel, DeleteAgentDialog } from '../../agents';
 import { reportTaskSelected } from '../analytics';
 import { BatchBar } from '../batch/BatchBar';
 import { toBatchItem, useBatchSelection } from '../batch/useBatchSelection';
 import { handleSelectSession } from '../selectSession';
 import { AgentTreeNode } from './AgentTreeNode';
-import { createAgentTask, reportAgentMenuOpen, toggleAgentPinned } from './agentActions';
+import { createAgentTask, deleteAgent, reportAgentMenuOpen, toggleAgentPinned } from './agentActions';
+import { MyAgentSidebarHeader } from './MyAgentSidebarHeader';
 import { SortableAgentNode } from './SortableAgentNode';
+import type { AgentSidebarAgentNode } from './state/agentLists';
 import type { AgentSidebarTaskNode } from './state/taskNode';
 import { useAgentSidebarState } from './state/useAgentSidebarState';
 import { TaskGroup } from './TaskGroup';
@@ -25,15 +28,19 @@ const REDRAW_MS = 60_000;
 
 interface MyAgentSidebarTreeProps {
   onShowCowork(): void;
+  onSetUpModel(): void;
 }
 
 /** The user's agents, each with its latest tasks. */
-export function MyAgentSidebarTree({ onShowCowork }: MyAgentSidebarTreeProps) {
+export function MyAgentSidebarTree({ onShowCowork, onSetUpModel }: MyAgentSidebarTreeProps) {
   const tree = useRef<HTMLDivElement>(null);
   const state = useAgentSidebarState(usePreviewSize(tree));
   const { agentNodes, expandAgent, collapseAgent } = state;
   const batch = useBatchSelection(state.removeTaskPreviews);
   const [taskToDelete, setTaskToDelete] = useState<AgentSidebarTaskNode>();
+  const [isCreatingAgent, setIsCreatingAgent] = useState(false);
+  const [settingsAgentId, setSettingsAgentId] = useState<string>();
+  const [agentToDelete, setAgentToDelete] = useState<AgentSidebarAgentNode>();
   const sensors = useSensors(useSensor(PointerSensor, { activationConstraint: { distance: 6 } }));
   useTreeShortcuts(state, onShowCowork);
   useRedraw(REDRAW_MS);
@@ -75,7 +82,7 @@ export function MyAgentSidebarTree({ onShowCowork }: MyAgentSidebarTreeProps) {
         className={classNames('min-h-0 flex-1 overflow-y-auto', !isSettled.current && 'invisible')}
         onKeyDown={moveBetweenRows}
       >
-        <h2 className="sticky top-0 z-20 bg-surface px-2 py-1.5 text-small text-text-muted">{t('myAgents')}</h2>
+        <MyAgentSidebarHeader onCreateAgent={() => setIsCreatingAgent(true)} />
         <DndContext sensors={sensors} collisionDetection={closestCenter} onDragEnd={reorder}>
           <SortableContext items={agentNodes.map(({ id }) => id)} strategy={verticalListSortingStrategy}>
             <ul>
@@ -92,6 +99,8 @@ export function MyAgentSidebarTree({ onShowCowork }: MyAgentSidebarTreeProps) {
                         expandAgent(id);
                         batch.start(id);
                       },
+                      openSettings: ({ id }) => setSettingsAgentId(id),
+                      requestDelete: setAgentToDelete,
                     }}
                   >
                     <TaskGroup agent={agent} state={state} actions={taskActions} batch={batch} />
@@ -103,6 +112,32 @@ export function MyAgentSidebarTree({ onShowCowork }: MyAgentSidebarTreeProps) {
         </DndContext>
       </div>
       {batchAgent && <BatchBar batch={batch} selectable={batchAgent.tasks.map(({ id }) => toBatchItem(id))} />}
+      {isCreatingAgent && (
+        <AgentCreateModal
+          source="my_agents_header"
+          onClose={() => setIsCreatingAgent(false)}
+          onSetUpModel={onSetUpModel}
+        />
+      )}
+      {settingsAgentId && (
+        <AgentSettingsPanel
+          key={settingsAgentId}
+          agentId={settingsAgentId}
+          onClose={() => setSettingsAgentId(undefined)}
+          onDelete={() => setAgentToDelete(agentNodes.find(({ id }) => id === settingsAgentId))}
+          onSetUpModel={onSetUpModel}
+        />
+      )}
+      {agentToDelete && (
+        <DeleteAgentDialog
+          agent={agentToDelete}
+          onConfirm={async () => {
+            setAgentToDelete(undefined);
+            if (await deleteAgent(agentToDelete)) setSettingsAgentId(undefined);
+          }}
+          onCancel={() => setAgentToDelete(undefined)}
+        />
+      )}
       {taskToDelete && (
         <ConfirmDialog
           title={t('taskDeleteTitle')}

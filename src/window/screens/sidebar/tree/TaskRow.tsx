@@ -1,8 +1,8 @@
 import { t } from '@window/services/i18n';
 import { COWORK_VIEW } from '@window/state/frameSlice';
 import { useAppSelector } from '@window/state/store';
-import { classNames, EditIcon, IconButton, Menu, MenuItem, MenuSeparator } from '@window/widgets';
-import { Check, Ellipsis, Pin, PinOff, Trash2 } from 'lucide-react';
+import { classNames, EditIcon, IconButton, Menu, MenuItem, MenuSeparator, TickBox } from '@window/widgets';
+import { Ellipsis, Pin, PinOff, Trash2 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { formatAgentTaskRelativeTime } from './relativeTime';
@@ -115,20 +115,6 @@ export function TaskRow({ task, actions, selection }: TaskRowProps) {
         </Menu>
       </span>
     </li>
-  );
-}
-
-export function TickBox({ isTicked }: { isTicked: boolean }) {
-  return (
-    <span
-      aria-hidden="true"
-      className={classNames(
-        'flex size-4 shrink-0 items-center justify-center rounded-sm border',
-        isTicked ? 'border-primary bg-primary text-primary-foreground' : 'border-text-muted',
-      )}
-    >
-      {isTicked && <Check size={12} />}
-    </span>
   );
 }
 

@@ -4,6 +4,7 @@ import { t } from '@window/services/i18n';
 import { CoworkUiEvent, raiseWindowEvent, showErrorToast } from '@window/services/windowEvents';
 import { CoworkCollaborationMode, coworkSlice, HOME_DRAFT_KEY } from '@window/state/cowork';
 import { store } from '@window/state/store';
+import { switchToAgent } from '../../agents';
 import { getAgentType, reportSidebarAction, resultOf } from '../analytics';
 import type { AgentSidebarAgentNode } from './state/agentLists';
 
@@ -15,13 +16,6 @@ const agentParams = ({ id, isExpanded, pinned }: AgentSidebarAgentNode) => ({
 
 export const reportAgentMenuOpen = (agent: AgentSidebarAgentNode) =>
   reportSidebarAction('agent_menu_open', agentParams(agent));
-
-/** Without its tasks the agent can still begin a new one. */
-export async function switchToAgent(agentId: string): Promise<void> {
-  if (agentId === store.getState().agent.currentAgentId) return;
-  agentService.switchAgent(agentId);
-  await coworkService.loadSessions(agentId).catch(error => console.error('Failed to load sessions:', error));
-}
 
 export async function createAgentTask(agent: AgentSidebarAgentNode, onShowCowork: () => void): Promise<void> {
   reportSidebarAction('agent_create_task', agentParams(agent));
@@ -39,4 +33,14 @@ export async function toggleAgentPinned(agent: AgentSidebarAgentNode): Promise<v
   const { agentType, isPinned } = agentParams(agent);
   reportSidebarAction('agent_pin_toggle', { agentType, isPinned, targetPinned, result: resultOf(isChanged) });
   if (!isChanged) showErrorToast(t('agentPinFailed'));
+}
+
+/** Returns whether the agent is gone. Its sessions go with it. */
+export async function deleteAgent(agent: AgentSidebarAgentNode): Promise<boolean> {
+  const isDeleted = await agentService.deleteAgent(agent.id);
+  const { agentType, isPinned } = agentParams(agent);
+  const result = resultOf(isDeleted);
+  reportSidebarAction(isDeleted ? 'agent_delete_success' : 'agent_delete_failed', { agentType, isPinned, result });
+  if (!isDeleted) showErrorToast(t('agentDeleteFailed'));
+  return isDeleted;
 }

@@ -9,8 +9,8 @@ import {
 } from '@window/services/windowEvents';
 import { store } from '@window/state/store';
 import { useEffect, useRef } from 'react';
+import { switchToAgent } from '../../agents';
 import { handleSelectSession } from '../selectSession';
-import { switchToAgent } from './agentActions';
 import type { AgentSidebarState } from './state/useAgentSidebarState';
 
 /**

@@ -1,5 +1,5 @@
-import { pageStorage } from '@window/services/pageStorage';
 import { type RootState, store } from '@window/state/store';
+import { pageStorage } from './pageStorage';
 
 const STORAGE_KEY = 'crubel-home-folders';
 const FOLDERS_KEPT = 8;
@@ -39,11 +39,16 @@ export const readHomeFolders = () => parseHomeFolders(pageStorage.read(STORAGE_K
 
 export const writeHomeFolders = (folders: HomeFolders) => pageStorage.write(STORAGE_KEY, JSON.stringify(folders));
 
+/** For an agent whose own folder was changed, or that is gone: its name may be given again. */
+export function forgetHomeFolder(agentId: string): void {
+  const { byAgent, recent } = readHomeFolders();
+  const { [agentId]: _forgotten, ...others } = byAgent;
+  writeHomeFolders({ byAgent: others, recent });
+}
+
 /** The folder for the current agent's next task. */
-export function resolveHomeFolder(
-  { agent, cowork }: RootState = store.getState(),
-  { byAgent }: HomeFolders = readHomeFolders(),
-): string {
+export function resolveHomeFolder({ agent, cowork }: RootState = store.getState()): string {
+  const { byAgent } = readHomeFolders();
   const current = agent.agents.find(({ id }) => id === agent.currentAgentId);
   return byAgent[agent.currentAgentId] || current?.workingDirectory || cowork.config.workingDirectory || '';
 }

@@ -1,0 +1,103 @@
+import path from 'node:path';
+import { focusedName, tabTo } from '@support/keyboard';
+import { TaskRoom } from '@support/taskRoom';
+import { until } from '@support/until';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+let room: TaskRoom;
+
+beforeAll(async () => {
+  room = await TaskRoom.open();
+  const { page } = room.workbench;
+  await page.evaluate(folder => {
+    localStorage.setItem('crubel-home-folders', JSON.stringify({ byAgent: {}, recent: [folder] }));
+    return window.desktopBridge.store.set('privacy_agreed', true);
+  }, room.folder);
+  await page.reload();
+  await isComposing();
+});
+afterAll(() => room.close());
+
+const press = (key: string) => room.workbench.page.keyboard.press(key as 'Enter');
+const isFocused = (name: string) =>
+  until(async () => (await focusedName(room.workbench.page)) === name, `the focus on "${name}"`);
+async function go(name: string, key = 'Enter') {
+  await tabTo(room.workbench.page, name);
+  await press(key);
+}
+/** In an open menu, by the first letter. */
+async function choose(name: string) {
+  await press(name[0]!);
+  await isFocused(name);
+  await press('Enter');
+}
+/** In place of what the field holds. */
+async function write(text: string) {
+  const { keyboard } = room.workbench.page;
+  await keyboard.down('Control');
+  await press('a');
+  await keyboard.up('Control');
+  await keyboard.type(text);
+}
+const isComposing = () =>
+  until(
+    () =>
+      room.workbench.page.evaluate(
+        () => document.activeElement?.tagName === 'TEXTAREA' && !document.querySelector('[role="dialog"]'),
+      ),
+    'the composer',
+  );
+
+/** Gives the current agent a task, and returns what the model is told before it. */
+async function askForTask(): Promise<string> {
+  room.model.play('Done.');
+  await isComposing();
+  await room.workbench.page.keyboard.type('Help me');
+  await press('Enter');
+  const { body } = await room.model.requested(room.model.requests.length + 1);
+  await room.workbench.page.locator('::-p-text(Done.)').wait();
+  return JSON.stringify(body.messages);
+}
+
+test('an agent is made, changed, deleted and made again without a mouse, and the model is told what its form shows', async () => {
+  await go('New agent');
+  await isFocused('Name');
+  await go('From a template');
+  await go('Lesson Planner');
+  await isFocused('Name');
+  await write('Tutor');
+  await go('Default working folder');
+  await go(path.basename(room.folder));
+  await go('Profile', 'ArrowRight');
+  await go('About you', 'End');
+  await write('I teach chemistry.');
+  await go('Create');
+  const first = await askForTask();
+  for (const text of ['Help teachers and parents prepare lessons', 'I teach chemistry.', room.folder])
+    expect(first).toContain(text);
+
+  await go('More for Tutor');
+  await choose('Agent settings');
+  await isFocused('Name');
+  await go('Profile', 'ArrowRight');
+  await tabTo(room.workbench.page, 'How it works');
+  await write('Answer in verse.');
+  await go('Save');
+  await go('New task with Tutor');
+  const second = await askForTask();
+  expect(second).toContain('Answer in verse.');
+  expect(second).not.toContain('Help teachers and parents prepare lessons');
+
+  await go('More for Tutor');
+  await choose('Delete agent');
+  await room.workbench.page.locator('::-p-text(its tasks \\(2\\))').wait();
+  await go('Delete agent');
+  await until(async () => !(await room.workbench.page.$('::-p-text(Tutor)')), 'the end of the agent');
+
+  await go('New agent');
+  await isFocused('Name');
+  await write('Tutor');
+  await go('Create');
+  const third = await askForTask();
+  for (const text of ['Answer in verse.', 'I teach chemistry.', 'Help me\\n']) expect(third).not.toContain(text);
+});
