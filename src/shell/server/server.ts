@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { IncomingMessage, RequestListener, Server, ServerResponse } from 'node:http';
 import type { Off } from '../types';
 import type { Address } from './addressFile';
@@ -24,6 +25,8 @@ export class WindowServer {
   origin = '';
   /** A rule for the browser while the page is served on another port. */
   resolverRule: string | undefined;
+
+  private entrances = new Map<string, { home: string; opened: Promise<void> }>();
 
   constructor(root: string) {
     this.root = root;
@@ -63,6 +66,20 @@ export class WindowServer {
     };
   }
 
+  /**
+   * Returns an address for a new window that leads to `home`, but only once `open` has been called. Until then there is
+   * time to prepare the page.
+   */
+  entrance(home: string): { url: string; open(): void } {
+    const id = randomUUID();
+    let open = () => {};
+    const opened = new Promise<void>(resolve => {
+      open = resolve;
+    });
+    this.entrances.set(id, { home, opened });
+    return { url: `${this.origin}${EMPTY_PATH}?window=${id}`, open };
+  }
+
   close(): void {
     for (const server of this.servers) {
       server.close();
@@ -84,6 +101,13 @@ export class WindowServer {
       if (url === HAND_OVER_PATH) return receiveLaunch(request, response);
       if (url.startsWith(this.schemes.path)) return this.schemes.serve(request, response);
       const { pathname, searchParams } = new URL(url, `http://${host}`);
+      const entrance = this.entrances.get(searchParams.get('window') ?? '');
+      if (pathname === EMPTY_PATH && entrance) {
+        await entrance.opened;
+        this.entrances.delete(searchParams.get('window')!);
+        response.writeHead(302, { Location: entrance.home, 'Cache-Control': 'no-store' }).end();
+        return;
+      }
       if (pathname === EMPTY_PATH) return sendEmptyPage(response, searchParams);
       const file = fileBelow(this.root, pathname === '/' ? '/index.html' : pathname);
       return sendFile(response, file, own => this.change(`http://${host}${url}`, own));

@@ -38,6 +38,9 @@ export interface PageSurroundings extends RequestRules {
 // The browser announces a navigation, then asks at once whether the page may be left.
 const NAVIGATION_MS = 1_000;
 
+/** A page that has not come by then was stopped by the user. */
+const ARRIVAL_MS = 1_000;
+
 const BROKEN_OFF = 'net::ERR_ABORTED';
 
 export class WindowPage implements Page {
@@ -68,8 +71,8 @@ export class WindowPage implements Page {
     this.surroundings = surroundings;
   }
 
-  /** Connects to a new browser page and loads the address. */
-  async attach(session: CDPSession, url: string): Promise<void> {
+  /** Connects to a new browser page and loads the address, if need be after `open` has let the page go on to it. */
+  async attach(session: CDPSession, url: string, open?: () => void): Promise<void> {
     this.session = session;
     this.arrived = false;
     this.crashed = false;
@@ -87,7 +90,15 @@ export class WindowPage implements Page {
     this.mainFrame = frameTree.frame.id;
     this.home = url;
     this.tellColours();
-    await this.goHome();
+    if (open) {
+      const arrival = new Promise(resolve => {
+        session.once('Page.frameNavigated', resolve);
+        setTimeout(resolve, ARRIVAL_MS);
+      });
+      open();
+      await arrival;
+    }
+    if (!this.arrived) await this.goHome();
   }
 
   /** Updates the patterns of requests that the browser pauses for us. */

@@ -231,7 +231,8 @@ export class BrowserWindow implements ShellWindow {
     if (this.opening) return;
     this.opening = true;
     try {
-      const { browser, session, gone, placed } = await this.world.browsers.open(this.profile, this.emptyPage(), {
+      const first = this.firstPage();
+      const { browser, session, gone, placed } = await this.world.browsers.open(this.profile, first.url, {
         bounds: this.normalBounds,
         scheme: this.scheme(),
       });
@@ -245,7 +246,10 @@ export class BrowserWindow implements ShellWindow {
       // Ignored: if the page has been closed, its own event reports it.
       if (browser.scheme !== 'system') this.page.showDark(this.world.screens.dark);
       this.followSystemColours();
-      await Promise.all([this.placement.enter(session, placed), this.page.attach(session, this.home)]).catch(error => {
+      await Promise.all([
+        this.placement.enter(session, placed),
+        this.page.attach(session, this.home, first.open),
+      ]).catch(error => {
         console.warn(`[Shell] The window did not get its page: ${error.message}`);
       });
     } catch (error) {
@@ -255,11 +259,15 @@ export class BrowserWindow implements ShellWindow {
     }
   }
 
-  /** The first page of a window. Its unique address identifies the window in the browser. */
-  private emptyPage(): string {
-    const { title } = this.options;
+  /**
+   * Where a window begins. Its unique address identifies the window in the browser. Our own page waits behind it; all
+   * others are loaded in the place of an empty page.
+   */
+  private firstPage(): { url: string; open?(): void } {
+    const { bridge, html, title } = this.options;
+    if (bridge && html === undefined) return this.world.server.entrance(this.home);
     const query = new URLSearchParams({ background: this.background, title, window: randomUUID() });
-    return `${this.world.server.origin}${EMPTY_PATH}?${query}`;
+    return { url: `${this.world.server.origin}${EMPTY_PATH}?${query}` };
   }
 
   /** The browser takes the colour of the frame from the page. */
