@@ -72,7 +72,8 @@ test('an answer of 300,000 characters is whole on screen', async () => {
 test('a plan changes nothing until it is confirmed', async () => {
   const { page } = room.workbench;
   const file = path.join(room.folder, 'cache.txt');
-  room.model.play('Here is my plan.\n<proposed_plan>\nSummary: add a cache\n</proposed_plan>');
+  const steps = '- One step of many, with all that it needs\n'.repeat(8);
+  room.model.play(`Here is my plan.\n<proposed_plan>\nSummary: add a cache\n${steps}</proposed_plan>`);
   await press('Add');
   await page.locator('::-p-aria(Plan mode)').click();
   await page.locator('textarea').fill('Plan a cache');

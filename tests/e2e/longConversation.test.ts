@@ -1,4 +1,7 @@
+import fs from 'node:fs';
+import path from 'node:path';
 import { TaskRoom } from '@support/taskRoom';
+import { until } from '@support/until';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let room: TaskRoom;
@@ -47,4 +50,43 @@ test('a question aside is answered while the task goes on, and leaves no trace i
     'assistant',
   ]);
   expect(JSON.stringify(session.messages)).not.toContain('How long was it?');
+});
+
+test('a conversation is taken along as text, picture and data', async () => {
+  const { page } = room.workbench;
+  room.model.play('First answer.\n\n'.repeat(60), 'Second answer.');
+  const id = await room.start('Tell me twice');
+  await room.ended(id);
+  await room.say(id, 'And now?');
+  await room.ended(id);
+
+  const home = path.join(path.dirname(room.workbench.userData), 'home');
+  /** Saves the file under the name that the dialog proposes. */
+  const save = async (item: string, extension: string) => {
+    await page.locator(`::-p-aria(${item}[role="menuitem"])`).click();
+    await page.waitForSelector('::-p-aria(File name[role="textbox"])', { timeout: 20_000 });
+    await page.keyboard.press('Enter');
+    const read = () => {
+      const name = fs.readdirSync(home).find(file => file.endsWith(extension));
+      const bytes = name && fs.readFileSync(path.join(home, name));
+      return bytes && bytes.length > 0 && bytes;
+    };
+    return until(read, `the file ${extension}`);
+  };
+  await page.locator('nav ::-p-text(Tell me twice)').hover();
+  await page.locator('::-p-aria([name="More for Tell me twice"])').click();
+  await page.locator('::-p-aria(Take along[role="menuitem"])').click();
+  expect((await save('Markdown', '.md')).toString()).toMatch(
+    /^# Tell me twice\n.*## 🤖 Assistant\n\nSecond answer\.\n$/s,
+  );
+  await press('Take along');
+  expect(JSON.parse((await save('JSON', '.json')).toString()).messages).toHaveLength(4);
+  await press('Take along');
+  expect((await save('Diagnostics', '.zip')).subarray(0, 2).toString()).toBe('PK');
+  await press('Take along');
+  const picture = await save('Picture', '.png');
+  // Width and height stand at the beginning of the file. The conversation is longer than the window.
+  expect(picture.readUInt32BE(16)).toBe(856);
+  expect(picture.readUInt32BE(20)).toBeGreaterThan(2_000);
+  await see('The picture was saved');
 });

@@ -10,6 +10,7 @@ import {
 import type { ScheduledTasks } from '@main/scheduledTasks/types';
 import { registerAgentHandlers } from './agents/agentRequests';
 import { type CoworkAccess, createCoworkAccess } from './coworkAccess';
+import { registerExportRequests } from './exports';
 import { registerCoworkHandlers } from './requests';
 import type { CoworkHandlerDeps } from './requests/deps';
 import { bindCoworkRuntimeForwarder } from './requests/runtimeForwarder';
@@ -32,7 +33,7 @@ export function openCowork({ shell, store, protector, bridge }: Main): Cowork {
 }
 
 /** Connects the window with sessions and agents, in both directions. */
-export function startCowork({ store, bridge }: Main, cowork: Cowork, neighbours: CoworkNeighbours): void {
+export function startCowork({ shell, store, bridge }: Main, cowork: Cowork, neighbours: CoworkNeighbours): void {
   const { engine, modelRefs, router, getGatewayClient, im, scheduledTasks } = neighbours;
   const stateDir = () => engine.getOpenClawEngineManager().getStateDir();
   const mcp = engine.getMcpRuntime();
@@ -50,6 +51,7 @@ export function startCowork({ store, bridge }: Main, cowork: Cowork, neighbours:
   };
   bindCoworkRuntimeForwarder(deps);
   registerCoworkHandlers(deps);
+  registerExportRequests({ shell, store, bridge });
   registerAgentHandlers(bridge, {
     ...cowork,
     ...im,

@@ -15,3 +15,9 @@ export function formatLocalTimestamp(date = new Date()): string {
 
 /** The prefix of log lines about the gateway's start, stop and configuration. */
 export const gwDiagTs = () => `[GW-RESTART-DIAG] ${formatLocalTimestamp()}`;
+
+/** Returns "20250131-080509", for names of files. */
+export function formatFileStamp(date = new Date()): string {
+  const day = `${date.getFullYear()}${pad(date.getMonth() + 1)}${pad(date.getDate())}`;
+  return `${day}-${pad(date.getHours())}${pad(date.getMinutes())}${pad(date.getSeconds())}`;
+}

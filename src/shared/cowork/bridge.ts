@@ -34,8 +34,16 @@ import type { SubagentRunOfAgent, SubagentRunSummary } from './subagents';
 export type TurnResult<Payload extends object = {}> =
   ({ success: true } & Payload) | (IpcFailure & { engineStatus?: OpenClawEngineStatus });
 
-/** What the image export of a conversation asks of the window's own page. */
-type ImageExport = Record<string, unknown>;
+/** A part of the window's page, in its own units. */
+export interface CaptureRect {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** Whether the user has saved the file, and where. */
+export type SaveAnswer = { canceled: true } | { canceled: false; path: string };
 
 const web = { web: true } as const;
 
@@ -114,23 +122,23 @@ export const cowork = {
     'cowork:permission:list',
     web,
   ),
-  exportResultImage: request<[options: ImageExport], IpcResult<Record<string, unknown>>>(
+  exportResultImage: request<[options: { rect: CaptureRect; defaultFileName?: string }], IpcResult<SaveAnswer>>(
     'cowork:session:exportResultImage',
   ),
-  captureImageChunk: request<[options: ImageExport], IpcResult<Record<string, unknown>>>(
-    'cowork:session:captureImageChunk',
-  ),
-  saveResultImage: request<[options: ImageExport], IpcResult<Record<string, unknown>>>(
+  captureImageChunk: request<
+    [options: { rect: CaptureRect }],
+    IpcResult<{ width: number; height: number; pngBase64: string }>
+  >('cowork:session:captureImageChunk'),
+  saveResultImage: request<[options: { pngBase64: string; defaultFileName?: string }], IpcResult<SaveAnswer>>(
     'cowork:session:saveResultImage',
   ),
   exportSessionText: request<
-    [options: { content: string; defaultFileName: string; fileExtension: string }],
-    IpcResult<{ canceled?: boolean; path?: string }>
+    [options: { content: string; defaultFileName?: string; fileExtension?: string }],
+    IpcResult<SaveAnswer>
   >('cowork:session:exportText'),
-  exportSessionDiagnostics: request<
-    [options: Record<string, unknown>],
-    IpcResult<{ canceled?: boolean; path?: string }>
-  >(CoworkIpcChannel.ExportSessionDiagnostics),
+  exportSessionDiagnostics: request<[options: { sessionId: string }], IpcResult<SaveAnswer>>(
+    CoworkIpcChannel.ExportSessionDiagnostics,
+  ),
   cancelMediaTask: request<[taskId: string], IpcResult & { message?: string }>('cowork:media:cancel', web),
   getConfig: request<[], IpcResult<{ config: CoworkConfig }>>('cowork:config:get', web),
   setConfig: request<[config: Partial<CoworkConfig>]>('cowork:config:set', web),

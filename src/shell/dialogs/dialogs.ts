@@ -56,7 +56,13 @@ export class Dialogs {
   ): Promise<string[] | undefined> {
     const texts = dialogTexts(this.language());
     const places = findPlaces(texts, this.downloads());
-    const wanted = { kind, title: title || texts[TITLES[kind]]!, filters, start: startOf(startPath), places };
+    const wanted = {
+      kind,
+      title: title || texts[TITLES[kind]]!,
+      filters,
+      start: startOf(startPath, kind === 'save'),
+      places,
+    };
     const answer = await this.show(owner, wanted);
     return Array.isArray(answer) ? answer.map(String) : undefined;
   }

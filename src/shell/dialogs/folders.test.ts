@@ -1,10 +1,10 @@
 import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { passes } from '../page/dialogs/fileDialog';
 import { escapeButton } from '../page/dialogs/messageBox';
-import { createFolder, listFolder } from './folders';
+import { createFolder, listFolder, startOf } from './folders';
 
 test('a folder is listed folders first, names as people sort them', async () => {
   const root = mkdtempSync(join(tmpdir(), 'folders-'));
@@ -19,6 +19,13 @@ test('a folder is listed folders first, names as people sort them', async () => 
 
   expect(await createFolder(root, 'made')).toBe(join(root, 'made'));
   for (const name of ['../out', '..', ' ', 'made']) await expect(createFolder(root, name)).rejects.toThrow();
+});
+
+test('a dialog starts in a folder that exists', () => {
+  const root = mkdtempSync(join(tmpdir(), 'folders-'));
+  expect(startOf(join(root, 'new.txt'), true)).toBe(join(root, 'new.txt'));
+  expect(startOf(join(root, 'gone', 'new.txt'), true)).toBe(join(homedir(), 'new.txt'));
+  expect(startOf(join(root, 'gone', 'deep'))).toBe(homedir());
 });
 
 test.each([

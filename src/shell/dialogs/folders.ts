@@ -37,9 +37,11 @@ export function findPlaces(texts: DialogTexts, downloads: string): Place[] {
   return places.filter(({ path }) => existsSync(path));
 }
 
-/** Returns the path that a dialog starts with. */
-export function startOf(path: string | undefined): string {
-  return path && isAbsolute(path) ? path : homedir();
+/** Returns the path that a dialog starts with. The proposed name of a file stays if its folder does not exist. */
+export function startOf(path: string | undefined, isSaving = false): string {
+  if (!path || !isAbsolute(path)) return homedir();
+  if (existsSync(dirname(path))) return path;
+  return isSaving ? join(homedir(), basename(path)) : homedir();
 }
 
 async function isFolder(path: string): Promise<boolean> {

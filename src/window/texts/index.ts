@@ -17,6 +17,7 @@ import { shortcutTexts } from './shortcuts';
 import { sidebarTexts } from './sidebar';
 import { sideChatTexts } from './sideChat';
 import { startUpTexts } from './startUp';
+import { takingAlongTexts } from './takingAlong';
 import { textTexts } from './text';
 import { welcomeTexts } from './welcome';
 
@@ -42,6 +43,7 @@ const tables = {
   ...shortcutTexts,
   ...sideChatTexts,
   ...sidebarTexts,
+  ...takingAlongTexts,
   ...welcomeTexts,
 };
 

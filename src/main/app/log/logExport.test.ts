@@ -4,9 +4,10 @@ import path from 'node:path';
 import type { Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { promisify } from 'node:util';
+import { ensureExtension } from '@main/ground/zipFile';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import yauzl from 'yauzl';
-import { buildLogExportFileName, ensureZipFileName, exportLogsZip } from './logExport';
+import { buildLogExportFileName, exportLogsZip } from './logExport';
 
 let directory: string;
 const at = (name: string) => path.join(directory, name);
@@ -58,5 +59,5 @@ test('leaves nothing behind when it takes too long or cannot write', async () =>
 
 test('names', () => {
   expect(buildLogExportFileName(new Date(2025, 2, 7, 9, 5, 3))).toBe('crubelai-logs-20250307-090503.zip');
-  expect(['logs', 'logs.ZIP'].map(ensureZipFileName)).toEqual(['logs.zip', 'logs.ZIP']);
+  expect(['logs', 'logs.ZIP'].map(name => ensureExtension(name, '.zip'))).toEqual(['logs.zip', 'logs.ZIP']);
 });

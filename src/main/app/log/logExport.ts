@@ -1,14 +1,12 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import type { PassThrough } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
+import { formatFileStamp } from '@main/ground/localTime';
+import { windowOf } from '@main/ground/windowOf';
+import { ensureExtension, writeZipFile } from '@main/ground/zipFile';
 import { log } from '@shared/app/bridge';
 import { ZipFile } from 'yazl';
 import type { Main } from '../types';
-import { windowOf } from '../window/windowOf';
 import type { LogEntry } from './logFiles';
-
-const EXPORT_TIMEOUT_MS = 30_000;
 
 export function registerLogExport({ shell, bridge }: Main, entries: () => LogEntry[]) {
   bridge.handleFrom(log.exportZip, 'Failed to export logs', async page => {
@@ -22,7 +20,7 @@ export function registerLogExport({ shell, bridge }: Main, entries: () => LogEnt
         filters: [{ name: 'Zip Archive', extensions: ['zip'] }],
       });
       if (!chosen) return { canceled: true };
-      const outputPath = ensureZipFileName(chosen);
+      const outputPath = ensureExtension(chosen, '.zip');
       const { missingEntries } = await exportLogsZip({ outputPath, entries: entries() });
       return { canceled: false, path: outputPath, missingEntries };
     } catch (error) {
@@ -32,19 +30,11 @@ export function registerLogExport({ shell, bridge }: Main, entries: () => LogEnt
   });
 }
 
-export function buildLogExportFileName(now = new Date()): string {
-  const pad = (value: number) => `${value}`.padStart(2, '0');
-  const day = `${now.getFullYear()}${pad(now.getMonth() + 1)}${pad(now.getDate())}`;
-  return `crubelai-logs-${day}-${pad(now.getHours())}${pad(now.getMinutes())}${pad(now.getSeconds())}.zip`;
-}
-
-export function ensureZipFileName(file: string): string {
-  return file.toLowerCase().endsWith('.zip') ? file : `${file}.zip`;
-}
+export const buildLogExportFileName = (now = new Date()) => `crubelai-logs-${formatFileStamp(now)}.zip`;
 
 export async function exportLogsZip(
   { outputPath, entries }: { outputPath: string; entries: LogEntry[] },
-  timeout = EXPORT_TIMEOUT_MS,
+  timeout?: number,
 ): Promise<{ missingEntries: string[] }> {
   const zip = new ZipFile();
   const missingEntries: string[] = [];
@@ -64,15 +54,10 @@ export async function exportLogsZip(
   }
   zip.end();
 
-  const output = zip.outputStream as PassThrough;
-  zip.on('error', error => output.destroy(error as Error));
-  const signal = AbortSignal.timeout(timeout);
   try {
-    await pipeline(output, fs.createWriteStream(outputPath), { signal });
-  } catch (error) {
+    await writeZipFile(zip, outputPath, 'Log export timed out', timeout);
+  } finally {
     reading?.destroy();
-    await fs.promises.rm(outputPath, { force: true }).catch(() => {});
-    throw signal.aborted ? new Error('Log export timed out') : error;
   }
   return { missingEntries };
 }

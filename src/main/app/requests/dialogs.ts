@@ -1,12 +1,12 @@
 import type { MainBridge } from '@main/bridge';
 import { failure } from '@main/ground/failure';
 import { runCommand } from '@main/ground/runCommand';
+import { windowOf } from '@main/ground/windowOf';
 import { dialog, type FileFilter } from '@shared/app/bridge';
 import type { Page, Shell } from '@shell/types';
 import { readFileAsDataUrl, readTextFile, statFile } from '../files/readFiles';
 import { saveInlineFile } from '../files/saveInlineFile';
 import { generateThumbnail } from '../files/thumbnail';
-import { windowOf } from '../window/windowOf';
 
 interface PickerOptions {
   title?: string;

@@ -1,7 +1,7 @@
 import type { MainBridge } from '@main/bridge';
+import { windowOf } from '@main/ground/windowOf';
 import { theme, windowFrame } from '@shared/app/bridge';
 import type { Shell } from '@shell/types';
-import { windowOf } from '../window/windowOf';
 
 /** Handles the buttons of the title bar that the page draws. */
 export function registerWindowRequests({ answerFrom }: MainBridge, shell: Shell) {

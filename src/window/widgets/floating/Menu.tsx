@@ -10,6 +10,8 @@ interface MenuProps {
   side?: 'top' | 'bottom' | 'left' | 'right';
   align?: 'start' | 'center' | 'end';
   label?: string;
+  /** For a menu that also opens from elsewhere. */
+  isOpen?: boolean;
   onOpenChange?(isOpen: boolean): void;
   /** Receives the focus when the menu closes; the trigger by default. */
   returnFocusTo?: RefObject<HTMLElement | null>;
@@ -18,9 +20,9 @@ interface MenuProps {
 
 /** Hangs from its trigger; arrow keys, letters and Escape work. */
 export function Menu(props: MenuProps) {
-  const { trigger, side = 'bottom', align = 'start', label, onOpenChange, returnFocusTo, children } = props;
+  const { trigger, side = 'bottom', align = 'start', label, isOpen, onOpenChange, returnFocusTo, children } = props;
   return (
-    <DropdownMenu.Root onOpenChange={onOpenChange}>
+    <DropdownMenu.Root open={isOpen} onOpenChange={onOpenChange}>
       <DropdownMenu.Trigger asChild>{trigger}</DropdownMenu.Trigger>
       <DropdownMenu.Portal>
         <DropdownMenu.Content

@@ -25,6 +25,8 @@ interface ConversationTurnsViewProps extends AnswerProps {
   turns: readonly ConversationTurn[];
   /** Index of a turn to be drawn in full wherever the reader is. */
   forcedTurn?: number;
+  /** Draws all turns in full. */
+  isWhole?: boolean;
   /** The agent is still answering the last turn. */
   isStreaming?: boolean;
   /** The installed ones. */
@@ -39,6 +41,7 @@ interface ConversationTurnsViewProps extends AnswerProps {
 export function ConversationTurnsView({
   turns,
   forcedTurn,
+  isWhole = false,
   isStreaming = false,
   skills = NO_SKILLS,
   artifacts = NO_ARTIFACTS,
@@ -68,7 +71,7 @@ export function ConversationTurnsView({
           <LazyRenderTurn
             key={keys[index]}
             turnId={turn.id}
-            alwaysRender={index >= turns.length - ALWAYS_RENDERED_TURNS || index === forcedTurn}
+            alwaysRender={isWhole || index >= turns.length - ALWAYS_RENDERED_TURNS || index === forcedTurn}
             isNearAtFirst={hasOpened.current}
             data-turn-index={index}
           >

@@ -21,10 +21,11 @@ import { useReportActiveSession } from './useReportActiveSession';
 /** The open task, or the page on which a new one begins. */
 export function CoworkView() {
   const title = useAppSelector(({ cowork }) => cowork.currentSession?.title);
-  const sessionId = useAppSelector(({ cowork }) => cowork.currentSession?.id);
   return (
     <>
-      <MainTopBar title={title}>{sessionId && <ConversationActions sessionId={sessionId} />}</MainTopBar>
+      <MainTopBar title={title}>
+        <ConversationActions />
+      </MainTopBar>
       <Task />
     </>
   );

@@ -19,7 +19,7 @@ import type { AgentSidebarAgentNode } from './state/agentLists';
 import type { AgentSidebarTaskNode } from './state/taskNode';
 import { useAgentSidebarState } from './state/useAgentSidebarState';
 import { TaskGroup } from './TaskGroup';
-import { deleteTask, renameTask, toggleTaskPinned } from './taskActions';
+import { deleteTask, renameTask, shareTask, toggleTaskPinned } from './taskActions';
 import { usePreviewSize } from './usePreviewSize';
 import { useTreeShortcuts } from './useTreeShortcuts';
 
@@ -63,6 +63,7 @@ export function MyAgentSidebarTree({ onShowCowork, onSetUpModel }: MyAgentSideba
     },
     rename: (task: AgentSidebarTaskNode, title: string) => void renameTask(task, title, state),
     togglePinned: (task: AgentSidebarTaskNode) => void toggleTaskPinned(task, state),
+    share: (task: AgentSidebarTaskNode) => void shareTask(task, onShowCowork),
     requestDelete: setTaskToDelete,
   };
 

@@ -2,7 +2,7 @@ import { t } from '@window/services/i18n';
 import { COWORK_VIEW } from '@window/state/frameSlice';
 import { useAppSelector } from '@window/state/store';
 import { classNames, EditIcon, IconButton, Menu, MenuItem, MenuSeparator, TickBox } from '@window/widgets';
-import { Ellipsis, Pin, PinOff, Trash2 } from 'lucide-react';
+import { Ellipsis, Pin, PinOff, Share, Trash2 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { formatAgentTaskRelativeTime } from './relativeTime';
@@ -13,6 +13,7 @@ export interface TaskActions {
   select(task: AgentSidebarTaskNode): void;
   rename(task: AgentSidebarTaskNode, title: string): void;
   togglePinned(task: AgentSidebarTaskNode): void;
+  share(task: AgentSidebarTaskNode): void;
   requestDelete(task: AgentSidebarTaskNode): void;
 }
 
@@ -107,6 +108,9 @@ export function TaskRow({ task, actions, selection }: TaskRowProps) {
             onSelect={() => actions.togglePinned(task)}
           >
             {t(task.pinned ? 'taskUnpin' : 'taskPin')}
+          </MenuItem>
+          <MenuItem icon={<Share size={14} />} onSelect={() => actions.share(task)}>
+            {t('taskShare')}
           </MenuItem>
           <MenuSeparator />
           <MenuItem icon={<Trash2 size={14} />} isDangerous onSelect={() => actions.requestDelete(task)}>

@@ -1,5 +1,8 @@
 import { coworkService } from '@window/services/cowork';
+import { CoworkUiEvent, raiseWindowEvent } from '@window/services/windowEvents';
+import { store } from '@window/state/store';
 import { getTaskActionParams, reportSidebarAction, resultOf } from '../analytics';
+import { handleSelectSession } from '../selectSession';
 import type { AgentSidebarTaskNode } from './state/taskNode';
 import type { AgentSidebarState } from './state/useAgentSidebarState';
 
@@ -30,4 +33,12 @@ export async function deleteTask(task: AgentSidebarTaskNode, previews: Previews)
     result: resultOf(isDeleted),
   });
   if (isDeleted) previews.removeTaskPreviews([task.id]);
+}
+
+/** Opens the task, and the menu with its exports. */
+export async function shareTask(task: AgentSidebarTaskNode, onShowCowork: () => void): Promise<void> {
+  reportSidebarAction('task_share_open', getTaskActionParams(task));
+  await handleSelectSession(task, onShowCowork);
+  if (store.getState().cowork.currentSession?.id !== task.id) return;
+  setTimeout(() => raiseWindowEvent(CoworkUiEvent.OpenShareOptions, { sessionId: task.id }));
 }
