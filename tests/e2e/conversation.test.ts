@@ -32,8 +32,7 @@ test('a command is watched while it runs, and the written file is at hand afterw
   await see('5 lines');
   expect(await pageText()).not.toContain('step 5');
 
-  const card = await room.workbench.page.waitForSelector(`button[title="${file}"]`);
-  expect(await card!.evaluate(element => element.textContent)).toBe(`notes.md${room.folder}`);
+  await room.workbench.page.waitForSelector(`button[title="${file}"]`);
   expect(fs.readFileSync(file, 'utf8')).toBe('# Notes');
 });
 

@@ -111,8 +111,8 @@ export const shell = {
   getBrowserApps: request<[options?: { projectDirectory?: string }], IpcResult<{ apps: ShellAppInfo[] }>>(
     ShellIpc.GetBrowserApps,
   ),
-  openPathWithApp: request<[path: string, appPath: string]>(ShellIpc.OpenPathWithApp),
-  openUrlWithApp: request<[url: string, appPath: string]>(ShellIpc.OpenUrlWithApp),
+  openPathWithApp: request<[path: string, appPath: string], ShellOpenResult>(ShellIpc.OpenPathWithApp),
+  openUrlWithApp: request<[url: string, appPath: string], ShellOpenResult>(ShellIpc.OpenUrlWithApp),
 };
 
 export const store = {

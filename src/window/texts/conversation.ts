@@ -39,9 +39,6 @@ export const conversationTexts = {
   coworkTurnUnreadable: ['这部分内容无法正常显示', 'This part could not be drawn as usual'],
   coworkOpenFile: ['打开文件', 'Open file'],
 
-  artifactPreviewCardShowMore: ['再显示 {count} 个', 'Show {count} more'],
-  artifactPreviewCardShowLess: ['收起', 'Show fewer'],
-
   coworkPlanTitle: ['计划', 'Plan'],
   coworkPlanConfirm: ['执行计划', 'Carry out'],
   coworkPlanAdjust: ['调整', 'Adjust'],

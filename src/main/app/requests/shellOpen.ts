@@ -27,9 +27,12 @@ export function registerShellRequests({ answer, handle }: MainBridge, shell: She
   answer(shellMembers.openPath, input => openPath(shell, input));
   answer(shellMembers.openExternal, url => attempt(() => openExternal(shell, url)));
   answer(shellMembers.openHtmlInBrowser, html => attempt(() => openHtml(shell, html)));
-  answer(shellMembers.openPathWithApp, (file, app) =>
-    attempt(() => openFileWithApp(normalizeWindowsShellPath(file), app, launcher)),
-  );
+  answer(shellMembers.openPathWithApp, async (input, app) => {
+    const file = normalizeWindowsShellPath(input);
+    // Programs start whether or not their file is there.
+    if (!fs.existsSync(file)) return getFailedShellPathStatus('open local path', file, t('shellNotOpened'));
+    return attempt(() => openFileWithApp(file, app, launcher));
+  });
   answer(shellMembers.openUrlWithApp, (url, app) => attempt(() => openUrlWithApp(url, app, launcher)));
 
   handle(shellMembers.getAppsForFile, 'Failed to find applications', async file => ({

@@ -1,5 +1,4 @@
-export { openPreview } from './panel/openPreview';
+export { ArtifactCards } from './cards/ArtifactCards';
 export { PanelButton } from './panel/PanelButton';
 export { PanelFrame } from './panel/PanelFrame';
 export { showSpecialTab } from './panel/showSpecialTab';
-export { togglePanel } from './panel/togglePanel';

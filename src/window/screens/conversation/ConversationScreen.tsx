@@ -1,11 +1,10 @@
 import type { CoworkSession } from '@shared/cowork/records';
-import { addAgentFiles } from '@window/services/artifacts';
 import { reachesEnd } from '@window/services/cowork/sessions/messageWindow';
 import { useLanguage } from '@window/services/i18n';
 import { useAppSelector } from '@window/state/store';
 import { classNames } from '@window/widgets';
 import { createDirectoryResolver } from '@window/widgets/text';
-import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react';
+import { type Ref, useImperativeHandle, useMemo, useRef, useState } from 'react';
 import type { SubmitPrompt } from '../composer';
 import { ActivityLine } from './activity/ActivityLine';
 import { SelectedTextActions } from './excerpts/SelectedTextActions';
@@ -61,14 +60,7 @@ function Conversation({ session, onContinue, ref }: ConversationProps) {
   const planDecision = usePlanConfirmation(session, onContinue, end.showEnd);
   useImperativeHandle(ref, () => ({ showEnd: end.showEnd }));
 
-  const latestSession = useRef(session);
-  latestSession.current = session;
   const isAtEnd = reachesEnd(session);
-  const loadedEnd = isAtEnd ? undefined : messagesOffset + messages.length;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other loaded messages have files too
-  useEffect(() => {
-    if (!isStreaming) addAgentFiles(latestSession.current);
-  }, [isStreaming, messagesOffset, loadedEnd]);
 
   return (
     <div className="@container relative flex h-full flex-col">
@@ -98,6 +90,7 @@ function Conversation({ session, onContinue, ref }: ConversationProps) {
                 skills={skills}
                 artifacts={artifacts}
                 resolveLocalFilePath={resolveLocalFilePath}
+                localServiceDirectory={cwd}
                 {...planDecision}
               />
             </KeepPlace>

@@ -18,6 +18,7 @@ test.each([
   ['file://server/share/a.png', 'server/share/a.png'],
   ['file:/tmp/a.png', '/tmp/a.png'],
   ['/tmp/100%.md', '/tmp/100%.md'],
+  ['/tmp/Report #1/What now?/a.md#top', '/tmp/Report #1/What now?/a.md'],
 ])('%j is the path %j', (text, path) => {
   expect(normalizeArtifactFilePath(text)).toBe(path);
 });

@@ -14,9 +14,12 @@ const IGNORED_ARTIFACT_DIRECTORY_NAMES = new Set([
 
 /** Turns a path, file address or path token, encoded or not, into a plain path. */
 export function normalizeArtifactFilePath(text: string): string {
-  const path = stripScheme(stripMediaToken(text.trim())).replace(/[?#].*$/s, '');
+  const path = stripScheme(stripMediaToken(text.trim())).replace(QUERY, '');
   return stripDriveSlash(safeDecode(path));
 }
+
+/** Follows the name of a file. Elsewhere these are ordinary characters, as in the folder "Report #1". */
+const QUERY = /(?<=\.[a-z][a-z\d]{0,7})[?#].*$/is;
 
 /** A directory may have been put in front of the token. */
 function stripMediaToken(text: string): string {

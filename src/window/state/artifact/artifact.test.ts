@@ -46,6 +46,12 @@ test('a tab follows its artifact to the better record', () => {
   expect([state.activePreviewTabIdBySession[sessionId], state.selectedArtifactId]).toEqual(['preview-b', 'b']);
 });
 
+test('a file that a later answer names again keeps its tab', () => {
+  const again = add('b', { ...html, messageId: 'n', createdAt: 1 });
+  const state = run(add('a', html), open('a'), again, open('b'));
+  expect(state.previewTabsBySession[sessionId]).toMatchObject([{ id: 'preview-b', artifactId: 'b' }]);
+});
+
 test.each([
   ['b', 'c'],
   ['c', 'b'],

@@ -33,8 +33,14 @@ export function activatePreviewTab(state: ArtifactState, sessionId: string, tabI
 }
 
 export function openPreviewTab(state: ArtifactState, sessionId: string, requestedId: string): void {
-  const artifactId = resolveArtifactIdForDisplay(state.artifactsBySession[sessionId] ?? [], requestedId);
+  const artifacts = state.artifactsBySession[sessionId] ?? [];
+  const artifactId = resolveArtifactIdForDisplay(artifacts, requestedId);
   const id = getPreviewTabId(artifactId);
+  // A file that a later answer names again is still the same file.
+  const sameFile = tabsOf(state, sessionId).find(
+    tab => resolveArtifactIdForDisplay(artifacts, tab.artifactId) === artifactId,
+  );
+  if (sameFile) replacePreviewTabArtifactId(state, sessionId, sameFile.artifactId, artifactId);
   if (!findTab(state, sessionId, id)) {
     const tab = { id, artifactId, contentView: ArtifactContentView.Preview, openedAt: Date.now() };
     state.previewTabsBySession[sessionId] = [...tabsOf(state, sessionId), tab];

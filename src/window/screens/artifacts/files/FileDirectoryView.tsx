@@ -25,7 +25,7 @@ const nameOf = ({ fileName, title }: Artifact) => fileName || title;
 interface FileDirectoryViewProps {
   artifacts: readonly Artifact[];
   selectedId: string | null;
-  onSelect(artifactId: string): void;
+  onSelect(artifact: Artifact): void;
   /** Names only, for a narrow column. */
   compact?: boolean;
 }
@@ -70,7 +70,7 @@ export function FileDirectoryView({ artifacts, selectedId, onSelect, compact = f
               artifact={artifact}
               isSelected={artifact.id === selectedId}
               compact={compact}
-              onSelect={() => onSelect(artifact.id)}
+              onSelect={() => onSelect(artifact)}
             />
           </div>
         ))}

@@ -1,6 +1,6 @@
-import { artifactSlice } from '@window/state/artifact';
-import { store, useAppSelector } from '@window/state/store';
+import { useAppSelector } from '@window/state/store';
 import { NO_ARTIFACTS } from '../noArtifacts';
+import { openPreview } from '../panel/openPreview';
 import type { SpecialTabProps } from '../specialTabs';
 import { FileDirectoryView } from './FileDirectoryView';
 
@@ -8,11 +8,5 @@ import { FileDirectoryView } from './FileDirectoryView';
 export function FileListTab({ sessionId }: SpecialTabProps) {
   const artifacts = useAppSelector(({ artifact }) => artifact.artifactsBySession[sessionId]) ?? NO_ARTIFACTS;
   const selectedId = useAppSelector(({ artifact }) => artifact.selectedArtifactId);
-  return (
-    <FileDirectoryView
-      artifacts={artifacts}
-      selectedId={selectedId}
-      onSelect={artifactId => store.dispatch(artifactSlice.actions.openArtifactPreviewTab({ sessionId, artifactId }))}
-    />
-  );
+  return <FileDirectoryView artifacts={artifacts} selectedId={selectedId} onSelect={openPreview} />;
 }

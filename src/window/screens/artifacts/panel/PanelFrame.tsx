@@ -9,8 +9,8 @@ import { fitPanel } from './geometry';
 import { togglePanel } from './togglePanel';
 import { ARTIFACT_PANEL_TRANSITION_MS, useTransition } from './useTransition';
 
-/** Not needed for the first picture of a conversation. */
-const usePanelModule = lazyModule(() => import('./ArtifactPanel'));
+/** What the first picture of a conversation does without. */
+const useLateParts = lazyModule(() => import('./late'));
 
 interface PanelFrameProps {
   sessionId: string;
@@ -24,7 +24,7 @@ interface PanelFrameProps {
  * user enlarges the panel, that lies over the conversation and leaves the composer free.
  */
 export function PanelFrame({ sessionId, composer, children }: PanelFrameProps) {
-  const Panel = usePanelModule()?.ArtifactPanel;
+  const late = useLateParts();
   const [frame, setFrame] = useState<HTMLDivElement | null>(null);
   const size = useElementSize(frame);
   const isOpen = useAppSelector(({ artifact }) => artifact.panelOpenBySession[sessionId] === true);
@@ -36,6 +36,7 @@ export function PanelFrame({ sessionId, composer, children }: PanelFrameProps) {
   useEffect(() => onWindowEvent(CoworkUiEvent.ShortcutToggleArtifacts, () => togglePanel(sessionId)), [sessionId]);
 
   const { width, maxWidth, isOver } = fitPanel(wantedWidth, size?.width ?? 0, isExpanded);
+  const hasRoom = !fitPanel(wantedWidth, size?.width ?? 0, false).isOver;
   const columnWidth = isOpen && !isOver ? width : 0;
   return (
     <div
@@ -55,7 +56,8 @@ export function PanelFrame({ sessionId, composer, children }: PanelFrameProps) {
       <div className={classNames('col-start-1 row-start-2 min-w-0', isOpen && isOver && 'border-t pt-3')}>
         {composer}
       </div>
-      {isMounted && Panel && (
+      {late && <late.ArtifactFinder sessionId={sessionId} hasRoom={hasRoom} />}
+      {isMounted && late && (
         <div
           inert={!isOpen}
           className={classNames(
@@ -66,7 +68,7 @@ export function PanelFrame({ sessionId, composer, children }: PanelFrameProps) {
         >
           <div className="h-full" style={{ width: isOver ? undefined : width }}>
             <ArtifactPanelErrorBoundary key={sessionId} sessionId={sessionId}>
-              <Panel
+              <late.ArtifactPanel
                 sessionId={sessionId}
                 isExpanded={isExpanded}
                 width={width}

@@ -4,8 +4,9 @@ import { type ArtifactSpecialTab, artifactSlice } from '@window/state/artifact';
 import { store } from '@window/state/store';
 import { classNames, FileTypeIcon, IconButton, Menu, MenuItem } from '@window/widgets';
 import { Globe, Maximize2, Minimize2, Plus, X } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, useLayoutEffect, useState } from 'react';
 import { reportArtifactPreviewAction } from '../analytics';
+import { useElementSize } from '../previews/frame/useElementSize';
 import { SPECIAL_TABS, type SpecialTab } from '../specialTabs';
 import type { OpenArtifact } from './ArtifactPanel';
 import { showSpecialTab } from './showSpecialTab';
@@ -25,23 +26,28 @@ interface PanelTabsProps {
 }
 
 export function PanelTabs({ sessionId, previews, specialTabs, shown, isExpanded, onExpand }: PanelTabsProps) {
-  const strip = useRef<HTMLDivElement>(null);
+  const [strip, setStrip] = useState<HTMLElement | null>(null);
+  const width = useElementSize(strip)?.width;
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is in front, or the tabs have moved
   useLayoutEffect(() => {
-    const tab = strip.current?.querySelector('[aria-selected=true]')?.parentElement;
+    const tab = strip?.querySelector('[aria-selected=true]')?.parentElement;
     tab?.scrollIntoView({ inline: 'nearest', block: 'nearest' });
-  }, [shown, previews, specialTabs.length]);
+  }, [strip, width, shown, previews, specialTabs.length]);
 
   const closeSpecialTab = (tab: ArtifactSpecialTab) => {
     const params = { tabType: tab, wasActive: tab === shown, tabCount: previews.length };
     reportArtifactPreviewAction({ actionType: 'panel_tab_close', source: 'artifact_panel', params });
     store.dispatch(closeArtifactSpecialTab({ sessionId, tab }));
   };
+  const openSpecialTab = (tab: ArtifactSpecialTab) => {
+    showSpecialTab(sessionId, tab);
+    focusPanel();
+  };
   const unopened = SPECIAL_TABS.filter(tab => !specialTabs.includes(tab));
   return (
     <div className="flex h-11 shrink-0 items-center gap-1 border-b px-2">
       <div
-        ref={strip}
+        ref={setStrip}
         role="tablist"
         aria-label={t('artifactPanel')}
         className="flex min-w-0 scroll-px-2 gap-1 overflow-x-auto [scrollbar-width:none]"
@@ -88,7 +94,7 @@ export function PanelTabs({ sessionId, previews, specialTabs, shown, isExpanded,
           }
         >
           {unopened.map(({ key, icon, label }) => (
-            <MenuItem key={key} icon={icon} onSelect={() => showSpecialTab(sessionId, key)}>
+            <MenuItem key={key} icon={icon} onSelect={() => openSpecialTab(key)}>
               {t(label)}
             </MenuItem>
           ))}
@@ -142,7 +148,7 @@ function Tab({ icon, label, isShown, isPreview, onChoose, onClose }: TabProps) {
         aria-selected={isShown}
         tabIndex={isShown ? 0 : -1}
         title={label}
-        className="flex h-full min-w-0 items-center gap-1.5 rounded-lg pr-1 pl-2"
+        className="flex h-full min-w-0 items-center gap-1.5 rounded-lg pr-1 pl-2 -outline-offset-2"
         onClick={onChoose}
         onKeyDown={closeByKey}
       >

@@ -1,10 +1,14 @@
-import type { Artifact } from '@window/services/artifacts';
+import { type Artifact, ArtifactTypeValue } from '@window/services/artifacts';
 import { artifactSlice } from '@window/state/artifact';
 import { store } from '@window/state/store';
 import { focusPanel } from './togglePanel';
 
-/** Shows a result in a tab of the panel. */
-export function openPreview({ sessionId, id: artifactId }: Artifact): void {
+/** Shows a result in a tab of the panel, and a web service, which needs a browser, in the user's own. */
+export function openPreview({ sessionId, id: artifactId, type, url, content }: Artifact): void {
+  if (type === ArtifactTypeValue.LocalService) {
+    void window.desktopBridge.shell.openExternal(url || content);
+    return;
+  }
   store.dispatch(artifactSlice.actions.openArtifactPreviewTab({ sessionId, artifactId }));
   focusPanel();
 }

@@ -112,7 +112,7 @@ test('of many files three are shown, until asked, and again in another turn', as
   const count = () => place.container.querySelectorAll('[title^="/w/"]').length;
   const toggle = () => [...place.container.querySelectorAll('button')].at(-1)!;
   await draw([answer('a')], { artifacts });
-  expect([count(), toggle().textContent]).toEqual([3, 'Show 1 more']);
+  expect([count(), toggle().textContent]).toEqual([3, '1 more']);
   await act(async () => toggle().click());
   expect([count(), toggle().textContent]).toEqual([4, 'Show fewer']);
   await draw([answer('a')], { artifacts, turn: { id: 'next', assistantItems: [] } });

@@ -5,10 +5,10 @@ import type { AssistantItem, ConversationTurn } from '@window/services/cowork/tu
 import { t } from '@window/services/i18n';
 import { type LocalPathResolver, useRuns } from '@window/widgets/text';
 import { memo } from 'react';
+import { ArtifactCards } from '../../artifacts';
 import { isTodoWriteToolName } from '../tools/names';
 import { ToolCallGroup } from '../tools/ToolCallGroup';
 import { AssistantMessageItem } from './AssistantMessageItem';
-import { FileCards } from './files/FileCards';
 import { isMediaMarkerOnly, MediaImageInline } from './files/MediaImageInline';
 import { VideoArtifactPathList } from './files/VideoArtifactPathList';
 import { getItemId, isCall, isVisibleItem, useInPlace } from './items';
@@ -29,6 +29,8 @@ export interface AssistantTurnBlockProps extends PlanDecision {
   /** Those found in this turn. */
   artifacts?: readonly Artifact[];
   resolveLocalFilePath?: LocalPathResolver;
+  /** The session's working directory. */
+  localServiceDirectory?: string;
   onForkMessage?(message: CoworkMessage): void;
   showTypingIndicator?: boolean;
   /** Off while the turn still goes on. */
@@ -43,6 +45,7 @@ export const AssistantTurnBlock = memo(function AssistantTurnBlock({
   artifacts = NO_ARTIFACTS,
   showTypingIndicator = false,
   showCopyButtons = true,
+  localServiceDirectory,
   ...answerProps
 }: AssistantTurnBlockProps) {
   const { items, firstRun } = useInPlace(turn.assistantItems.filter(isVisibleItem), RUN_LENGTH);
@@ -73,7 +76,7 @@ export const AssistantTurnBlock = memo(function AssistantTurnBlock({
       {artifacts.length > 0 && (
         <>
           <VideoArtifactPathList artifacts={artifacts} />
-          <FileCards key={turn.id} artifacts={artifacts} />
+          <ArtifactCards key={turn.id} artifacts={artifacts} localServiceDirectory={localServiceDirectory} />
         </>
       )}
     </>

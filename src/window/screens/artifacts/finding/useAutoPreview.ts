@@ -1,0 +1,67 @@
+import type { CoworkSession } from '@shared/cowork/records';
+import { type Artifact, ArtifactTypeValue } from '@window/services/artifacts';
+import { reachesEnd } from '@window/services/cowork/sessions/messageWindow';
+import { buildConversationTurns, buildDisplayItems, getTurnMessageIds } from '@window/services/cowork/turns';
+import { artifactSlice } from '@window/state/artifact';
+import { store, useAppSelector } from '@window/state/store';
+import { useEffect, useRef, useState } from 'react';
+import { NO_ARTIFACTS } from '../noArtifacts';
+import { selectAutoPreviewArtifact } from './autoPreview';
+
+/** The files of a turn are found one after the other. */
+const AUTO_PREVIEW_ARTIFACT_SETTLE_MS = 400;
+
+interface FinishedTurn {
+  id: string;
+  messageIds: ReadonlySet<string>;
+}
+
+/** Turns whose results had their chance, so that none of them opens twice. */
+const handledTurnIds = new Set<string>();
+
+/** Opens the best result of a turn that has just ended before the user's eyes, unless the panel is in use. */
+export function useAutoPreview(session: CoworkSession, isStreaming: boolean, hasRoom: boolean): void {
+  const { id: sessionId, cwd } = session;
+  const isPanelOpen = useAppSelector(({ artifact }) => artifact.panelOpenBySession[sessionId] === true);
+  const artifacts = useAppSelector(({ artifact }) => artifact.artifactsBySession[sessionId]) ?? NO_ARTIFACTS;
+  const turn = useFinishedTurn(session, isStreaming);
+
+  useEffect(() => {
+    if (!turn || handledTurnIds.has(turn.id)) return;
+    if (isPanelOpen || !hasRoom) {
+      handledTurnIds.add(turn.id);
+      return;
+    }
+    const ofTurn = artifacts.filter(artifact => isPreviewable(artifact) && turn.messageIds.has(artifact.messageId));
+    const choice = selectAutoPreviewArtifact(ofTurn, { defaultProjectDirectory: cwd });
+    if (!choice) return;
+    const timer = setTimeout(() => {
+      handledTurnIds.add(turn.id);
+      store.dispatch(artifactSlice.actions.openArtifactPreviewTab({ sessionId, artifactId: choice.id }));
+    }, AUTO_PREVIEW_ARTIFACT_SETTLE_MS);
+    return () => clearTimeout(timer);
+  }, [turn, isPanelOpen, hasRoom, artifacts, sessionId, cwd]);
+}
+
+const isPreviewable = ({ type }: Artifact) => type !== ArtifactTypeValue.LocalService;
+
+/** The newest turn, once it has ended while its session was on screen. */
+function useFinishedTurn(session: CoworkSession, isStreaming: boolean): FinishedTurn | undefined {
+  const [finished, setFinished] = useState<FinishedTurn>();
+  const previous = useRef({ isStreaming, totalMessages: session.totalMessages });
+  const latest = useRef(session);
+  latest.current = session;
+  const { totalMessages } = session;
+  const isAtEnd = reachesEnd(session);
+
+  useEffect(() => {
+    const { isStreaming: wasStreaming, totalMessages: countBefore } = previous.current;
+    previous.current = { isStreaming, totalMessages };
+    const hasEnded = wasStreaming && !isStreaming;
+    const wasAppended = !isStreaming && totalMessages > countBefore;
+    if (!isAtEnd || !(hasEnded || wasAppended)) return;
+    const turn = buildConversationTurns(buildDisplayItems(latest.current.messages)).at(-1);
+    if (turn?.assistantItems.length) setFinished({ id: turn.id, messageIds: getTurnMessageIds(turn) });
+  }, [isStreaming, totalMessages, isAtEnd]);
+  return finished;
+}

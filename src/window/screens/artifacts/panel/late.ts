@@ -1,0 +1,2 @@
+export { ArtifactFinder } from '../finding/ArtifactFinder';
+export { ArtifactPanel } from './ArtifactPanel';
