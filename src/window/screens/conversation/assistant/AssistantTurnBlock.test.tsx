@@ -118,5 +118,5 @@ test('of many files three are shown, until asked, and again in another turn', as
   await draw([answer('a')], { artifacts, turn: { id: 'next', assistantItems: [] } });
   expect(count()).toBe(3);
   await draw([answer('a')], { artifacts: artifacts.slice(0, 3) });
-  expect(place.container.textContent).not.toContain('Show');
+  expect(place.container.textContent).not.toMatch(/more|fewer/);
 });
