@@ -75,6 +75,32 @@ test('one stop ends the agent with all its helpers', async () => {
   await until(async () => (await runsOf(id)).every(({ status }) => status === 'error'), 'the end of both', 1_000);
 });
 
+test('an agent that may help has a task of its own in the list', async () => {
+  const { page } = room.workbench;
+  const identity = 'A strict critic of texts.';
+  const critic = await page.evaluate(
+    async identity => (await window.desktopBridge.agents.create({ name: 'Critic', identity }))!.id,
+    identity,
+  );
+  const allow = (ids: string[]) =>
+    page.evaluate(ids => window.desktopBridge.agents.update('main', { subagentAllowAgentIds: ids }), ids);
+  await allow([critic]);
+  const choices = () => fs.readFileSync(path.join(room.stateDir, 'openclaw.json'), 'utf8').includes('allowAgents');
+  await until(choices, 'the new configuration');
+  const turns = [spawn('Judge it', { agentId: critic }), 'I wait.', 'It is good.'];
+  room.model.play(...helperScript(turns, () => 'Good.', 4));
+  const before = room.model.requests.length;
+  const id = await room.start('Have it judged');
+  expect((await room.ended(id)).messages.at(-1)?.content).toBe('It is good.');
+  expect(JSON.stringify(room.model.requests[before]!.body.tools)).toContain(`- ${critic}: Critic. ${identity}`);
+  const [run] = await runsOf(id);
+  const child = await room.ended(run!.childCoworkSessionId!);
+  expect(child).toMatchObject({ title: 'Judge it', agentId: critic, status: 'completed' });
+  expect(child.messages.map(({ content }) => content)).toEqual(['Judge it', 'Good.']);
+  await allow([]);
+  await until(() => !choices(), 'the old configuration');
+});
+
 test('an agent of the same name begins without the memory of the deleted one', async () => {
   const create = () =>
     room.workbench.page.evaluate(async () => (await window.desktopBridge.agents.create({ name: 'Scout' }))?.id);

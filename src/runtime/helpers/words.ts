@@ -2,6 +2,7 @@ import { cutMiddle } from '../tools/results';
 import type { HelperState, Helpers } from './Helpers';
 
 export const REPORT_CHARS = 20_000;
+const REPORT_END = '[End of the report]';
 const CUT_NOTE_CHARS = 100;
 
 /** Appended to the agent's system prompt. */
@@ -26,9 +27,10 @@ export const stateInWords = ({ key, label, state, failure }: HelperState) =>
 /** Returns the result of a helper for the agent. */
 export function reportOf(helpers: Helpers, key: string): string {
   const half = (REPORT_CHARS - CUT_NOTE_CHARS) / 2;
-  const report = cutMiddle(helpers.answerOf(key), half, half);
+  // A helper may repeat what a page says, and that must not end its report early.
+  const report = cutMiddle(helpers.answerOf(key).replaceAll(REPORT_END, ''), half, half);
   const head = `[Helper ${stateInWords(helpers.stateOf(key))}.`;
-  return report ? `${head} It reports:]\n${report}\n[End of the report]` : `${head} There is no report.]`;
+  return report ? `${head} It reports:]\n${report}\n${REPORT_END}` : `${head} There is no report.]`;
 }
 
 /** Added to the conversation when the agent has not asked for the results. */

@@ -13,6 +13,7 @@ export interface FoundPassage extends Passage {
   path: string;
 }
 
+const SCHEMA_VERSION = 1;
 const SCHEMA = `
   CREATE TABLE IF NOT EXISTS meta (key TEXT PRIMARY KEY, value TEXT NOT NULL);
   CREATE TABLE IF NOT EXISTS files (path TEXT PRIMARY KEY, stamp TEXT NOT NULL);
@@ -30,6 +31,7 @@ const SCHEMA = `
   CREATE TRIGGER IF NOT EXISTS passage_removed AFTER DELETE ON passages BEGIN
     INSERT INTO words (words, rowid, section, text) VALUES ('delete', old.id, old.section, old.text);
   END;
+  PRAGMA user_version = ${SCHEMA_VERSION};
 `;
 const TOKENIZER = 'trigram';
 /** The tokenizer ignores shorter words. */
@@ -59,7 +61,7 @@ export class MemoryIndex {
       const db = await openDatabase(path);
       try {
         const index = new MemoryIndex(db);
-        db.exec(SCHEMA);
+        if (db.pragma('user_version', { simple: true }) !== SCHEMA_VERSION) db.exec(SCHEMA);
         index.describe(embeddings);
         index.follow(workspace);
         return index;
@@ -84,7 +86,8 @@ export class MemoryIndex {
 
   /** Returns a score from 0 to 1 for each passage that contains words of the question. Rare words count more. */
   scoreByWords(question: string): Map<number, number> {
-    const total = this.db.prepare('SELECT COUNT(*) FROM passages').pluck().get() as number;
+    // The highest id is close enough to the number of passages, and does not have to be counted.
+    const total = (this.db.prepare('SELECT MAX(id) FROM passages').pluck().get() as number | null) ?? 0;
     const words = wordsOf(question);
     const rare = this.findWords(words, Math.max(FEW_PASSAGES, Math.floor(total * RARE)));
     const found = rare.length ? rare : this.findWords(words, total + 1);

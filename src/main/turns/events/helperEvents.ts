@@ -18,7 +18,7 @@ export function followHelper(turns: Turns, event: string, payload: Payload): boo
   if (!isSubagentSessionKey(sessionKey)) return false;
   if (event === 'chat' && TERMINAL_STATES.includes(String(payload.state))) {
     turns.subagents.tryMarkTerminalFromSessionKey(sessionKey, payload.state === 'final' ? 'done' : 'error');
-    if (turns.subagents.keepsEvents(sessionKey)) return true;
+    if (isKeptFromSession(turns, sessionKey)) return true;
     return finishUnheardHelper(turns, sessionKey, payload);
   }
   if (event === 'agent' && phaseOf(payload) === AgentLifecyclePhase.Start) {
@@ -27,7 +27,14 @@ export function followHelper(turns: Turns, event: string, payload: Payload): boo
     const sessionId = turns.subagents.childSessionOf(sessionKey);
     if (sessionId) Object.assign(memoryOf(turns, sessionId), { manuallyStopped: false, stoppedAt: undefined });
   }
-  return turns.subagents.keepsEvents(sessionKey);
+  return isKeptFromSession(turns, sessionKey);
+}
+
+/** Returns true if the helper has no session, or if the user is talking to its agent there. */
+function isKeptFromSession(turns: Turns, sessionKey: string): boolean {
+  if (turns.subagents.keepsEvents(sessionKey)) return true;
+  const turn = turns.activeTurns.get(turns.subagents.childSessionOf(sessionKey) ?? '');
+  return turn !== undefined && turn.sessionKey !== sessionKey;
 }
 
 /** Ends the session of a helper if no turn handles its last event. */
