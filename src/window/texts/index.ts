@@ -9,6 +9,7 @@ import { conversationTexts } from './conversation';
 import { coworkServiceTexts } from './coworkService';
 import { engineTexts } from './engine';
 import { frameTexts } from './frame';
+import { memoryTexts } from './memory';
 import { modelTexts } from './models';
 import { previewTexts } from './previews';
 import { requestTexts } from './requests';
@@ -36,6 +37,7 @@ const tables = {
   ...coworkServiceTexts,
   ...engineTexts,
   ...frameTexts,
+  ...memoryTexts,
   ...modelTexts,
   ...previewTexts,
   ...requestTexts,

@@ -15,7 +15,7 @@ export function readDiary(workspace: string): string {
   }
 }
 
-/** Adds the entry at the top. Text that the user has written around the diary stays. */
+/** Adds the entry at the end, where the window expects the newest. Text that the user has written around the diary stays. */
 export function addDiaryEntry(workspace: string, paragraphs: readonly string[], now: Date): void {
   const text = readDiary(workspace);
   const from = text.indexOf(DIARY_START);
@@ -27,6 +27,6 @@ export function addDiaryEntry(workspace: string, paragraphs: readonly string[], 
   // Remove the markers from the model's text, or it could end the entry or the whole diary.
   const body = paragraphs.map(paragraph => paragraph.replaceAll(/<!--|-->/g, '').replace(/^-{3,}$/gm, '')).join('\n\n');
   const entry = `\n*${dayOf(now)}*\n\n${body}\n`;
-  const entries = inside.trim() ? `${entry}${SEPARATOR}${inside}` : entry;
+  const entries = inside.trim() ? `${inside}${SEPARATOR}${entry}` : entry;
   replaceFile(join(workspace, DIARY_FILE), `${before}${DIARY_START}${entries}${DIARY_END}${after}`);
 }

@@ -239,7 +239,7 @@ test('a page joins by one line, keeps what was typed, and is shown when its chan
   problem = 'No address';
   await open('test');
   const tabs = [...document.querySelectorAll('[role="tab"]')].map(tab => tab.textContent);
-  expect(tabs).toEqual(['General', 'Search', 'Appearance', 'Models']);
+  expect(tabs.slice(0, 3)).toEqual(['General', 'Search', 'Appearance']);
   await type('#test', 'x');
   await act(async () => find('[role="tab"]').dispatchEvent(new MouseEvent('mousedown', { bubbles: true })));
   await press('Use the system proxy');

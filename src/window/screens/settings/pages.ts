@@ -1,7 +1,10 @@
 import { appearance } from './appearance';
+import { dreaming } from './dreaming';
+import { engine } from './engine';
 import { general } from './general';
+import { memory } from './memory';
 import { models } from './models';
 import type { SettingsPage } from './page';
 
 /** A new page is a line here. */
-export const SETTINGS_PAGES: SettingsPage[] = [general, appearance, models];
+export const SETTINGS_PAGES: SettingsPage[] = [general, appearance, engine, models, memory, dreaming];

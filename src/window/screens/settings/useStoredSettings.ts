@@ -17,11 +17,18 @@ export function useAppSettings() {
   return useEdits<AppConfig>(stored, changes => configService.updateConfig(changes));
 }
 
-/** The settings of the agents, in the same way. */
-export function useCoworkSettings() {
+type CoworkSettings = CoworkState['config'];
+
+/** The settings of the agents, in the same way. `onSaved` takes them as they were before and after. */
+export function useCoworkSettings(onSaved?: (before: CoworkSettings, after: CoworkSettings) => void) {
   const stored = useAppSelector(({ cowork }) => cowork.config);
-  return useEdits<CoworkState['config']>(stored, async changes => {
-    if (!(await coworkService.updateConfig(changes))) throw new Error(t('agentSettingsRefused'));
+  return useEdits<CoworkSettings>(stored, async changes => {
+    const { openClawSessionPolicy: policy, ...config } = changes;
+    const isStored =
+      (!policy || (await coworkService.updateSessionPolicy(policy))) &&
+      (Object.keys(config).length === 0 || (await coworkService.updateConfig(config)));
+    if (!isStored) throw new Error(t('agentSettingsRefused'));
+    onSaved?.(stored, { ...stored, ...changes });
   });
 }
 

@@ -1,4 +1,5 @@
 import { coworkService } from '@window/services/cowork';
+import { useEngineStatus } from '@window/services/engine/useEngineStatus';
 import { t } from '@window/services/i18n';
 import { CoworkUiEvent, onWindowEvent } from '@window/services/windowEvents';
 import { COWORK_VIEW } from '@window/state/frameSlice';
@@ -10,7 +11,6 @@ import { Composer, type SubmitPrompt } from '../../composer';
 import { ConversationActions, type ConversationHandle, ConversationScreen } from '../../conversation';
 import { MinimizedRequests } from '../../requests';
 import { EngineFailureOverlay } from '../engine/EngineFailureOverlay';
-import { useEngineStatus } from '../engine/useEngineStatus';
 import { MainTopBar } from '../MainTopBar';
 import { useFrame } from '../mainView';
 import { buildApiConfigNotice } from './apiConfigNotice';

@@ -1,6 +1,6 @@
+import { resolveOpenClawRepairMessage } from '@window/services/engine/repair';
+import { hasEngineFailed, isEngineReadyForSession } from '@window/services/engine/status';
 import { expect, test } from 'vitest';
-import { resolveGatewayRepairErrorText } from '../engine/EngineFailureOverlay';
-import { hasEngineFailed, isEngineReadyForSession } from '../engine/engineStatus';
 import { buildApiConfigNotice } from './apiConfigNotice';
 
 test.each([
@@ -26,6 +26,6 @@ test('a repair that was refused says when to try again', () => {
     { error: ' ' },
     { error: ' disk full ' },
   ] as const;
-  expect(new Set(texts.map(resolveGatewayRepairErrorText)).size).toBe(4);
-  expect(resolveGatewayRepairErrorText(texts[3])).toBe('disk full');
+  expect(new Set(texts.map(resolveOpenClawRepairMessage)).size).toBe(4);
+  expect(resolveOpenClawRepairMessage(texts[3])).toBe('disk full');
 });

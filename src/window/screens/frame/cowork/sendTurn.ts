@@ -1,12 +1,12 @@
 import type { CoworkImageAttachment } from '@shared/cowork/records';
 import { buildCoworkContinuationSystemPrompt, coworkService } from '@window/services/cowork';
+import { isEngineReadyForSession } from '@window/services/engine/status';
 import { resolveHomeFolder } from '@window/services/homeFolders';
 import { t } from '@window/services/i18n';
 import { showToast } from '@window/services/windowEvents';
 import { CoworkCollaborationMode, HOME_DRAFT_KEY } from '@window/state/cowork';
 import { store } from '@window/state/store';
 import type { SubmitPrompt } from '../../composer';
-import { isEngineReadyForSession } from '../engine/engineStatus';
 
 /** Drafts whose message is being sent. */
 const sending = new Set<string>();

@@ -1,35 +1,11 @@
-import {
-  OpenClawEnginePhase,
-  type OpenClawEngineStatus,
-  OpenClawGatewayRepairErrorCode,
-  type OpenClawGatewayRepairResult,
-} from '@shared/openclawEngine/records';
-import { reportAnalytics } from '@window/services/analytics';
+import { OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclawEngine/records';
 import { coworkService } from '@window/services/cowork';
+import { repairEngine } from '@window/services/engine/repair';
+import { hasEngineFailed, resolveOpenClawStatusText } from '@window/services/engine/status';
 import { t } from '@window/services/i18n';
 import { Button, Spinner } from '@window/widgets';
 import { CircleAlert } from 'lucide-react';
 import { useState } from 'react';
-import { hasEngineFailed, resolveEngineStatusText } from './engineStatus';
-
-type RepairAnswer = Partial<Pick<OpenClawGatewayRepairResult, 'error' | 'errorCode'>>;
-
-export function resolveGatewayRepairErrorText({ error, errorCode }: RepairAnswer): string {
-  if (errorCode === OpenClawGatewayRepairErrorCode.Busy) return t('openClawRepairBusyError');
-  if (errorCode === OpenClawGatewayRepairErrorCode.ConfigApplyPending)
-    return t('openClawRepairConfigApplyPendingError');
-  return error?.trim() || t('openClawRepairFailed');
-}
-
-function reportRepair(result: 'success' | 'failed', errorCode = 'unknown'): void {
-  reportAnalytics({
-    action: 'vudizizad_agent_engine_maintenance_action',
-    actionType: 'repair_gateway_state',
-    result,
-    errorCode: result === 'failed' ? errorCode : undefined,
-    source: 'cowork_engine_failure_overlay',
-  });
-}
 
 /**
  * Shows what the user can do when the engine does not start. It stays mounted, hidden, during a retry so that it can
@@ -59,15 +35,8 @@ export function EngineFailureOverlay({ status }: { status: OpenClawEngineStatus 
 
   const handleQuickRepairGateway = () =>
     run('repair', async () => {
-      try {
-        const result: { success: boolean } & RepairAnswer = await coworkService.repairOpenClawGatewayState();
-        reportRepair(result.success ? 'success' : 'failed', result.errorCode);
-        if (!result.success) setRepairError(resolveGatewayRepairErrorText(result));
-      } catch (error) {
-        console.error('[EngineFailureOverlay] Failed to repair gateway state:', error);
-        reportRepair('failed');
-        setRepairError(resolveGatewayRepairErrorText({ error: error instanceof Error ? error.message : undefined }));
-      }
+      const { success, message } = await repairEngine('cowork_engine_failure_overlay');
+      if (!success) setRepairError(message);
     });
 
   if (!hasEngineFailed(status)) return null;
@@ -75,7 +44,7 @@ export function EngineFailureOverlay({ status }: { status: OpenClawEngineStatus 
     <section role="alert" className="mb-2 rounded-xl border border-danger/40 bg-surface-raised p-4">
       <h2 className="flex items-center gap-2 font-semibold">
         <CircleAlert size={16} aria-hidden="true" className="shrink-0 text-danger" />
-        {resolveEngineStatusText(status)}
+        {resolveOpenClawStatusText(status)}
       </h2>
       <p className="mt-1 text-small text-text-secondary">
         {t(isMissing ? 'openClawMissingAdvice' : 'openClawFailureAdvice')}

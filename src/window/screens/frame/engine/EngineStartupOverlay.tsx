@@ -1,12 +1,12 @@
 import { OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclawEngine/records';
+import { resolveOpenClawStatusText } from '@window/services/engine/status';
+import { useEngineStatus } from '@window/services/engine/useEngineStatus';
 import { t } from '@window/services/i18n';
 import { classNames } from '@window/widgets';
 import { Lightbulb } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { WindowTitleBar } from '../titleBar/WindowTitleBar';
-import { resolveEngineStatusText } from './engineStatus';
 import { readSplashTipIndex, TIP_KEYS } from './startupTips';
-import { useEngineStatus } from './useEngineStatus';
 
 const TIP_ROTATE_MS = 5_000;
 const SLOW_HINT_AFTER_MS = 15_000;
@@ -58,7 +58,7 @@ function StartupScreen({ status }: { status: OpenClawEngineStatus | null }) {
       <div role="status" className={classNames('splash z-[10020]', fadesIn && 'animate-appear')}>
         <img src="./logo.png" alt="Kelvra Vorlo Code" draggable={false} className="animate-glow" />
         <h1>{t('engineStartingTitle')}</h1>
-        <p>{status ? resolveEngineStatusText(status) : t('loading')}</p>
+        <p>{status ? resolveOpenClawStatusText(status) : t('loading')}</p>
         <Progress percent={percent} />
         <div className="flex h-10 w-[200px] items-start justify-between gap-2 pt-1 text-caption">
           <span className={classNames('transition-opacity', !isSlow && 'opacity-0')}>

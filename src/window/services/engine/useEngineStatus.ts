@@ -1,5 +1,5 @@
-import { coworkService } from '@window/services/cowork';
 import { useEffect, useState } from 'react';
+import { coworkService } from '../cowork';
 
 /** Latest status of the agent runtime, or null before the first one arrives. */
 export function useEngineStatus() {

@@ -1,6 +1,6 @@
 import { OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclawEngine/records';
-import { t } from '@window/services/i18n';
 import type { TextKey } from '@window/texts';
+import { t } from '../i18n';
 
 const TEXTS: Partial<Record<OpenClawEnginePhase, TextKey>> = {
   [OpenClawEnginePhase.NotInstalled]: 'coworkOpenClawNotInstalledNotice',
@@ -8,10 +8,14 @@ const TEXTS: Partial<Record<OpenClawEnginePhase, TextKey>> = {
   [OpenClawEnginePhase.Ready]: 'coworkOpenClawReadyNotice',
   [OpenClawEnginePhase.Starting]: 'coworkOpenClawStarting',
   [OpenClawEnginePhase.Error]: 'coworkOpenClawError',
+  [OpenClawEnginePhase.Running]: 'coworkOpenClawRunning',
 };
 
-export const resolveEngineStatusText = ({ phase }: OpenClawEngineStatus): string =>
-  t(TEXTS[phase] ?? 'coworkOpenClawRunning');
+/** Phases of later versions are described by their own message. */
+export function resolveOpenClawStatusText(status: OpenClawEngineStatus | null): string {
+  const key = TEXTS[status?.phase ?? OpenClawEnginePhase.NotInstalled];
+  return key ? t(key) : status?.message?.trim() || t('coworkOpenClawRunning');
+}
 
 const TAKES_TURNS: readonly OpenClawEnginePhase[] = [
   OpenClawEnginePhase.Running,
