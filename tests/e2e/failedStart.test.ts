@@ -33,8 +33,20 @@ test('a snapshot takes the place of a damaged database', async () => {
   expect(await settings()).toMatchObject({ sqliteAutoBackupEnabled: true });
 });
 
-test('without one the start says so and ends, and the next one works', async () => {
-  await damageDatabase();
+async function damageSessions() {
+  await workbench.stop();
+  const db = new Database(database());
+  const page = db.prepare("SELECT rootpage FROM sqlite_master WHERE name = 'cowork_sessions'").pluck().get() as number;
+  db.close();
+  const bytes = fs.readFileSync(database());
+  fs.writeFileSync(database(), bytes.fill(0xee, (page - 1) * 4096, page * 4096));
+}
+
+test.each([
+  ['the file', damageDatabase],
+  ['its middle', damageSessions],
+])('without one the start says so and ends, and the next one works: %s is damaged', async (_what, damage) => {
+  await damage();
   await expect(workbench.start()).rejects.toThrow(/ended with code 1[\s\S]*(damaged|已损坏)[\s\S]*quarantine/);
   await workbench.start();
   await until(settings, 'the new settings');

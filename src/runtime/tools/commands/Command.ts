@@ -19,13 +19,14 @@ export class Command {
   /** Resolved when the shell has ended and its output is complete. Background processes may continue. */
   readonly ended: Promise<void>;
   exitCode?: number;
-  durationMs = 0;
   /** How many bytes the model has already seen. */
   reported = 0;
   /** Whether everything has ended, including background processes. */
   gone = false;
   private readonly child: ChildProcess;
   private readonly closed: Promise<void>;
+  private readonly begun = performance.now();
+  private tookMs?: number;
 
   constructor(
     readonly id: string,
@@ -76,13 +77,18 @@ export class Command {
     return !this.running && !this.gone;
   }
 
+  /** How long it ran, or has run so far. */
+  get durationMs(): number {
+    return this.tookMs ?? Math.round(performance.now() - this.begun);
+  }
+
   private async waitForEnd(): Promise<void> {
     const exitCode = await new Promise<number>((resolve, reject) => {
       this.child.once('error', reject);
       this.child.once('exit', (code, signal) => resolve(code ?? 128 + constants.signals[signal!]));
     });
     await Promise.race([this.closed, this.quiet()]);
-    this.durationMs = Date.now() - this.startedAt;
+    this.tookMs = this.durationMs;
     this.exitCode = exitCode;
   }
 

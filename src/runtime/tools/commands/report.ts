@@ -12,7 +12,7 @@ export async function report(commands: Commands, command: Command, stopped = fal
   const goesOn = running || (await command.leftSomething());
   if (!goesOn) commands.forget(command);
 
-  const seconds = Math.round((Date.now() - command.startedAt) / 1_000);
+  const seconds = Math.round(command.durationMs / 1_000);
   const notes: string[] = [];
   if (output.file) notes.push(`${output.total > MAX_FILE_BYTES ? 'first 64 MiB' : 'whole output'}: ${output.file}`);
   if (stopped) notes.push('stopped');
@@ -22,7 +22,7 @@ export async function report(commands: Commands, command: Command, stopped = fal
 
   const details = {
     ...(!running && { exitCode }),
-    durationMs: running ? Date.now() - command.startedAt : command.durationMs,
+    durationMs: command.durationMs,
     ...(goesOn && { sessionId: id }),
     ...(output.file && { outputPath: output.file }),
   };
