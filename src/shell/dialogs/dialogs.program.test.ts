@@ -153,6 +153,23 @@ test('a message answers with its button, and leaves the focus where it was', asy
   expect(await page.evaluate('document.activeElement.id')).toBe('draft');
 });
 
+test('Escape empties a search field and is kept from the browser everywhere else', async () => {
+  const fate = await page.evaluate(() => {
+    const press = (target: Element) => {
+      const event = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true });
+      target.dispatchEvent(event);
+      return event.defaultPrevented;
+    };
+    const search = document.body.appendChild(Object.assign(document.createElement('input'), { type: 'search' }));
+    const empty = press(search);
+    search.value = 'x';
+    const filled = press(search);
+    search.remove();
+    return { empty, filled, body: press(document.body) };
+  });
+  expect(fate).toEqual({ empty: true, filled: false, body: true });
+});
+
 test('a dialog whose page goes counts as cancelled, and the disk is closed to pages without one', async () => {
   const open = started.shell.dialogs.open({ kind: 'file', startPath: folder });
   await see(LIST);

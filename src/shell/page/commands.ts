@@ -21,7 +21,12 @@ export function keepBrowserCommandsOut(platform: string): void {
     { capture: true },
   );
   // For the browser, Escape means "stop loading". This listener is the last one, so that the page can react first.
-  const holdEscape = (event: KeyboardEvent) => event.preventDefault();
+  const holdEscape = (event: KeyboardEvent) => {
+    const [target] = event.composedPath();
+    // There Escape empties the field, and goes no further.
+    const isFilledSearch = target instanceof HTMLInputElement && target.type === 'search' && target.value !== '';
+    if (!isFilledSearch) event.preventDefault();
+  };
   addEventListener(
     'keydown',
     ({ key }) => {

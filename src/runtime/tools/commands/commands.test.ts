@@ -64,7 +64,10 @@ describe('exec', () => {
   test('says how a command ended that nobody waited for', async () => {
     const { details } = await run.call('exec', { command: 'sleep 0.2; echo late; exit 3', waitSeconds: 0 });
     const list = async () => (await run.call('process', { action: 'list' })).text;
-    await expect.poll(list).toBe(`${details!.sessionId} ended with exit code 3: sleep 0.2; echo late; exit 3`);
+    // Asked more often, it would be refused for repeating itself.
+    await expect
+      .poll(list, { interval: 400, timeout: 5_000 })
+      .toBe(`${details!.sessionId} ended with exit code 3: sleep 0.2; echo late; exit 3`);
     const end = await run.call('process', { action: 'poll', sessionId: details!.sessionId });
     expect(end).toMatchObject({ text: 'late\n[exit code 3]', isError: true });
   });
