@@ -46,6 +46,13 @@ export const sidebarTexts = {
     'Their conversations will be gone for good. Files in their folders stay.',
   ],
 
+  searchTasks: ['搜索任务', 'Search tasks'],
+  searchTasksPlaceholder: ['按标题查找任务', 'Find a task by its title'],
+  searchTasksResults: ['找到的任务', 'Tasks found'],
+  searchTasksNone: ['没有标题匹配的任务', 'No task has such a title'],
+  searchTasksFailed: ['未能搜索任务', 'The tasks could not be searched'],
+  searchCurrentTask: ['当前', 'Open now'],
+
   shortcutAgentTaskSlotUnavailable: ['没有第 {slot} 个任务', 'There is no task {slot}'],
 
   myAgentSidebarMinuteShort: ['{count} 分钟', '{count}m'],

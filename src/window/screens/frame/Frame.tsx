@@ -8,6 +8,7 @@ import { useWasShown } from '@window/widgets';
 import { useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { RequestDialogs, useRequests } from '../requests';
+import { TaskSearch } from '../search';
 import { handleSelectSession, NavigationItem, Sidebar, useSidebarLayout } from '../sidebar';
 import { type FrameCommands, FrameProvider, type MainView } from './mainView';
 import { useAskAi } from './shortcuts/useAskAi';
@@ -155,6 +156,7 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
           onReject={closePrivacyNotice}
         />
       )}
+      {!isCovered && <TaskSearch onShowCowork={showCowork} />}
       {!isCovered && <RequestDialogs />}
       {isOverlayActive && <WindowTitleBar isOverlayActive />}
     </>

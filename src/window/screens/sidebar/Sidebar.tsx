@@ -1,6 +1,7 @@
 import { t } from '@window/services/i18n';
+import { CoworkUiEvent, raiseWindowEvent } from '@window/services/windowEvents';
 import { classNames, IconButton, SidebarToggleIcon } from '@window/widgets';
-import { Settings, SquarePen } from 'lucide-react';
+import { Search, Settings, SquarePen } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { ResizeEdge } from './ResizeEdge';
 import { MyAgentSidebarTree } from './tree/MyAgentSidebarTree';
@@ -49,6 +50,11 @@ export function Sidebar(props: SidebarProps) {
       )}
       <div className="flex min-h-0 flex-1 flex-col px-2 pt-1">
         <NavigationItem icon={<SquarePen size={16} />} label={t('newChat')} onClick={props.onNewChat} />
+        <NavigationItem
+          icon={<Search size={16} />}
+          label={t('searchTasks')}
+          onClick={() => raiseWindowEvent(CoworkUiEvent.ShortcutSearch)}
+        />
         {props.children}
         <div className="h-3 shrink-0" />
         <MyAgentSidebarTree onShowCowork={props.onShowCowork} onSetUpModel={() => props.onShowSettings('model')} />

@@ -10,7 +10,7 @@ export function TaskIndicator({ task: { indicator, pinned } }: { task: AgentSide
     case AgentSidebarIndicator.Running:
       return (
         <span role="img" aria-label={t('taskRunning')} className="text-primary">
-          <LoadingIcon className="size-4 animate-spin" />
+          <RunningIcon className="size-4 animate-spin" />
         </span>
       );
     case AgentSidebarIndicator.CompletedUnread:
@@ -22,7 +22,7 @@ export function TaskIndicator({ task: { indicator, pinned } }: { task: AgentSide
   }
 }
 
-function LoadingIcon({ className }: { className?: string }) {
+export function RunningIcon({ className }: { className?: string }) {
   return (
     <svg
       viewBox="0 0 16 16"
