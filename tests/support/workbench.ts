@@ -74,6 +74,14 @@ export class Workbench {
     await this.ended;
   }
 
+  /** Ends the browser as a crash would, and waits until the program has brought its window back. */
+  async killBrowser(): Promise<void> {
+    const session = await this.browser!.target().createCDPSession();
+    const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+    process.kill(processInfo.find(({ type }) => type === 'browser')!.id, 'SIGKILL');
+    this.page = await this.findPage();
+  }
+
   private async findPage(): Promise<Page> {
     this.browser = await connectToBrowser(this.userData);
     const page = await findWindowPage(this.browser);

@@ -114,9 +114,13 @@ const conversation = {
 
   /** An event of the main process as it comes over the wire. */
   receive(event: string) {
-    const payload = JSON.parse(event);
-    stored.push(payload.message);
-    store.dispatch(actions.addMessage(payload));
+    store.dispatch(actions.addMessage(JSON.parse(event)));
+  },
+
+  /** Adds a message in the main process too, so that it can be loaded later. */
+  add(message: CoworkMessage) {
+    stored.push(message);
+    store.dispatch(actions.addMessage({ sessionId: 'session', message }));
   },
 
   /** Deletes a message in the main process, of which the window hears nothing. */

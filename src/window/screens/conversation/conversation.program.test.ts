@@ -205,11 +205,7 @@ test('a line of the rail leads to any turn, from where one reads on to the end',
   await (await page.waitForSelector('[data-line="9"]'))!.click();
   await shownQuestion(9);
 
-  const news = { id: 'news', type: 'assistant', content: 'News', timestamp: 2 };
-  await page.evaluate(
-    event => window.conversation.receive(event),
-    JSON.stringify({ sessionId: 'session', message: news }),
-  );
+  await page.evaluate(news => window.conversation.add(news as any), message('news', 'assistant', 'News'));
   await page.waitForSelector('[aria-label="New text below"]');
   await page.mouse.move(400, 300);
   while (((await numbers()).at(-1) ?? 0) < 100) {

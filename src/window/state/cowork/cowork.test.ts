@@ -250,7 +250,7 @@ test('a request is shown once and leaves with its session’s run', () => {
   expect(ids(run([actions.deleteSession('b'), actions.dequeuePendingPermission()], waiting))).toEqual(['2']);
 });
 
-test('deleting the open session closes it and forgets its side records, but keeps the draft', () => {
+test('deleting the open session closes it and forgets all that belonged to it', () => {
   const state = run(
     [
       actions.updateSessionStatus({ sessionId: 'a', status: 'running' }),
@@ -263,5 +263,5 @@ test('deleting the open session closes it and forgets its side records, but keep
   );
   expect(state).toMatchObject({ sessions: [], currentSession: null, currentSessionId: null, isStreaming: false });
   expect([state.steerDrafts, state.btwThreadsBySessionId]).toEqual([{}, {}]);
-  expect(state.draftPrompts).toEqual({ a: 'unsent' });
+  expect(state.draftPrompts).toEqual({});
 });

@@ -8,7 +8,7 @@ import { messageActions } from './messages';
 import { permissionActions } from './permissions';
 import { planConfirmationActions } from './planConfirmation';
 import { sessionActions } from './sessions';
-import { type CoworkState, initialCoworkState } from './state';
+import { type CoworkState, initialCoworkState, type KeptTexts } from './state';
 import { steeringActions } from './steering';
 
 /** Everything that the window knows of sessions. Each concern has its actions in a module of its own. */
@@ -26,6 +26,9 @@ export const coworkSlice = createSlice({
     ...planConfirmationActions,
     ...draftActions,
 
+    restoreTexts(state, { payload }: PayloadAction<KeptTexts>) {
+      Object.assign(state, payload);
+    },
     setConfig(state, { payload }: PayloadAction<CoworkState['config']>) {
       state.config = payload;
     },
@@ -42,5 +45,5 @@ export const coworkSlice = createSlice({
 });
 
 export * from './records';
-export { type CoworkState, HOME_DRAFT_KEY } from './state';
+export { type CoworkState, HOME_DRAFT_KEY, type KeptTexts } from './state';
 export { COWORK_STEER_QUEUE_LIMIT } from './steering';

@@ -171,13 +171,13 @@ function dropPermissionsOf(state: CoworkState, sessionId: string): void {
   state.pendingPermissions = state.pendingPermissions.filter(permission => permission.sessionId !== sessionId);
 }
 
-/** Keeps the draft's text and attachments, which the user may still need. */
 function removeSessions(state: CoworkState, sessionIds: string[]): void {
   const removed = new Set(sessionIds);
   state.sessions = state.sessions.filter(session => !removed.has(session.id));
   state.unreadSessionIds = state.unreadSessionIds.filter(id => !removed.has(id));
   for (const id of removed) {
     dropPermissionsOf(state, id);
+    delete state.draftPrompts[id];
     delete state.draftSelectedTextSnippets[id];
     delete state.draftBrowserAnnotationBatches[id];
     delete state.btwThreadsBySessionId[id];

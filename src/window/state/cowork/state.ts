@@ -78,6 +78,9 @@ export interface CoworkState {
   mediaSelection: CoworkMediaSelection | null;
 }
 
+/** What the user typed and has not sent. It outlives the page. */
+export type KeptTexts = Pick<CoworkState, 'draftPrompts' | 'steerDrafts' | 'pendingSteers' | 'rejectedSteers'>;
+
 export const initialCoworkState: CoworkState = {
   sessions: [],
   hasMoreSessions: false,

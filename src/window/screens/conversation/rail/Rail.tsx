@@ -27,9 +27,10 @@ export function Rail({ turns, ...options }: RailProps) {
   const { currentIndex, navigate, goToNext } = useRailNavigation({ ...options, items });
   if (items.length < FEWEST_TURNS) return null;
   return (
+    // Narrow where only the margin of the text is free, beside the scroll bar.
     <nav
       aria-label={t('conversationRail')}
-      className="absolute top-10 right-3 bottom-10 hidden w-5 flex-col items-end justify-center @min-[832px]:flex"
+      className="absolute top-10 right-3 bottom-10 flex w-3 flex-col justify-center @min-[832px]:w-5"
     >
       <RailLines items={items} currentIndex={currentIndex} onChoose={navigate} />
       <button
@@ -38,7 +39,7 @@ export function Rail({ turns, ...options }: RailProps) {
         aria-label={t('conversationRailNext')}
         disabled={currentIndex === items.length - 1}
         onClick={goToNext}
-        className="mt-1 flex size-5 shrink-0 items-center justify-center rounded-md text-text-muted hover:text-foreground disabled:invisible"
+        className="mt-1 flex h-5 w-full shrink-0 items-center justify-end rounded-md text-text-muted hover:text-foreground disabled:invisible"
       >
         <ChevronDown aria-hidden="true" className="size-3.5" />
       </button>
@@ -123,7 +124,7 @@ function RailLines({ items, currentIndex, onChoose }: RailLinesProps) {
       onKeyDown={onKeyDown}
       className="min-h-0 overflow-y-auto overscroll-contain [scrollbar-width:none]"
     >
-      <div className="relative w-5" style={{ height: items.length * ROW_HEIGHT }}>
+      <div className="relative" style={{ height: items.length * ROW_HEIGHT }}>
         {items.slice(first, end).map(({ key, label }, position) => {
           const index = first + position;
           const isLit = index === (hoveredIndex ?? currentIndex);
@@ -139,12 +140,12 @@ function RailLines({ items, currentIndex, onChoose }: RailLinesProps) {
               onPointerEnter={({ currentTarget }) => point(index, currentTarget)}
               onPointerLeave={() => setTooltip(undefined)}
               onFocus={({ currentTarget }) => point(index, currentTarget)}
-              className="absolute right-0 flex w-5 items-center justify-end rounded-sm"
+              className="absolute right-0 flex w-full items-center justify-end rounded-sm"
               style={{ top: index * ROW_HEIGHT, height: ROW_HEIGHT }}
             >
               <span
                 className={classNames(
-                  'rounded-full transition-[width,background-color] duration-150',
+                  'max-w-full rounded-full transition-[width,background-color] duration-150',
                   isLit ? 'bg-foreground' : 'bg-text-muted/40',
                 )}
                 style={{ height: RAIL_LINE_HEIGHT, width: getRailLineWidth(index, currentIndex, hoveredIndex) }}

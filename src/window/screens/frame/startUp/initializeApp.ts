@@ -6,6 +6,7 @@ import { reportAnalytics } from '@window/services/analytics';
 import { authService } from '@window/services/auth';
 import { configService } from '@window/services/config';
 import { coworkService } from '@window/services/cowork';
+import { restoreTypedTexts } from '@window/services/cowork/keptTexts';
 import { i18nService } from '@window/services/i18n';
 import { readItem } from '@window/services/localStore';
 import { log } from '@window/services/log';
@@ -62,7 +63,7 @@ async function runSteps(mark: (label: string) => void): Promise<StartedApp> {
   await authService.init();
   mark('authService.init done');
   // Loaded now so that the first drawing already shows agent and folder. The view reports a failure itself.
-  await Promise.all([agentService.loadAgents(), coworkService.loadConfig().catch(() => {})]);
+  await Promise.all([agentService.loadAgents(), coworkService.loadConfig().catch(() => {}), restoreTypedTexts()]);
 
   const config = configService.getConfig();
   applyTypographyPreferences(config);

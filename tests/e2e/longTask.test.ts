@@ -1,0 +1,129 @@
+import { randomUUID } from 'node:crypto';
+import path from 'node:path';
+import { tabTo } from '@support/keyboard';
+import { TaskRoom } from '@support/taskRoom';
+import { until } from '@support/until';
+import Database from 'better-sqlite3';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+const LONG_TASK = 'A task of 10,000 messages';
+
+let room: TaskRoom;
+let longTask: string;
+const page = () => room.workbench.page;
+const see = (text: string) => page().locator(`::-p-text(${text})`).setTimeout(15_000).wait();
+const press = (name: string) => page().locator(`::-p-aria(${name}[role="button"])`).click();
+const open = (title: string) => page().locator(`nav ::-p-text(${title})`).click();
+
+beforeAll(async () => {
+  room = await TaskRoom.open();
+  await page().evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
+  room.model.play('Ready.');
+  const { id } = await room.ended(await room.start(LONG_TASK));
+  await room.workbench.stop();
+  longTask = id;
+  fill(id);
+  await room.workbench.start();
+  await room.engineRuns();
+});
+afterAll(() => room.close());
+
+/** Adds messages until there are 10,000, each with its number. */
+function fill(sessionId: string): void {
+  const db = new Database(path.join(room.workbench.userData, 'crubelai.sqlite'));
+  const insert = db.prepare(
+    `INSERT INTO cowork_messages (id, session_id, type, content, metadata, created_at, sequence)
+     VALUES (?, ?, ?, ?, '{"isFinal":true}', ?, ?)`,
+  );
+  db.transaction(() => {
+    for (let number = 3; number <= 10_000; number += 1) {
+      const [type, text] = number % 2 ? ['user', 'Question'] : ['assistant', 'Some words of an answer. '.repeat(12)];
+      insert.run(randomUUID(), sessionId, type, `No. ${number}: ${text}`, Date.now(), number);
+    }
+  })();
+  db.close();
+}
+
+/** Numbers of the messages in view, from top to bottom. */
+const numbersInView = () =>
+  page().$$eval('[data-rail-message-id]', blocks =>
+    blocks
+      .filter(block => block.getBoundingClientRect().bottom > 60 && block.getBoundingClientRect().top < 420)
+      .map(block => Number(/No\. (\d+)/.exec(block.textContent)?.[1] ?? 0)),
+  );
+
+test('one jumps to any place of a long task, reads on, and is back at its end for the next prompt', async () => {
+  await open(LONG_TASK);
+  await see('No. 10000:');
+  const rail = await page().waitForSelector('[role="toolbar"]');
+  await rail!.evaluate(element => element.scrollTo(0, 0));
+  await (await page().waitForSelector('[data-line="4"]'))!.click();
+  await see('No. 9:');
+
+  const scroller = await page().waitForSelector('[data-conversation-scroller]');
+  await scroller!.hover();
+  const read: number[] = [];
+  while ((read.at(-1) ?? 0) < 150) {
+    read.push(...(await numbersInView()).filter(number => number > (read.at(-1) ?? 0)));
+    await page().mouse.wheel({ deltaY: 250 });
+    await page().evaluate(() => new Promise(resolve => requestAnimationFrame(resolve)));
+  }
+  expect(read).toEqual(read.map((_, index) => read[0]! + index));
+
+  room.model.play('The newest answer.');
+  await page().locator('textarea').fill('And now?');
+  await page().keyboard.press('Enter');
+  await see('The newest answer.');
+  await see('No. 10000:');
+}, 90_000);
+
+test('a task is found and opened by keyboard alone', async () => {
+  await press('New task');
+  await tabTo(page(), 'Search tasks');
+  await page().keyboard.press('Enter');
+  await page().waitForSelector('[role="combobox"]:focus');
+  await page().keyboard.type('10,000');
+  await until(() => page().$('[role="option"] mark'), 'the task');
+  await page().keyboard.press('Enter');
+  await see('The newest answer.');
+});
+
+test('what was typed outlives a killed browser, and what waits is sent', async () => {
+  let release = () => {};
+  const held = new Promise<void>(resolve => {
+    release = resolve;
+  });
+  const asked = room.model.requests.length;
+  room.model.play(async () => {
+    await held;
+    return 'At last.';
+  });
+  await page().locator('textarea').fill('Take your time');
+  await page().keyboard.press('Enter');
+  await room.model.requested(asked + 1);
+  for (const text of ['First follow-up', 'Second follow-up']) {
+    await page().locator('textarea').fill(text);
+    await page().keyboard.press('Enter');
+    await until(() => page().$(`[aria-label="Waiting: ${text}"]`), text);
+  }
+  await press('New task');
+  await page().locator('textarea').fill('Half a thou');
+  await new Promise(resolve => setTimeout(resolve, 400)); // the texts are stored shortly after the last key
+
+  await room.workbench.killBrowser();
+  await page().waitForFunction(() => document.querySelector('textarea')?.value === 'Half a thou');
+  await open(LONG_TASK);
+  await page().waitForSelector('[aria-label="Waiting: Second follow-up"]');
+  room.model.play('To the first.', 'To the second.');
+  release();
+  await see('To the second.');
+  const said = (await room.session(longTask)).messages.slice(-6).map(({ content }) => content);
+  expect(said).toEqual([
+    'Take your time',
+    'At last.',
+    'First follow-up',
+    'To the first.',
+    'Second follow-up',
+    'To the second.',
+  ]);
+}, 60_000);
