@@ -8,6 +8,9 @@ export const artifactTexts = {
   artifactPanelExpand: ['展开面板', 'Enlarge the panel'],
   artifactPanelShrink: ['缩小面板', 'Shrink the panel'],
   artifactPanelResize: ['调整面板宽度', 'Width of the panel'],
+  artifactConversation: ['最近的对话', 'What was said last'],
+  artifactBrowserShowInput: ['显示输入框', 'Show the input field'],
+  artifactBrowserHideInput: ['隐藏输入框', 'Hide the input field'],
   artifactCloseTab: ['关闭标签页', 'Close tab'],
   artifactAddTab: ['打开标签页', 'Open a tab'],
 

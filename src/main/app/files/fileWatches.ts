@@ -1,4 +1,5 @@
 import fs from 'node:fs';
+import path from 'node:path';
 import type { MainBridge } from '@main/bridge';
 import { artifact } from '@shared/artifacts/bridge';
 
@@ -6,12 +7,13 @@ const SETTLE_MS = 300;
 
 interface Watch {
   watcher: fs.FSWatcher;
-  /** The file was moved or replaced, so the watcher may be watching the old one. */
-  stale: boolean;
   timer?: NodeJS.Timeout;
 }
 
-/** Watches files for changes. Each path is watched only once for all windows. */
+/**
+ * Watches files for changes. Each path is watched only once for all windows, by way of its folder: many programs save by
+ * replacing a file, and one that was deleted may come back.
+ */
 export class FileWatches {
   private readonly watches = new Map<string, Watch>();
 
@@ -20,16 +22,18 @@ export class FileWatches {
   watch(filePath: string) {
     if (this.watches.has(filePath)) return;
     try {
-      const watch: Watch = { watcher: fs.watch(filePath), stale: false };
+      const { dir, base } = path.parse(followLinks(filePath));
+      const watch: Watch = { watcher: fs.watch(dir) };
       this.watches.set(filePath, watch);
       watch.watcher.on('error', () => this.unwatch(filePath));
-      watch.watcher.on('change', event => {
-        watch.stale ||= event === 'rename';
+      watch.watcher.on('change', (_event, name) => {
+        // Some file systems spell a name in another way than the one who wrote it.
+        if (name && String(name).normalize() !== base.normalize()) return;
         clearTimeout(watch.timer);
-        watch.timer = setTimeout(() => this.settle(filePath, watch), SETTLE_MS);
+        watch.timer = setTimeout(() => this.changed(filePath), SETTLE_MS);
       });
     } catch {
-      // Missing or unreadable files are not watched.
+      // Files in missing or unreadable folders are not watched.
     }
   }
 
@@ -40,15 +44,13 @@ export class FileWatches {
     clearTimeout(watch.timer);
     watch.watcher.close();
   }
+}
 
-  /** Many programs save by replacing the file. Watch the new one then. */
-  private settle(filePath: string, watch: Watch) {
-    if (watch.stale) {
-      this.unwatch(filePath);
-      if (!fs.existsSync(filePath)) return;
-      this.watch(filePath);
-    }
-    this.changed(filePath);
+function followLinks(filePath: string): string {
+  try {
+    return fs.realpathSync(filePath);
+  } catch {
+    return filePath;
   }
 }
 

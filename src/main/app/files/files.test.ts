@@ -84,7 +84,7 @@ test('without a working directory it goes to a temporary one that only its user 
   await expect(saveInlineFile({ dataBase64: '!!' })).rejects.toThrow('Invalid file data');
 });
 
-test('a watched file tells of changes, also after it was saved by renaming', async () => {
+test('a watched file tells of changes, also after it was saved by renaming or was gone for a while', async () => {
   const changed: string[] = [];
   const watches = new FileWatches(file => changed.push(file));
   const file = at('a.txt');
@@ -104,8 +104,13 @@ test('a watched file tells of changes, also after it was saved by renaming', asy
     fs.renameSync(at('new'), file);
     await seen(count);
   }
+  fs.rmSync(file);
+  await seen(4);
+  fs.writeFileSync(at('neighbour'), 'x');
+  fs.writeFileSync(file, 'back');
+  await seen(5);
   watches.unwatch(file);
   fs.writeFileSync(file, '4');
   await new Promise(resolve => setTimeout(resolve, 400));
-  await seen(3);
+  await seen(5);
 });

@@ -4,3 +4,4 @@ export { parseMediaTokensFromText } from './detect/fileArtifacts';
 export { loadDetectedFileArtifact } from './detect/loadFile';
 export { type DisplayOptions, dedupeArtifactsForDisplay } from './display';
 export { ArtifactTypeValue } from './fileKinds';
+export { watchFile } from './watchFile';

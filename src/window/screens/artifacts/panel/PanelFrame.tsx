@@ -1,7 +1,9 @@
-import { CoworkUiEvent, onWindowEvent } from '@window/services/windowEvents';
+import { t } from '@window/services/i18n';
+import { CoworkUiEvent, onWindowEvent, raiseWindowEvent } from '@window/services/windowEvents';
 import { useAppSelector } from '@window/state/store';
-import { classNames } from '@window/widgets';
+import { classNames, IconButton } from '@window/widgets';
 import { lazyModule } from '@window/widgets/text';
+import { MessageSquare } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { useElementSize } from '../previews/frame/useElementSize';
 import { ArtifactPanelErrorBoundary } from './ArtifactPanelErrorBoundary';
@@ -33,6 +35,7 @@ export function PanelFrame({ sessionId, composer, children }: PanelFrameProps) {
   const [expandedId, setExpandedId] = useState<string>();
   if (expandedId && (expandedId !== sessionId || !isOpen)) setExpandedId(undefined);
   const isExpanded = expandedId === sessionId;
+  const [isComposerHidden, showOrHideComposer] = useHiddenComposer(isExpanded);
   useEffect(() => onWindowEvent(CoworkUiEvent.ShortcutToggleArtifacts, () => togglePanel(sessionId)), [sessionId]);
 
   const { width, maxWidth, isOver } = fitPanel(wantedWidth, size?.width ?? 0, isExpanded);
@@ -42,7 +45,7 @@ export function PanelFrame({ sessionId, composer, children }: PanelFrameProps) {
     <div
       ref={setFrame}
       className={classNames(
-        'grid min-h-0 flex-1 grid-rows-[minmax(0,1fr)_auto]',
+        'relative grid min-h-0 flex-1 grid-rows-[minmax(0,1fr)_auto]',
         isMoving && 'transition-[grid-template-columns] ease-out motion-reduce:transition-none',
       )}
       style={{
@@ -53,9 +56,22 @@ export function PanelFrame({ sessionId, composer, children }: PanelFrameProps) {
       <div className="col-start-1 row-start-1 min-h-0" inert={isOpen && isOver}>
         {children}
       </div>
-      <div className={classNames('col-start-1 row-start-2 min-w-0', isOpen && isOver && 'border-t pt-3')}>
+      <div
+        hidden={isComposerHidden}
+        className={classNames('col-start-1 row-start-2 min-w-0', isOpen && isOver && 'border-t pt-3')}
+      >
+        {late && isExpanded && <late.LastExchange sessionId={sessionId} onHideComposer={showOrHideComposer} />}
         {composer}
       </div>
+      {isComposerHidden && (
+        <IconButton
+          label={t('artifactBrowserShowInput')}
+          className="absolute right-4 bottom-4 z-20 bg-surface-raised shadow-floating"
+          onClick={showOrHideComposer}
+        >
+          <MessageSquare aria-hidden="true" className="size-4" />
+        </IconButton>
+      )}
       {late && <late.ArtifactFinder sessionId={sessionId} hasRoom={hasRoom} />}
       {isMounted && late && (
         <div
@@ -82,4 +98,22 @@ export function PanelFrame({ sessionId, composer, children }: PanelFrameProps) {
       )}
     </div>
   );
+}
+
+/** An enlarged panel can have the composer's place too, until somebody wants to write. */
+function useHiddenComposer(isExpanded: boolean): [isHidden: boolean, toggle: () => void] {
+  const [isHidden, setHidden] = useState(false);
+  if (isHidden && !isExpanded) setHidden(false);
+  useEffect(() => {
+    if (!isHidden) return;
+    return onWindowEvent(CoworkUiEvent.FocusInput, detail => {
+      setHidden(false);
+      setTimeout(() => raiseWindowEvent(CoworkUiEvent.FocusInput, { ...detail, clear: false }));
+    });
+  }, [isHidden]);
+  const toggle = () => {
+    setHidden(!isHidden);
+    if (isHidden) setTimeout(() => raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false }));
+  };
+  return [isHidden, toggle];
 }

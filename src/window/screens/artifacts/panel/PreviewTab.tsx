@@ -1,9 +1,10 @@
+import { watchFile } from '@window/services/artifacts';
 import { t } from '@window/services/i18n';
 import { ArtifactContentView, artifactSlice } from '@window/state/artifact';
 import { store, useAppSelector } from '@window/state/store';
 import { IconButton } from '@window/widgets';
 import { Code, Copy, ExternalLink, Eye, Minus, Plus, RefreshCw } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { addSelectedTextSnippetToDraft } from '../../conversation/excerpts/quote';
 import { copyArtifact, isCopyableArtifact } from '../actions/copyArtifact';
 import { openArtifactOutside } from '../actions/openOutside';
@@ -25,6 +26,10 @@ export function PreviewTab({ tab, artifact }: OpenArtifact) {
     () => ({ enabled: !isRemoteManaged, onAddSelectedText: addSelectedTextSnippetToDraft }),
     [isRemoteManaged],
   );
+  const latest = useRef(artifact);
+  latest.current = artifact;
+  useEffect(() => (filePath ? watchFile(filePath, () => refreshArtifact(latest.current)) : undefined), [filePath]);
+
   const [zoom, setZoomControls] = useState<OfficePreviewZoomControls | null>(null);
   const actions = useMemo(() => ({ setZoomControls }), []);
   const isSource = tab.contentView === ArtifactContentView.Source;

@@ -1,2 +1,3 @@
 export { ArtifactFinder } from '../finding/ArtifactFinder';
 export { ArtifactPanel } from './ArtifactPanel';
+export { LastExchange } from './LastExchange';
