@@ -6,7 +6,7 @@ import { Run, StopCause } from '../run/Run';
 import type { Runs } from '../run/Runs';
 import type { Services } from '../services';
 import { newestInstructions } from '../sessions/instructions';
-import { textOf } from '../sessions/message';
+import { saidByUser, textOf } from '../sessions/message';
 import { agentIdOf } from '../sessions/sessions';
 
 /** Only this many work at the same time. The others wait in order. */
@@ -106,11 +106,13 @@ export class Helpers {
     return { key, label, state, doing: run?.doing ?? '', failure, unheard };
   }
 
-  /** Returns its last answer. */
+  /** Returns its answer to what it was told last. */
   answerOf(key: string): string {
     const { sessions } = this.services;
     if (!sessions.find(key)) return '';
-    const said = sessions.transcript(key).messages.findLast(each => each.role === 'assistant' && textOf(each).trim());
+    const { messages } = sessions.transcript(key);
+    const since = messages.slice(messages.findLastIndex(saidByUser) + 1);
+    const said = since.findLast(message => message.role === 'assistant' && textOf(message).trim());
     return said ? textOf(said).trim() : '';
   }
 

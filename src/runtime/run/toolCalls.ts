@@ -66,12 +66,12 @@ async function runCall(scene: RunScene, answer: Answer, call: ToolCallBlock): Pr
   return () => {
     try {
       tell(keep(scene, call, result), result.isError === true);
-      result.afterwards?.();
     } catch (error) {
       // Clients have seen the call begin, so they must see it end, even if the result can't be stored.
       tell([textBlock(errorText(error))], true);
       throw error;
     }
+    result.afterwards?.();
   };
 }
 
