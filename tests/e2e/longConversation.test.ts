@@ -90,3 +90,28 @@ test('a conversation is taken along as text, picture and data', async () => {
   expect(picture.readUInt32BE(20)).toBeGreaterThan(2_000);
   await see('The picture was saved');
 });
+
+test('a goal is set from the menu and pursued, and an early answer begins another task', async () => {
+  const { page } = room.workbench;
+  room.model.play('I am ready.');
+  const id = await room.start('Prepare');
+  await room.ended(id);
+  await page.locator('nav ::-p-text(Prepare)').click();
+  await see('I am ready.');
+  await press('Add');
+  await page.locator('::-p-aria(Goal[role="menuitem"])').click();
+  room.model.play('One.', [{ tool: 'goal', input: { action: 'complete', note: 'Counted.' } }], 'Counted to two.');
+  await page.locator('textarea').fill('Count to two');
+  await page.keyboard.press('Enter');
+  await see('Goal reached');
+  await page.waitForSelector('[role="status"][aria-label^="Complete"]');
+
+  const [question] = await page.$$('[data-export-role="user-message"]');
+  await question!.hover();
+  await press('Edit again');
+  expect(await page.$eval('textarea', field => field.value)).toBe('Prepare');
+  await page.locator('::-p-text(I am ready.)').hover();
+  await press('Fork from here');
+  await see('Prepare (fork)');
+  await until(async () => !(await page.$('::-p-text(Count to two)')), 'the fork');
+});

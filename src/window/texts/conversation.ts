@@ -27,6 +27,10 @@ export const conversationTexts = {
   coworkErrorModelSourceCustomModel: ['我的模型', 'My model'],
   coworkErrorTechnicalDetails: ['技术详情', 'Technical details'],
 
+  coworkImageAttachmentOriginalMissing: [
+    '原图已不存在，无法重新编辑',
+    'A picture of this message is gone, so it cannot be edited again',
+  ],
   coworkReEdit: ['重新编辑', 'Edit again'],
   coworkForkMessage: ['从这里创建分支', 'Fork from here'],
   coworkScrollToBottom: ['回到底部', 'Go to the end'],

@@ -4,11 +4,13 @@ import { appearanceTexts } from './appearance';
 import { artifactTexts } from './artifacts';
 import { commonTexts } from './common';
 import { composerTexts } from './composer';
+import { contextTexts } from './context';
 import { controlTexts } from './controls';
 import { conversationTexts } from './conversation';
 import { coworkServiceTexts } from './coworkService';
 import { engineTexts } from './engine';
 import { frameTexts } from './frame';
+import { goalTexts } from './goals';
 import { memoryTexts } from './memory';
 import { modelTexts } from './models';
 import { previewTexts } from './previews';
@@ -32,12 +34,14 @@ const tables = {
   ...artifactTexts,
   ...composerTexts,
   ...controlTexts,
+  ...contextTexts,
   ...conversationTexts,
   ...coworkErrorTexts,
   ...coworkServiceTexts,
   ...engineTexts,
   ...frameTexts,
   ...memoryTexts,
+  ...goalTexts,
   ...modelTexts,
   ...previewTexts,
   ...requestTexts,

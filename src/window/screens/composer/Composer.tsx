@@ -6,7 +6,7 @@ import { useAppSelector } from '@window/state/store';
 import { classNames } from '@window/widgets';
 import { useMemo, useRef, useState } from 'react';
 import { AddMenu } from './controls/AddMenu';
-import { PlanModeChip, SteerInputChip } from './controls/ModeChips';
+import { GoalInputChip, PlanModeChip, SteerInputChip } from './controls/ModeChips';
 import { SendControls } from './controls/SendControls';
 import { TaskControls } from './controls/TaskControls';
 import { useTaskModel } from './controls/useTaskModel';
@@ -14,6 +14,10 @@ import { togglePlanMode } from './draft/planMode';
 import { AttachmentStrip } from './files/AttachmentStrip';
 import { DraftExcerpts } from './files/DraftExcerpts';
 import { useFileIntake } from './files/useFileIntake';
+import { GoalBar } from './goal/GoalBar';
+import { GoalEditDialog } from './goal/GoalEditDialog';
+import { runGoalCommand } from './goal/runGoalCommand';
+import { useGoalInput } from './goal/useGoalInput';
 import { SteerQueue } from './queue/SteerQueue';
 import { useSteerInput } from './submit/useSteerInput';
 import { useSubmission } from './submit/useSubmission';
@@ -24,7 +28,7 @@ import { useOutsideRequests } from './useOutsideRequests';
 const NO_ATTACHMENTS: CoworkDraftAttachment[] = [];
 
 /** Where the user writes to the agent: a new task at home, the next message under a conversation. */
-export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, ref }: ComposerProps) {
+export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, children, ref }: ComposerProps) {
   const draftKey = sessionId ?? HOME_DRAFT_KEY;
   const field = useRef<HTMLTextAreaElement>(null);
   const composer = useRef<HTMLDivElement>(null);
@@ -36,16 +40,21 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
     ({ cowork }) => cowork.draftCollaborationModes[draftKey] === CoworkCollaborationMode.Plan,
   );
 
+  const goal = useAppSelector(({ cowork }) => (sessionId ? cowork.currentSession?.goal : null)) ?? null;
+  const [isEditingGoal, setIsEditingGoal] = useState(false);
+
   const taskModel = useTaskModel(sessionId);
   const modelSupportsImage = taskModel.model.supportsImage === true;
   const [codingOptimized, changeCodingOptimized] = useCodingOptimization(sessionId);
   const steerInput = useSteerInput(sessionId, isRunning);
   const { isSteering } = steerInput;
   const intake = useFileIntake({ composer, sessionId, disabled, isSteering, modelSupportsImage });
+  const goalInput = useGoalInput(draftKey);
   const { isSending, submit } = useSubmission({
     sessionId,
     isRunning,
     isSteering,
+    goalInput,
     isRemoteManaged,
     modelSupportsImage,
     codingOptimized,
@@ -66,8 +75,17 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
           isRemoteManaged={isRemoteManaged}
           onEdit={() => {
             if (isSteering) steerInput.close();
+            goalInput.finish();
             field.current?.focus();
           }}
+        />
+      )}
+      {sessionId && goal && (
+        <GoalBar
+          goal={goal}
+          disabled={disabled || isRemoteManaged}
+          onCommand={command => runGoalCommand(sessionId, command)}
+          onEdit={() => setIsEditingGoal(true)}
         />
       )}
       <div
@@ -90,11 +108,11 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
           draftKey={draftKey}
           isSteering={isSteering}
           labels={labels}
-          placeholder={t(choosePlaceholder({ sessionId, isRunning, isSteering }))}
+          placeholder={t(choosePlaceholder({ sessionId, isRunning, isSteering, isGoal: goalInput.isActive }))}
           disabled={disabled}
           canSend={canSend}
           onSend={() => send('keyboard')}
-          onCloseSteerInput={steerInput.close}
+          onEscape={isSteering ? steerInput.close : goalInput.isActive ? goalInput.close : undefined}
           onPaste={intake.handlePaste}
           // Limited so that a queue and pictures never hide the whole conversation in a small window.
           className={classNames('max-h-[calc(50vh-7.5rem)]', sessionId ? 'min-h-7' : 'min-h-17')}
@@ -105,20 +123,29 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
               field={field}
               canAddFiles={!disabled && !intake.isPicking}
               onAddFile={intake.handleAddFile}
+              objective={goal?.objective}
+              canSetGoal={!disabled}
+              onSetGoal={() => (goal ? setIsEditingGoal(true) : goalInput.open())}
               isPlanning={isPlanning}
               canPlan={!disabled && !isRunning}
-              onTogglePlanMode={() => togglePlanMode(draftKey)}
+              onTogglePlanMode={() => {
+                goalInput.close();
+                togglePlanMode(draftKey);
+              }}
             />
           )}
           {isSteering && <SteerInputChip onClose={steerInput.close} />}
+          {goalInput.isActive && !isSteering && <GoalInputChip onClose={goalInput.close} />}
           {isPlanning && !isSteering && (
             <PlanModeChip disabled={disabled || isRunning} onClose={() => togglePlanMode(draftKey)} />
           )}
           <div className="ml-auto flex items-center gap-2">
+            {children}
             <SendControls
               draftKey={draftKey}
               isRunning={isRunning}
               isSteering={isSteering}
+              isGoal={goalInput.isActive}
               isSending={isSending}
               disabled={!canSend}
               canFollowUp={!isRemoteManaged}
@@ -147,11 +174,19 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
         codingOptimized={codingOptimized}
         onCodingOptimizedChange={changeCodingOptimized}
       />
+      {isEditingGoal && sessionId && goal && (
+        <GoalEditDialog
+          objective={goal.objective}
+          onSave={objective => runGoalCommand(sessionId, `/goal set ${objective}`)}
+          onClose={() => setIsEditingGoal(false)}
+        />
+      )}
     </div>
   );
 }
 
-function choosePlaceholder(now: { sessionId?: string; isRunning: boolean; isSteering: boolean }) {
+function choosePlaceholder(now: { sessionId?: string; isRunning: boolean; isSteering: boolean; isGoal: boolean }) {
+  if (now.isGoal) return 'composerPlaceholderGoal';
   if (!now.sessionId) return 'composerPlaceholderHome';
   if (now.isSteering) return 'composerPlaceholderSteer';
   return now.isRunning ? 'composerPlaceholderRunning' : 'composerPlaceholder';

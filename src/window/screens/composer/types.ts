@@ -1,7 +1,7 @@
 import type { CoworkImageAttachment, CoworkMediaReference, CoworkSelectedTextSnippet } from '@shared/cowork/records';
 import type { ModelThinkingLevel } from '@shared/providers';
 import type { BrowserAnnotationBatch, CoworkCollaborationMode } from '@window/state/cowork';
-import type { Ref } from 'react';
+import type { ReactNode, Ref } from 'react';
 
 /** Returns whether the turn was sent. */
 export type SubmitPrompt = (
@@ -23,6 +23,8 @@ export interface ComposerProps {
   onSubmit: SubmitPrompt;
   /** Called instead of sending while there is no model to send to. */
   onSetUpModel(): void;
+  /** Controls beside the send button. */
+  children?: ReactNode;
   ref?: Ref<ComposerHandle>;
 }
 

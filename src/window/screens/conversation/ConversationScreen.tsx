@@ -1,11 +1,13 @@
-import type { CoworkSession } from '@shared/cowork/records';
+import { CoworkGoalStatus } from '@shared/cowork/enums';
+import type { CoworkMessage, CoworkSession } from '@shared/cowork/records';
+import { coworkService } from '@window/services/cowork';
 import { reachesEnd } from '@window/services/cowork/sessions/messageWindow';
 import { useLanguage } from '@window/services/i18n';
 import { useAppSelector } from '@window/state/store';
 import { classNames } from '@window/widgets';
 import { createDirectoryResolver } from '@window/widgets/text';
-import { type Ref, useImperativeHandle, useMemo, useRef, useState } from 'react';
-import type { SubmitPrompt } from '../composer';
+import { type Ref, type RefObject, useCallback, useImperativeHandle, useMemo, useRef, useState } from 'react';
+import type { ComposerHandle, SubmitPrompt } from '../composer';
 import { ActivityLine } from './activity/ActivityLine';
 import { SelectedTextActions } from './excerpts/SelectedTextActions';
 import { usePlanConfirmation } from './plan/usePlanConfirmation';
@@ -18,6 +20,7 @@ import { useNextPages } from './scrolling/useNextPages';
 import { SideChat } from './sideChat/SideChat';
 import { ConversationTurnsView } from './turns/ConversationTurnsView';
 import { useTurns } from './turns/useTurns';
+import { handleReEdit } from './user/reEdit';
 
 /** What the screens around the conversation may do to it. */
 export interface ConversationHandle {
@@ -29,6 +32,8 @@ export interface ConversationScreenProps {
   sessionId: string;
   /** Sends the session's next turn. */
   onContinue: SubmitPrompt;
+  /** Takes a sent message back, to be edited again. */
+  composer?: RefObject<ComposerHandle | null>;
   ref?: Ref<ConversationHandle>;
 }
 
@@ -42,8 +47,8 @@ interface ConversationProps extends Omit<ConversationScreenProps, 'sessionId'> {
   session: CoworkSession;
 }
 
-function Conversation({ session, onContinue, ref }: ConversationProps) {
-  const { id, cwd, messages, messagesOffset } = session;
+function Conversation({ session, onContinue, composer, ref }: ConversationProps) {
+  const { id, cwd, messages, messagesOffset, goal } = session;
   const isStreaming = useAppSelector(({ cowork }) => cowork.isStreaming);
   const isRemoteManaged = useAppSelector(({ cowork }) => cowork.remoteManaged);
   const artifacts = useAppSelector(({ artifact }) => artifact.artifactsBySession[id]);
@@ -59,6 +64,17 @@ function Conversation({ session, onContinue, ref }: ConversationProps) {
   const nextPages = useNextPages(scroller, session);
   const planDecision = usePlanConfirmation(session, onContinue, end.showEnd);
   useImperativeHandle(ref, () => ({ showEnd: end.showEnd }));
+
+  const editAgain = useCallback(
+    (message: CoworkMessage) => {
+      if (composer?.current) void handleReEdit(message, id, composer.current);
+    },
+    [composer, id],
+  );
+  const fork = useCallback(
+    (message: CoworkMessage) => void coworkService.forkSession({ sessionId: id, forkedFromMessageId: message.id }),
+    [id],
+  );
 
   const isAtEnd = reachesEnd(session);
 
@@ -91,6 +107,9 @@ function Conversation({ session, onContinue, ref }: ConversationProps) {
                 artifacts={artifacts}
                 resolveLocalFilePath={resolveLocalFilePath}
                 localServiceDirectory={cwd}
+                completedGoal={goal?.status === CoworkGoalStatus.Complete ? goal : undefined}
+                onReEdit={composer && !isRemoteManaged ? editAgain : undefined}
+                onForkMessage={fork}
                 {...planDecision}
               />
             </KeepPlace>

@@ -1,5 +1,6 @@
+import { formatTokenCount } from '@window/services/tokenCount';
 import { expect, test } from 'vitest';
-import { formatMessageDateTime, formatTokenCount } from './format';
+import { formatMessageDateTime } from './format';
 
 test.each([
   [999, '999'],

@@ -2,6 +2,7 @@ import { type ComponentType, lazy, Suspense, useState } from 'react';
 import type { ConversationHandle, ConversationScreenProps } from './ConversationScreen';
 
 export { ConversationActions } from './actions/ConversationActions';
+export { ContextControl } from './context/ContextControl';
 export type { ConversationHandle, ConversationScreenProps };
 
 let loaded: ComponentType<ConversationScreenProps> | undefined;

@@ -4,6 +4,7 @@ import { refreshContextUsage, scheduleContextUsageRefresh } from './context/usag
 import { logDiagnostic } from './diagnostics';
 import * as engine from './engine';
 import { followUps, stopSessionRuntime } from './followUps';
+import { runGoalCommand } from './goals';
 import { cleanupListeners, init } from './lifecycle';
 import * as memory from './memory';
 import { respondToPermission } from './permissions';
@@ -20,7 +21,7 @@ import {
   loadNewerMessages,
 } from './sessions/messages';
 import { loadSessionMessageRailIndex } from './sessions/railIndex';
-import { abortBtw, submitBtw } from './sideQuestions';
+import { abortBtw, askInSideChat, submitBtw } from './sideQuestions';
 import { submitSteer } from './steering';
 
 export { buildCoworkContinuationSystemPrompt } from './followUps/systemPrompt';
@@ -53,7 +54,9 @@ export const coworkService = {
   stopSession: stopSessionRuntime,
   submitSteer,
   submitBtw,
+  askInSideChat,
   abortBtw,
+  runGoalCommand,
   /** Sends a queued message now: at once, or in place of the turn that is running. */
   submitQueuedFollowUp: (sessionId: string, steerId: string) => followUps.submitSelected(sessionId, steerId),
   interruptForQueuedFollowUp: (sessionId: string, steerId: string) => followUps.interruptAndSubmit(sessionId, steerId),

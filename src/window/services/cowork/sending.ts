@@ -19,12 +19,12 @@ import {
 const ENGINE_NOT_READY = 'ENGINE_NOT_READY';
 const API_MISSING = 'Cowork API not available';
 
-const failureText = ({ code, error }: { code?: string; error: string }) =>
+export const refusedText = ({ code, error }: { code?: string; error: string }) =>
   code === ENGINE_NOT_READY ? t('coworkErrorEngineNotReady') : classifyError(error);
 
 /** An error of unknown kind is prefixed with what failed. */
 export function refusalText(answer: { code?: string; error: string }): string {
-  const text = failureText(answer);
+  const text = refusedText(answer);
   return text === answer.error ? t('coworkErrorSessionContinueFailed', { error: text }) : text;
 }
 
@@ -57,7 +57,7 @@ export async function startSession(
   setStreaming(false);
   const { error, engineStatus } = answer;
   if (engineStatus) notifyOpenClawStatus(engineStatus);
-  if (error) showErrorToast(failureText(answer));
+  if (error) showErrorToast(refusedText(answer));
   console.error('Failed to start session:', error);
   return { session: null, error };
 }

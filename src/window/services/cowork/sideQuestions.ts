@@ -1,4 +1,9 @@
-import { normalizeCoworkBtwQuestion } from '@shared/cowork/btw/question';
+import {
+  buildCoworkBtwComposerQuestion,
+  buildCoworkBtwContextualQuestion,
+  createCoworkBtwRunId,
+  normalizeCoworkBtwQuestion,
+} from '@shared/cowork/btw/question';
 import { CoworkBtwStatus } from '@shared/cowork/enums';
 import type { CoworkSelectedTextSnippet } from '@shared/cowork/records';
 import { errorText } from '@shared/errorText';
@@ -18,6 +23,31 @@ interface SideQuestion {
   /** What the side chat shows: the user's own words. */
   displayQuestion?: string;
   selectedTextSnippets?: CoworkSelectedTextSnippet[];
+}
+
+/**
+ * Asks in the session's side chat, with the answered questions of the chat as context. Returns true when the question was
+ * taken.
+ */
+export async function askInSideChat(
+  sessionId: string,
+  draft: string,
+  selectedTextSnippets: CoworkSelectedTextSnippet[],
+): Promise<boolean> {
+  const displayQuestion = normalizeCoworkBtwQuestion(draft);
+  const composed = buildCoworkBtwComposerQuestion(displayQuestion, selectedTextSnippets);
+  if (!composed) {
+    showToast(t('coworkBtwEmptyQuestion'));
+    return false;
+  }
+  const entries = entriesOf(sessionId);
+  const question = buildCoworkBtwContextualQuestion(entries, composed);
+  const runId = createCoworkBtwRunId();
+  logDiagnostic(
+    'debug',
+    `submitted side-chat draft for session ${sessionId}; run is ${runId}; display characters=${displayQuestion.length}; request characters=${question.length}; selected excerpts=${selectedTextSnippets.length}; previous entries=${entries.length}`,
+  );
+  return submitBtw({ sessionId, runId, question, displayQuestion, selectedTextSnippets });
 }
 
 type Run = Pick<SideQuestion, 'sessionId' | 'runId'>;

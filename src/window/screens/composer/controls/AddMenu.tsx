@@ -1,5 +1,5 @@
 import { t } from '@window/services/i18n';
-import { Menu, MenuItem, MenuToggle, PaperClipIcon, PlanModeIcon, PromptAddIcon } from '@window/widgets';
+import { GoalIcon, Menu, MenuItem, MenuToggle, PaperClipIcon, PlanModeIcon, PromptAddIcon } from '@window/widgets';
 import type { RefObject } from 'react';
 
 interface AddMenuProps {
@@ -7,12 +7,26 @@ interface AddMenuProps {
   field: RefObject<HTMLElement | null>;
   canAddFiles: boolean;
   onAddFile(): void;
+  /** The present one, which can be edited. */
+  objective?: string;
+  canSetGoal: boolean;
+  onSetGoal(): void;
   isPlanning: boolean;
   canPlan: boolean;
   onTogglePlanMode(): void;
 }
 
-export function AddMenu({ field, canAddFiles, onAddFile, isPlanning, canPlan, onTogglePlanMode }: AddMenuProps) {
+export function AddMenu({
+  field,
+  canAddFiles,
+  onAddFile,
+  objective,
+  canSetGoal,
+  onSetGoal,
+  isPlanning,
+  canPlan,
+  onTogglePlanMode,
+}: AddMenuProps) {
   return (
     <Menu
       label={t('add')}
@@ -30,6 +44,14 @@ export function AddMenu({ field, canAddFiles, onAddFile, isPlanning, canPlan, on
     >
       <MenuItem icon={<PaperClipIcon className="size-4" />} disabled={!canAddFiles} onSelect={onAddFile}>
         {t('coworkAddFile')}
+      </MenuItem>
+      <MenuItem
+        icon={<GoalIcon className="size-4" />}
+        disabled={!canSetGoal}
+        hint={objective && <span className="block max-w-40 truncate">{objective}</span>}
+        onSelect={onSetGoal}
+      >
+        {t('coworkGoal')}
       </MenuItem>
       <MenuToggle
         icon={<PlanModeIcon className="size-4" />}

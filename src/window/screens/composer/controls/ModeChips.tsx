@@ -1,5 +1,5 @@
 import { t } from '@window/services/i18n';
-import { PlanModeIcon } from '@window/widgets';
+import { GoalIcon, PlanModeIcon } from '@window/widgets';
 import { CornerDownRight, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 
@@ -12,6 +12,14 @@ export function PlanModeChip(props: ChipProps) {
   return (
     <ModeChip {...props} icon={<PlanModeIcon className="size-4 shrink-0" />} closeLabel={t('composerPlanModeOff')}>
       {t('coworkPlanMode')}
+    </ModeChip>
+  );
+}
+
+export function GoalInputChip(props: ChipProps) {
+  return (
+    <ModeChip {...props} icon={<GoalIcon className="size-4 shrink-0" />} closeLabel={t('coworkGoalClose')}>
+      {t('coworkGoal')}
     </ModeChip>
   );
 }

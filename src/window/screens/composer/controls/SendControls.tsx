@@ -9,6 +9,8 @@ interface SendControlsProps {
   draftKey: string;
   isRunning: boolean;
   isSteering: boolean;
+  /** The text becomes the goal. */
+  isGoal: boolean;
   isSending: boolean;
   disabled: boolean;
   canFollowUp: boolean;
@@ -22,7 +24,7 @@ const ROUND =
 
 /** Always offers to stop a running turn. If there is text, it can also be queued or added to the turn. */
 export function SendControls(props: SendControlsProps) {
-  const { draftKey, isRunning, isSteering, isSending, disabled, canFollowUp } = props;
+  const { draftKey, isRunning, isSteering, isGoal, isSending, disabled, canFollowUp } = props;
   const hasDraft = useAppSelector(({ cowork }) =>
     isSteering ? hasText(cowork.steerDrafts[draftKey]) : hasContent(readDraft(draftKey, cowork)),
   );
@@ -30,10 +32,12 @@ export function SendControls(props: SendControlsProps) {
   const hasTextForRun = useAppSelector(
     ({ cowork }) => hasText(cowork.draftPrompts[draftKey]) || hasText(cowork.steerDrafts[draftKey]),
   );
-  const sendLabel = t(isSteering ? 'composerSteerOpen' : isRunning ? 'composerQueue' : 'composerSend');
+  const sendLabel = t(
+    isSteering ? 'composerSteerOpen' : isGoal ? 'composerSetGoal' : isRunning ? 'composerQueue' : 'composerSend',
+  );
   return (
     <>
-      {isRunning && canFollowUp && !isSteering && !isSending && hasTextForRun && (
+      {isRunning && canFollowUp && !isSteering && !isGoal && !isSending && hasTextForRun && (
         <Button
           look="quiet"
           size="small"

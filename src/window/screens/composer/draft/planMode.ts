@@ -1,3 +1,5 @@
+import { isPlanImplementationApproval } from '@shared/cowork/planMode/approval';
+import { buildPlanModeExecutionOverridePrompt } from '@shared/cowork/planMode/executionOverride';
 import { reportAnalytics } from '@window/services/analytics';
 import { CoworkCollaborationMode, coworkSlice, PlanConfirmationState } from '@window/state/cowork';
 import { store } from '@window/state/store';
@@ -23,4 +25,32 @@ function dismissPlan(sessionId: string): void {
   if (confirmation?.state !== PlanConfirmationState.Awaiting) return;
   const { messageId } = confirmation;
   store.dispatch(coworkSlice.actions.setPlanConfirmationHandled({ sessionId, messageId }));
+}
+
+/** Returns the plan that waits for the user, if the text approves it. */
+export function findApprovedPlan(sessionId: string, text: string): string | undefined {
+  const confirmation = store.getState().cowork.planConfirmations[sessionId];
+  const isApproved = confirmation?.state === PlanConfirmationState.Awaiting && isPlanImplementationApproval(text);
+  return isApproved ? confirmation.messageId : undefined;
+}
+
+/** Sends the turn that carries out a plan. Plan mode ends with it, or stays if it cannot be sent. */
+export async function carryOutPlan(
+  sessionId: string,
+  messageId: string,
+  send: (skillPrompt: string) => Promise<boolean>,
+): Promise<boolean> {
+  const { setDraftCollaborationMode, setPlanConfirmationHandled } = coworkSlice.actions;
+  store.dispatch(setDraftCollaborationMode({ draftKey: sessionId, mode: Default }));
+  let wasSent = false;
+  try {
+    wasSent = await send(buildPlanModeExecutionOverridePrompt());
+  } finally {
+    store.dispatch(
+      wasSent
+        ? setPlanConfirmationHandled({ sessionId, messageId })
+        : setDraftCollaborationMode({ draftKey: sessionId, mode: Plan }),
+    );
+  }
+  return wasSent;
 }

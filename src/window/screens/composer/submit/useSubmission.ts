@@ -1,4 +1,7 @@
+import { parseCoworkBtwCommand } from '@shared/cowork/btw/command';
 import { errorText } from '@shared/errorText';
+import { coworkService } from '@window/services/cowork';
+import { isGoalCommand } from '@window/services/cowork/goals';
 import { refusalText } from '@window/services/cowork/sending';
 import { t } from '@window/services/i18n';
 import { showErrorToast, showToast } from '@window/services/windowEvents';
@@ -6,16 +9,22 @@ import { CoworkCollaborationMode, coworkSlice, HOME_DRAFT_KEY } from '@window/st
 import { store } from '@window/state/store';
 import { useRef, useState } from 'react';
 import { type Draft, EMPTY_CONTENT, hasContent, readDraft, replaceContent, withoutSentContent } from '../draft/draft';
+import { carryOutPlan, findApprovedPlan } from '../draft/planMode';
 import { rememberThinkingLevel } from '../draft/thinkingLevels';
+import { runGoalCommand } from '../goal/runGoalCommand';
+import type { GoalInput } from '../goal/useGoalInput';
 import type { SubmitPrompt } from '../types';
 import { queueFollowUp, steerRunningTurn } from './followUps';
 import { PLAN_MODE_PROMPT } from './planModePrompt';
 import { preparePayload, type SubmitMethod } from './preparePayload';
 
+const { openBtwThread } = coworkSlice.actions;
+
 interface SubmissionContext {
   sessionId?: string;
   isRunning: boolean;
   isSteering: boolean;
+  goalInput: GoalInput;
   /** The session belongs to a chat channel: only its own messages may follow. */
   isRemoteManaged: boolean;
   modelSupportsImage: boolean;
@@ -42,7 +51,10 @@ export function useSubmission(context: SubmissionContext) {
       await context.whenFilesAreTaken(); // waits for a picture that was pasted right before Enter
       const { isRunning, modelSupportsImage, codingOptimized } = latest.current; // the turn may have ended meanwhile
       const draftKey = sessionId ?? HOME_DRAFT_KEY;
-      if (!hasContent(readDraft(draftKey))) return;
+      const draft = readDraft(draftKey);
+      if (!hasContent(draft)) return;
+      if (sessionId && !context.isRemoteManaged && (await runCommand(sessionId, draft, latest.current.goalInput)))
+        return;
       if (sessionId && isRunning) return queueFollowUp(sessionId, { modelSupportsImage, codingOptimized });
       setIsSending(true);
       await sendDraft(draftKey, latest.current, method);
@@ -56,22 +68,50 @@ export function useSubmission(context: SubmissionContext) {
   return { isSending, submit };
 }
 
+/** Runs a text that is a command, or is meant to be the goal. Returns false for ordinary messages. */
+async function runCommand(sessionId: string, draft: Draft, goalInput: GoalInput): Promise<boolean> {
+  const { text, snippets } = draft;
+  const aside = parseCoworkBtwCommand(text);
+  if (aside.matched) {
+    store.dispatch(openBtwThread({ sessionId }));
+    const isTaken = !aside.question || (await coworkService.askInSideChat(sessionId, aside.question, snippets));
+    if (isTaken)
+      replaceContent(sessionId, withoutSentContent(readDraft(sessionId), { ...EMPTY_CONTENT, text, snippets }));
+    return true;
+  }
+  const command = isGoalCommand(text) ? text : goalInput.isActive && text.trim() && `/goal start ${text.trim()}`;
+  if (!command) return false;
+  if (await runGoalCommand(sessionId, command)) {
+    replaceContent(sessionId, withoutSentContent(readDraft(sessionId), { ...EMPTY_CONTENT, text }));
+    goalInput.finish();
+  }
+  return true;
+}
+
 async function sendDraft(draftKey: string, context: SubmissionContext, method: SubmitMethod): Promise<void> {
   const draft = readDraft(draftKey);
   const payload = await preparePayload(draft, context.modelSupportsImage, method);
   if (!payload) return;
-  const wasSent = await context.onSubmit(
-    payload.finalPrompt,
-    draft.mode === CoworkCollaborationMode.Plan ? PLAN_MODE_PROMPT : undefined,
-    payload.imageAttachments,
-    payload.mediaReferences,
-    payload.selectedTextSnippets,
-    draft.annotations.length > 0 ? draft.annotations : undefined,
-    draft.mode,
-    draft.thinkingLevel,
-    context.codingOptimized,
-  );
+  const { goalInput } = context;
+  const send = (mode: CoworkCollaborationMode, skillPrompt?: string) =>
+    context.onSubmit(
+      goalInput.isActive ? `/goal start ${payload.finalPrompt}` : payload.finalPrompt,
+      skillPrompt,
+      payload.imageAttachments,
+      payload.mediaReferences,
+      payload.selectedTextSnippets,
+      draft.annotations.length > 0 ? draft.annotations : undefined,
+      mode,
+      draft.thinkingLevel,
+      context.codingOptimized,
+    );
+  const isPlanning = draft.mode === CoworkCollaborationMode.Plan;
+  const approvedPlan = isPlanning && findApprovedPlan(draftKey, draft.text);
+  const wasSent = approvedPlan
+    ? await carryOutPlan(draftKey, approvedPlan, skillPrompt => send(CoworkCollaborationMode.Default, skillPrompt))
+    : await send(draft.mode, isPlanning ? PLAN_MODE_PROMPT : undefined);
   if (!wasSent) return;
+  goalInput.finish();
   const rest = withoutSentContent(readDraft(draftKey), draft);
   const { currentSessionId } = store.getState().cowork;
   if (draftKey !== HOME_DRAFT_KEY || !currentSessionId) return replaceContent(draftKey, rest);

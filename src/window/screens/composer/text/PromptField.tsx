@@ -17,7 +17,8 @@ interface PromptFieldProps {
   disabled: boolean;
   canSend: boolean;
   onSend(): void;
-  onCloseSteerInput(): void;
+  /** Leaves the current special mode. Undefined when there is none. */
+  onEscape?(): void;
   onPaste(event: ClipboardEvent): void;
   className: string;
 }
@@ -26,7 +27,7 @@ const { setDraftPrompt, setSteerDraft } = coworkSlice.actions;
 
 /** Kept separate so that each key press re-renders only this part of the composer. */
 export function PromptField(props: PromptFieldProps) {
-  const { draftKey, isSteering, placeholder, canSend, onSend, onCloseSteerInput, ...rest } = props;
+  const { draftKey, isSteering, placeholder, canSend, onSend, onEscape, ...rest } = props;
   const dispatch = useAppDispatch();
   const text = useAppSelector(({ cowork }) => (isSteering ? cowork.steerDrafts : cowork.draftPrompts)[draftKey] ?? '');
   const hasBegun = useRef(false);
@@ -38,7 +39,7 @@ export function PromptField(props: PromptFieldProps) {
     hasBegun.current = true;
     reportPromptControl('draft_started', { promptLength: draft.trim().length });
   };
-  const keys = { canSend, onSend, onEscape: isSteering ? onCloseSteerInput : undefined };
+  const keys = { canSend, onSend, onEscape };
   return (
     <PromptTextArea
       {...rest}

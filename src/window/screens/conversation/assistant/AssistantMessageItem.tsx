@@ -1,13 +1,15 @@
-import type { CoworkMessage, CoworkMessageMetadata } from '@shared/cowork/records';
+import type { CoworkGoal, CoworkMessage, CoworkMessageMetadata } from '@shared/cowork/records';
 import { trimmedText } from '@shared/cowork/text';
+import { describeGoalCost } from '@window/services/cowork/goals';
 import { t } from '@window/services/i18n';
 import { toOpenClawModelRef } from '@window/services/models/model';
+import { formatTokenCount } from '@window/services/tokenCount';
 import { useAppSelector } from '@window/state/store';
-import { IconButton } from '@window/widgets';
+import { GoalIcon, IconButton } from '@window/widgets';
 import { type LocalPathResolver, MarkdownContent, MessageCopyButton } from '@window/widgets/text';
 import { Split } from 'lucide-react';
 import { reportConversationMessageAction } from '../analytics';
-import { formatMessageDateTime, formatTokenCount } from '../format';
+import { formatMessageDateTime } from '../format';
 import { ProposedPlan } from '../plan/ProposedPlan';
 import { parseProposedPlanBlock } from '../plan/proposedPlan';
 import type { PlanDecision } from './AssistantTurnBlock';
@@ -21,6 +23,8 @@ interface AssistantMessageItemProps extends PlanDecision {
   onFork?(message: CoworkMessage): void;
   /** What is known of the turn that ends with this answer. */
   turnMetadata?: CoworkMessageMetadata;
+  /** The goal that this answer has reached. */
+  completedGoal?: CoworkGoal;
 }
 
 export function AssistantMessageItem({
@@ -30,6 +34,7 @@ export function AssistantMessageItem({
   showCopyButton,
   onFork,
   turnMetadata,
+  completedGoal,
   planConfirmationMessageId,
   onConfirmPlan,
   onAdjustPlan,
@@ -48,6 +53,7 @@ export function AssistantMessageItem({
           onAdjust={isAwaiting && onAdjustPlan ? () => onAdjustPlan(message.id) : undefined}
         />
       )}
+      {completedGoal && <GoalReached goal={completedGoal} />}
       {hasActionRow && (
         <div className="mt-1 -ml-1.5 flex h-7 items-center gap-0.5 opacity-0 transition-opacity group-focus-within/answer:opacity-100 group-hover/answer:opacity-100">
           {showCopyButton && (
@@ -67,6 +73,15 @@ export function AssistantMessageItem({
         </div>
       )}
     </div>
+  );
+}
+
+function GoalReached({ goal }: { goal: CoworkGoal }) {
+  return (
+    <p className="mt-3 flex items-center gap-2 text-small text-success">
+      <GoalIcon className="size-4 shrink-0" />
+      {[t('coworkGoalReached'), ...describeGoalCost(goal)].join(' · ')}
+    </p>
   );
 }
 

@@ -1,4 +1,4 @@
-import type { CoworkMessage } from '@shared/cowork/records';
+import type { CoworkGoal, CoworkMessage } from '@shared/cowork/records';
 import { trimmedText } from '@shared/cowork/text';
 import type { Artifact } from '@window/services/artifacts';
 import type { AssistantItem, ConversationTurn } from '@window/services/cowork/turns';
@@ -32,6 +32,8 @@ export interface AssistantTurnBlockProps extends PlanDecision {
   /** The session's working directory. */
   localServiceDirectory?: string;
   onForkMessage?(message: CoworkMessage): void;
+  /** The session's goal, if this turn has reached it. */
+  completedGoal?: CoworkGoal;
   showTypingIndicator?: boolean;
   /** Off while the turn still goes on. */
   showCopyButtons?: boolean;
@@ -46,6 +48,7 @@ export const AssistantTurnBlock = memo(function AssistantTurnBlock({
   showTypingIndicator = false,
   showCopyButtons = true,
   localServiceDirectory,
+  completedGoal,
   ...answerProps
 }: AssistantTurnBlockProps) {
   const { items, firstRun } = useInPlace(turn.assistantItems.filter(isVisibleItem), RUN_LENGTH);
@@ -66,6 +69,7 @@ export const AssistantTurnBlock = memo(function AssistantTurnBlock({
             lastAnswersFrom={Math.min(RUN_LENGTH, Math.max(0, afterLastCall - start))}
             newestTodoListId={newestTodoList && getItemId(newestTodoList)}
             isTurnOpen={!showCopyButtons}
+            completedGoal={index === runs.length - 1 ? completedGoal : undefined}
             artifacts={artifacts}
             {...answerProps}
           />
@@ -105,6 +109,8 @@ interface ItemRunProps extends PlanDecision {
   artifacts: readonly Artifact[];
   resolveLocalFilePath?: LocalPathResolver;
   onForkMessage?(message: CoworkMessage): void;
+  /** Shown at the last item. */
+  completedGoal?: CoworkGoal;
 }
 
 const ItemRun = memo(function ItemRun({
@@ -113,6 +119,7 @@ const ItemRun = memo(function ItemRun({
   isFollowedByCall,
   lastAnswersFrom,
   newestTodoListId,
+  completedGoal,
   ...itemProps
 }: ItemRunProps) {
   return (
@@ -127,6 +134,7 @@ const ItemRun = memo(function ItemRun({
               isLastInSequence={!(index < items.length - 1 ? isCall(items[index + 1]) : isFollowedByCall)}
               isLastAnswer={index >= lastAnswersFrom}
               isNewestTodoList={getItemId(item) === newestTodoListId}
+              completedGoal={index === items.length - 1 ? completedGoal : undefined}
               {...itemProps}
             />
           ),
@@ -145,6 +153,7 @@ interface ItemProps extends PlanDecision {
   artifacts: readonly Artifact[];
   resolveLocalFilePath?: LocalPathResolver;
   onForkMessage?(message: CoworkMessage): void;
+  completedGoal?: CoworkGoal;
 }
 
 const Item = memo(function Item(props: ItemProps) {
@@ -164,6 +173,7 @@ function ItemContent({
   isNewestTodoList,
   artifacts,
   onForkMessage,
+  completedGoal,
   ...answerProps
 }: ItemProps) {
   if (item.type === 'tool_group') {
@@ -194,6 +204,7 @@ function ItemContent({
       showCopyButton={isFinalAnswer}
       onFork={isFinalAnswer ? onForkMessage : undefined}
       turnMetadata={isFinalAnswer ? message.metadata : undefined}
+      completedGoal={isFinalAnswer ? completedGoal : undefined}
       {...answerProps}
     />
   );

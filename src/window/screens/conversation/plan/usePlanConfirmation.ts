@@ -1,5 +1,4 @@
 import { CoworkSessionStatus } from '@shared/cowork/enums';
-import { buildPlanModeExecutionOverridePrompt } from '@shared/cowork/planMode/executionOverride';
 import type { CoworkSession } from '@shared/cowork/records';
 import { errorText } from '@shared/errorText';
 import { refusalText } from '@window/services/cowork/sending';
@@ -9,12 +8,12 @@ import { CoworkUiEvent, raiseWindowEvent, showErrorToast, showToast } from '@win
 import { CoworkCollaborationMode, coworkSlice, PlanConfirmationState } from '@window/state/cowork';
 import { store, useAppSelector } from '@window/state/store';
 import { useEffect, useMemo, useRef } from 'react';
-import type { SubmitPrompt } from '../../composer';
+import { carryOutPlan, type SubmitPrompt } from '../../composer';
 import type { PlanDecision } from '../assistant/AssistantTurnBlock';
 import { logDiagnostic } from '../diagnostics';
 import { findLatestProposedPlan } from './latestPlan';
 
-const { setDraftCollaborationMode, setPlanConfirmationAwaiting, setPlanConfirmationHandled } = coworkSlice.actions;
+const { setPlanConfirmationAwaiting } = coworkSlice.actions;
 
 /** Asks the user about the newest plan, as long as the composer is in plan mode, and acts on the answer. */
 export function usePlanConfirmation(
@@ -67,19 +66,15 @@ async function confirmPlan(messageId: string, onContinue: SubmitPrompt): Promise
   }
   logDiagnostic('debug', `Confirmed proposed plan ${messageId} for session ${session.id}.`);
 
-  const setMode = (mode: CoworkCollaborationMode) =>
-    store.dispatch(setDraftCollaborationMode({ draftKey: session.id, mode }));
-  setMode(CoworkCollaborationMode.Default);
-  const wasSent = await onContinue(
-    t('coworkPlanConfirmExecutionPrompt'),
-    buildPlanModeExecutionOverridePrompt(),
-    ...([undefined, undefined, undefined, undefined] as const),
-    CoworkCollaborationMode.Default,
+  return carryOutPlan(session.id, messageId, skillPrompt =>
+    onContinue(
+      t('coworkPlanConfirmExecutionPrompt'),
+      skillPrompt,
+      ...([undefined, undefined, undefined, undefined] as const),
+      CoworkCollaborationMode.Default,
+    ),
   ).catch(error => {
     showErrorToast(refusalText({ error: errorText(error) }));
     return false;
   });
-  if (wasSent) store.dispatch(setPlanConfirmationHandled({ sessionId: session.id, messageId }));
-  else setMode(CoworkCollaborationMode.Plan);
-  return wasSent;
 }

@@ -10,7 +10,6 @@ import { IconButton, SelectedTextSnippetBadge } from '@window/widgets';
 import type { LocalPathResolver } from '@window/widgets/text';
 import { ArrowUp, Square, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react';
-import { handleSubmitBtwDraft } from './ask';
 import { CoworkBtwResizeDirection } from './geometry';
 import { SideChatEntry } from './SideChatEntry';
 import { usePanelGeometry } from './usePanelGeometry';
@@ -27,7 +26,7 @@ export function SideChat({ session, resolveLocalFilePath }: SideChatProps) {
   return <CoworkBtwFloatingPanel thread={thread} resolveLocalFilePath={resolveLocalFilePath} />;
 }
 
-const { closeBtwThread, setBtwDraft, setBtwSelectedTextSnippets } = coworkSlice.actions;
+const { clearBtwComposerIfUnchanged, closeBtwThread, setBtwDraft, setBtwSelectedTextSnippets } = coworkSlice.actions;
 
 const HANDLES: Record<CoworkBtwResizeDirection, string> = {
   left: 'inset-y-2 -left-1 w-2 cursor-ew-resize',
@@ -139,10 +138,16 @@ function Draft({ thread, field }: DraftProps) {
   const changeSnippets = (snippets: typeof selectedTextSnippets) =>
     dispatch(setBtwSelectedTextSnippets({ sessionId, snippets }));
 
+  const send = async () => {
+    if (!(await coworkService.askInSideChat(sessionId, draft, selectedTextSnippets))) return;
+    // What the user has typed meanwhile stays.
+    const expectedSelectedTextSnippetIds = selectedTextSnippets.map(({ id }) => id);
+    dispatch(clearBtwComposerIfUnchanged({ sessionId, expectedDraft: draft, expectedSelectedTextSnippetIds }));
+  };
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
     event.preventDefault();
-    if (!pending) void handleSubmitBtwDraft(thread);
+    if (!pending) void send();
   };
   return (
     <div className="m-3 mt-2 rounded-xl border bg-surface transition-colors focus-within:border-text-muted">
@@ -176,7 +181,7 @@ function Draft({ thread, field }: DraftProps) {
             <Square size={12} className="fill-current" />
           </IconButton>
         ) : (
-          <IconButton label={t('composerSend')} size="small" onClick={() => handleSubmitBtwDraft(thread)}>
+          <IconButton label={t('composerSend')} size="small" onClick={send}>
             <ArrowUp size={16} />
           </IconButton>
         )}

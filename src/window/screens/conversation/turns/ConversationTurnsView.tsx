@@ -1,4 +1,4 @@
-import type { CoworkMessage } from '@shared/cowork/records';
+import type { CoworkGoal, CoworkMessage } from '@shared/cowork/records';
 import type { SkillRecord } from '@shared/skills/records';
 import type { Artifact } from '@window/services/artifacts';
 import { type ConversationTurn, getTurnMessageIds } from '@window/services/cowork/turns';
@@ -19,12 +19,17 @@ const NO_ARTIFACTS: readonly Artifact[] = [];
 const NO_SKILLS: readonly SkillRecord[] = [];
 const NO_CONTENT: ConversationTurn = { id: 'streaming-only', assistantItems: [] };
 
-type AnswerProps = Omit<AssistantTurnBlockProps, 'turn' | 'artifacts' | 'showTypingIndicator' | 'showCopyButtons'>;
+type AnswerProps = Omit<
+  AssistantTurnBlockProps,
+  'turn' | 'completedGoal' | 'artifacts' | 'showTypingIndicator' | 'showCopyButtons'
+>;
 
 interface ConversationTurnsViewProps extends AnswerProps {
   turns: readonly ConversationTurn[];
   /** Index of a turn to be drawn in full wherever the reader is. */
   forcedTurn?: number;
+  /** The session's goal, once it is complete. */
+  completedGoal?: CoworkGoal;
   /** Draws all turns in full. */
   isWhole?: boolean;
   /** The agent is still answering the last turn. */
@@ -41,6 +46,7 @@ interface ConversationTurnsViewProps extends AnswerProps {
 export function ConversationTurnsView({
   turns,
   forcedTurn,
+  completedGoal,
   isWhole = false,
   isStreaming = false,
   skills = NO_SKILLS,
@@ -50,6 +56,7 @@ export function ConversationTurnsView({
   ...answerProps
 }: ConversationTurnsViewProps) {
   const keys = useTurnKeys(turns);
+  const goalTurn = completedGoal && findTurnAt(turns, completedGoal.completedAt ?? completedGoal.updatedAt);
   const [latestAtFirst] = useState(() => turns.at(-1)?.id);
   const hasOpened = useRef(false);
   useEffect(() => {
@@ -79,6 +86,7 @@ export function ConversationTurnsView({
               turn={turn}
               isNew={isLast && turn.id !== latestAtFirst}
               isOpen={isStreaming && isLast}
+              completedGoal={turn === goalTurn ? completedGoal : undefined}
               skills={skills}
               artifacts={artifacts}
               onReEdit={onReEdit}
@@ -91,12 +99,17 @@ export function ConversationTurnsView({
   );
 }
 
+/** Returns the turn that was going on at a time. */
+const findTurnAt = (turns: readonly ConversationTurn[], time: number) =>
+  turns.findLast(({ userMessage }) => userMessage && userMessage.timestamp <= time);
+
 interface TurnProps extends AnswerProps {
   turn: ConversationTurn;
   /** True for turns that arrived while the conversation was open. */
   isNew: boolean;
   /** The agent is still at it. */
   isOpen: boolean;
+  completedGoal?: CoworkGoal;
   skills: readonly SkillRecord[];
   artifacts: readonly Artifact[];
   onReEdit?(message: CoworkMessage): void;

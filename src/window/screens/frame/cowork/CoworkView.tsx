@@ -7,8 +7,8 @@ import { store, useAppSelector } from '@window/state/store';
 import { Button } from '@window/widgets';
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { PanelFrame } from '../../artifacts';
-import { Composer, type SubmitPrompt } from '../../composer';
-import { ConversationActions, type ConversationHandle, ConversationScreen } from '../../conversation';
+import { Composer, type ComposerHandle, type SubmitPrompt } from '../../composer';
+import { ContextControl, ConversationActions, type ConversationHandle, ConversationScreen } from '../../conversation';
 import { MinimizedRequests } from '../../requests';
 import { EngineFailureOverlay } from '../engine/EngineFailureOverlay';
 import { MainTopBar } from '../MainTopBar';
@@ -45,6 +45,7 @@ function Task() {
   useReportActiveSession((isShown && sessionId) || null);
   useEffect(() => onWindowEvent(CoworkUiEvent.ShortcutStopSession, stopCurrentSession), []);
 
+  const composerHandle = useRef<ComposerHandle>(null);
   const conversation = useRef<ConversationHandle>(null);
   const send = useMemo(() => (sessionId ? continueTask(sessionId) : startTask), [sessionId]);
   /** Scrolls to the end after sending, so the user sees the message and its answer. */
@@ -65,13 +66,27 @@ function Task() {
   if (isOpening && !sessionId) return null;
   const composer = (
     <ComposerPlace isLinkLost={isLinkLost}>
-      <Composer key={sessionId} sessionId={sessionId} onSubmit={sendAndShow} onSetUpModel={() => setUpModel()} />
+      <Composer
+        ref={composerHandle}
+        key={sessionId}
+        sessionId={sessionId}
+        onSubmit={sendAndShow}
+        onSetUpModel={() => setUpModel()}
+      >
+        {sessionId && <ContextControl sessionId={sessionId} />}
+      </Composer>
     </ComposerPlace>
   );
   if (sessionId) {
     return (
       <PanelFrame sessionId={sessionId} composer={composer}>
-        <ConversationScreen ref={conversation} key={sessionId} sessionId={sessionId} onContinue={send} />
+        <ConversationScreen
+          ref={conversation}
+          key={sessionId}
+          sessionId={sessionId}
+          onContinue={send}
+          composer={composerHandle}
+        />
       </PanelFrame>
     );
   }

@@ -202,6 +202,8 @@ function fail({ sessionId, error }: Payload<'onStreamError'>): void {
   }
   setSessionStatus(sessionId, CoworkSessionStatus.Error);
   setCurrentSessionStreaming(sessionId, false, 'stream_error');
+  // The runtime's answer also says what has become of the goal.
+  scheduleFinalContextUsageRefresh(sessionId, true);
   followUps.handleSessionError(sessionId);
   readCutTexts(sessionId);
   if (!error) return;
