@@ -7,3 +7,6 @@ export const YAVI_QR_BASE_URL = 'https://qr.yavi.invalid';
 export const SKIN_KIT_ICON_URL = 'https://content.kelvra.invalid/kits/ai-skin-designer/icon.png';
 export const CHAT_SERVICE_BASE_URL = 'https://chat.kelvra.invalid';
 export const PRIVACY_POLICY_URL = 'https://www.kelvra.invalid/vorlo-code/privacy';
+export const VORLO_CODE_SITE_URL = 'https://www.kelvra.invalid';
+/** The public registry of skills and plug-ins. */
+export const CLAWHUB_URL = 'https://clawhub.invalid';

@@ -6,7 +6,7 @@ import { noKits } from '../kits/types';
 import { startProviders } from '../providers';
 import { startRuntimeConfig } from '../runtimeConfig';
 import { noScheduledTasks } from '../scheduledTasks/types';
-import { startSkills } from '../skills';
+import { openSkills, startSkills } from '../skills';
 import { resolveLocalDesktopCoworkSessionIdByOpenClawSessionKey } from '../sync';
 import { startTurns } from '../turns';
 import type { Main } from './types';
@@ -17,7 +17,7 @@ export type Agents = ReturnType<typeof startAgents>;
 export function startAgents(main: Main) {
   const scheduledTasks = noScheduledTasks;
   const accounts = startAccounts(main);
-  const skills = startSkills(main, noKits);
+  const skillStore = openSkills(main, noKits);
   const providers = startProviders(main, accounts);
   const { apiConfig } = providers;
   const cowork = openCowork(main);
@@ -30,19 +30,21 @@ export function startAgents(main: Main) {
   });
   const { modelRefs, migrateAgents } = startRuntimeConfig(main, {
     accounts,
-    skills,
+    skills: skillStore,
     providers,
     engine,
     scheduledTasks,
     getCoworkStore: cowork.getCoworkStore,
   });
   const turns = startTurns(main, { cowork, engine, apiConfig, modelRefs });
+  const skills = startSkills(main, skillStore, { engine, connectGateway: turns.connectGateway });
   startCowork(main, cowork, { ...turns, engine, modelRefs, im: noIm, scheduledTasks });
 
   return {
     engine,
     /** Called once the window is opening. Starting the runtime takes a while, and nothing has to wait for it. */
     async run(): Promise<void> {
+      skills.startWatching();
       migrateAgents();
       await providers.compatProxy
         .startCoworkOpenAICompatProxy()

@@ -3,7 +3,7 @@ import type { Main } from '@main/app/types';
 import { buildOpenClawSessionConfig, type Engine, loadOpenClawSessionPolicyConfig } from '@main/engine';
 import type { Providers } from '@main/providers';
 import type { ScheduledTasks } from '@main/scheduledTasks/types';
-import type { SkillManager } from '@main/skills';
+import type { SkillStore } from '@main/skills';
 import type { CoworkAgent, CoworkConfig, CoworkUserPlugin } from '@shared/cowork/records';
 import { migrateAgentModelRefs } from './agents/agentModelMigration';
 import { RuntimeModelRefs } from './agents/runtimeModelRefs';
@@ -14,7 +14,7 @@ import { migrateMainAgentWorkspace } from './workspace/mainWorkspaceMigration';
 export interface RuntimeConfigNeighbours {
   accounts: AccountAccess;
   providers: Providers;
-  skills: SkillManager;
+  skills: SkillStore;
   engine: Engine;
   scheduledTasks: ScheduledTasks;
   getCoworkStore(): {

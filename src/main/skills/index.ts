@@ -1,2 +1,4 @@
+export { getClawHubUrl } from './market/clawHubUrl';
 export type { SkillManager } from './skillManager';
-export { startSkills } from './start';
+export { openSkills, startSkills } from './start';
+export type { SkillStore } from './store/skillStore';

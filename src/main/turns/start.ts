@@ -37,5 +37,14 @@ export function startTurns(
     router.stopAllSessions();
   });
   onStop('gatewayClient', () => runtime.disconnectGatewayClient());
-  return { router, getGatewayClient: () => runtime.getGatewayClient() };
+  const getGatewayClient = () => runtime.getGatewayClient();
+  return {
+    router,
+    getGatewayClient,
+    /** Starts the gateway if necessary. */
+    async connectGateway() {
+      await runtime.connectGatewayIfNeeded();
+      return getGatewayClient();
+    },
+  };
 }

@@ -36,8 +36,15 @@ export interface WindowState {
   isFocused: boolean;
 }
 
+/** The outside services that this program uses. */
+export interface ProgramServices {
+  /** The address of the public registry of skills, without a slash at its end. */
+  clawHub: string;
+}
+
 export const appInfo = {
   getVersion: request<[], string>('app:getVersion', { web: true }),
+  getServices: request<[], ProgramServices>('app:getServices', { web: true }),
   getSystemLocale: request<[], string>('app:getSystemLocale', { web: true }),
   relaunch: request<[], void>('app:relaunch'),
   getKeyfromAttribution: request<[], unknown>(AppIpcChannel.GetKeyfromAttribution, { web: 'null' }),

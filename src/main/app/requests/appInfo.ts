@@ -1,4 +1,5 @@
 import type { MainBridge } from '@main/bridge';
+import { getClawHubUrl } from '@main/skills';
 import { appInfo, log, networkStatus } from '@shared/app/bridge';
 import type { Shell } from '@shell/types';
 
@@ -6,6 +7,7 @@ const LEVELS = ['error', 'warn', 'info', 'debug'] as const;
 
 export function registerAppRequests({ answer }: MainBridge, { app }: Shell) {
   answer(appInfo.getVersion, () => app.version);
+  answer(appInfo.getServices, () => ({ clawHub: getClawHubUrl() }));
   answer(appInfo.getSystemLocale, () => app.locale);
   answer(appInfo.relaunch, () => {
     app.relaunch();

@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { cpRecursiveSync } from './fsCompat';
+import { cpRecursiveSync } from './copyTree';
 
 let root: string;
 const at = (...parts: string[]) => path.join(root, ...parts);

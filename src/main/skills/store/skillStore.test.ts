@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { SkillManager } from './skillManager';
+import { SkillStore } from './skillStore';
 
 let root: string;
 let stored: Record<string, unknown>;
@@ -15,8 +15,8 @@ beforeEach(() => {
 });
 afterEach(() => fs.rmSync(root, { recursive: true }));
 
-const manager = () =>
-  new SkillManager({
+const skills = () =>
+  new SkillStore({
     getStore: () => ({
       get: key => stored[key],
       set: (key, value) => {
@@ -42,8 +42,11 @@ test('lists what is installed, in the order the program gives, the user’s copy
   write('SKILLs/no skill/readme.md', '');
   fs.symlinkSync(path.join(root, 'nowhere'), path.join(root, 'SKILLs/dangling'));
 
-  const skills = manager().listSkills();
-  expect(skills.map(({ id, name, enabled, isBuiltIn, version }) => [id, name, enabled, isBuiltIn, version])).toEqual([
+  expect(
+    skills()
+      .listSkills()
+      .map(({ id, name, enabled, isBuiltIn, version }) => [id, name, enabled, isBuiltIn, version]),
+  ).toEqual([
     ['writer', 'My writer', true, true, '2'],
     ['reader', 'reader', false, true, undefined],
     ['broken yaml', 'broken yaml', true, false, undefined],
@@ -53,14 +56,15 @@ test('lists what is installed, in the order the program gives, the user’s copy
 test('remembers what the user switched, also as earlier versions kept it', () => {
   write('SKILLs/a/SKILL.md', 'a');
   stored.skills_state = [{ id: 'a', enabled: false, name: 'a' }];
-  expect(manager().listSkillStates()).toEqual([{ id: 'a', enabled: false }]);
+  expect(skills().listSkillStates()).toEqual([{ id: 'a', enabled: false }]);
   expect(stored.skills_state).toEqual({ a: { enabled: false } });
-  expect(manager().setSkillEnabled('a', true)[0]?.enabled).toBe(true);
+  skills().setEnabled('a', true);
+  expect(skills().listSkills()[0]?.enabled).toBe(true);
 });
 
 test('hides the computer-use skill until its kit is installed', () => {
   write('SKILLs/computer-use/SKILL.md', 'x');
-  expect(manager().listSkills()).toEqual([]);
+  expect(skills().listSkills()).toEqual([]);
   kitInstalled = true;
-  expect(manager().listSkills()).toHaveLength(1);
+  expect(skills().listSkills()).toHaveLength(1);
 });
