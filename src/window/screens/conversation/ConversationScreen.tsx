@@ -5,11 +5,11 @@ import { reachesEnd } from '@window/services/cowork/sessions/messageWindow';
 import { useLanguage } from '@window/services/i18n';
 import { useAppSelector } from '@window/state/store';
 import { classNames } from '@window/widgets';
-import { createDirectoryResolver } from '@window/widgets/text';
 import { type Ref, type RefObject, useCallback, useImperativeHandle, useMemo, useRef, useState } from 'react';
 import type { ComposerHandle, SubmitPrompt } from '../composer';
 import { ActivityLine } from './activity/ActivityLine';
 import { SelectedTextActions } from './excerpts/SelectedTextActions';
+import { createAnswerResolver } from './localFilePath';
 import { usePlanConfirmation } from './plan/usePlanConfirmation';
 import { Rail } from './rail/Rail';
 import type { RailPlace } from './rail/useRailNavigation';
@@ -54,7 +54,7 @@ function Conversation({ session, onContinue, composer, ref }: ConversationProps)
   const artifacts = useAppSelector(({ artifact }) => artifact.artifactsBySession[id]);
   const language = useLanguage();
   const skills = useAppSelector(({ skill }) => skill.skills);
-  const resolveLocalFilePath = useMemo(() => createDirectoryResolver(cwd), [cwd]);
+  const resolveLocalFilePath = useMemo(() => createAnswerResolver(cwd), [cwd]);
 
   const scroller = useRef<HTMLDivElement>(null);
   const end = useFollowEnd(scroller, session);

@@ -14,12 +14,12 @@ const IGNORED_ARTIFACT_DIRECTORY_NAMES = new Set([
 
 /** Turns a path, file address or path token, encoded or not, into a plain path. */
 export function normalizeArtifactFilePath(text: string): string {
-  const path = stripScheme(stripMediaToken(text.trim())).replace(QUERY, '');
+  const path = stripFileQuery(stripScheme(stripMediaToken(text.trim())));
   return stripDriveSlash(safeDecode(path));
 }
 
-/** Follows the name of a file. Elsewhere these are ordinary characters, as in the folder "Report #1". */
-const QUERY = /(?<=\.[a-z][a-z\d]{0,7})[?#].*$/is;
+/** Query and fragment follow the name of a file. Elsewhere their signs are ordinary, as in the folder "Report #1". */
+export const stripFileQuery = (path: string): string => path.replace(/(?<=\.[a-z][a-z\d]{0,7})[?#].*$/is, '');
 
 /** A directory may have been put in front of the token. */
 function stripMediaToken(text: string): string {

@@ -2,9 +2,11 @@ import type { Artifact } from '@window/services/artifacts';
 import { type ArtifactPreviewTab, getShownSpecialTab } from '@window/state/artifact';
 import { useAppSelector } from '@window/state/store';
 import { classNames } from '@window/widgets';
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
+import { FileDirectoryView } from '../files/FileDirectoryView';
 import { NO_ARTIFACTS } from '../noArtifacts';
 import { SPECIAL_TABS } from '../specialTabs';
+import { openPreview } from './openPreview';
 import { PanelTabs } from './PanelTabs';
 import { PreviewTab } from './PreviewTab';
 import { ResizeHandle } from './ResizeHandle';
@@ -25,6 +27,9 @@ export interface OpenArtifact {
   artifact: Artifact;
 }
 
+/** An enlarged panel of this width has room for the list of files. */
+const LIST_BESIDE_PREVIEW_FROM = 900;
+
 const NO_TABS: readonly ArtifactPreviewTab[] = [];
 
 /** What the agent made in a session: its results in tabs, and the special tabs. */
@@ -44,6 +49,8 @@ export function ArtifactPanel({ sessionId, width, maxWidth, isOver, isExpanded, 
     [tabs, artifacts],
   );
   const active = previews.find(({ tab }) => tab.id === activeTabId);
+  const readyTabs = useReadyTabs(active?.tab.id);
+  const selectedId = useAppSelector(({ artifact }) => artifact.selectedArtifactId);
   const specialTabs = SPECIAL_TABS.filter(({ key }) => key === shownSpecialTab || openSpecialTabs?.includes(key));
   return (
     <section
@@ -64,7 +71,41 @@ export function ArtifactPanel({ sessionId, width, maxWidth, isOver, isExpanded, 
           <Content sessionId={sessionId} />
         </div>
       ))}
-      {active && <PreviewTab key={active.tab.id} {...active} />}
+      <div className={classNames('flex min-h-0 flex-1', !active && 'hidden')}>
+        {isExpanded && width >= LIST_BESIDE_PREVIEW_FROM && artifacts.length > 1 && (
+          <div className="w-60 shrink-0 border-r">
+            <FileDirectoryView artifacts={artifacts} selectedId={selectedId} onSelect={openPreview} compact />
+          </div>
+        )}
+        <div className="relative min-w-0 flex-1">
+          {previews.map(preview => {
+            const isShown = preview === active;
+            return (
+              readyTabs.includes(preview.tab.id) && (
+                <div
+                  key={preview.tab.id}
+                  inert={!isShown}
+                  // Keeps its layout and the places it was scrolled to, at no cost.
+                  className={classNames('absolute inset-0', !isShown && 'invisible [content-visibility:hidden]')}
+                >
+                  <PreviewTab {...preview} />
+                </div>
+              )
+            );
+          })}
+        </div>
+      </div>
     </section>
   );
+}
+
+/** How many of the tabs seen last stay ready, so that one can go back and forth between them. */
+const READY_TABS = 3;
+
+function useReadyTabs(activeId: string | undefined): readonly string[] {
+  const [ready, setReady] = useState<readonly string[]>([]);
+  if (activeId && ready[0] !== activeId) {
+    setReady([activeId, ...ready.filter(id => id !== activeId)].slice(0, READY_TABS));
+  }
+  return ready;
 }

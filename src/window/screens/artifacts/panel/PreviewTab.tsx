@@ -43,7 +43,7 @@ export function PreviewTab({ tab, artifact }: OpenArtifact) {
     reportArtifactPreviewAction({ actionType: 'refresh_preview', source: 'artifact_panel', artifact, params });
   };
   return (
-    <div role="tabpanel" className="flex min-h-0 flex-1 flex-col">
+    <div role="tabpanel" className="flex h-full flex-col bg-background">
       <div className="flex h-10 shrink-0 items-center gap-0.5 border-b pr-2 pl-4">
         <span title={filePath ?? artifact.url} className="mr-auto min-w-0 truncate text-small text-text-secondary">
           {artifact.fileName || artifact.title}

@@ -22,7 +22,7 @@ export function ResizeHandle({ sessionId, width, maxWidth }: ResizeHandleProps) 
 
   const onPointerDown = ({ currentTarget, pointerId, clientX, button }: PointerEvent) => {
     if (button !== 0) return;
-    // From now on the pointer is the handle's, over frames of other pages too.
+    // Over frames of other pages that isn't enough: there the handle's `before` covers them.
     currentTarget.setPointerCapture(pointerId);
     start.current = { x: clientX, width };
   };
@@ -49,7 +49,7 @@ export function ResizeHandle({ sessionId, width, maxWidth }: ResizeHandleProps) 
       aria-valuemax={maxWidth}
       aria-valuenow={width}
       tabIndex={0}
-      className="absolute inset-y-0 left-0 z-10 w-1.5 cursor-col-resize touch-none transition-colors select-none hover:bg-primary/30 active:bg-primary/50"
+      className="absolute inset-y-0 left-0 z-10 w-1.5 cursor-col-resize touch-none transition-colors select-none hover:bg-primary/25 focus-visible:bg-primary/40 focus-visible:outline-none active:before:fixed active:before:inset-0 active:before:content-['']"
       onPointerDown={onPointerDown}
       onPointerMove={onPointerMove}
       onKeyDown={onKeyDown}

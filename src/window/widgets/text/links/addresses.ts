@@ -1,3 +1,4 @@
+import { stripFileQuery } from '@window/services/artifacts/paths';
 import { pathToLocalFileSrc } from '@window/services/localFileSrc';
 
 const SCHEME = /^([a-z][a-z\d+.-]*):/i;
@@ -38,7 +39,8 @@ export function looksLikeDirectory(path: string): boolean {
   return name === '' || !(name.includes('.') || NAMES_OF_FILES.test(name));
 }
 
-export const stripHashAndQuery = (address: string) => address.split('#', 1)[0]!.split('?', 1)[0]!;
+/** A "#" in the name of a folder stays. */
+export const stripHashAndQuery = (address: string) => stripFileQuery(address).replace(/[?#][^\\/]*$/, '');
 export const stripFileProtocol = (address: string) => address.replace(LOCAL_SCHEME, '');
 
 export function safeDecodeURIComponent(text: string): string {

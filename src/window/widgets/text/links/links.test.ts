@@ -52,6 +52,7 @@ test.each([
 test.each([
   ['../img/a.png', '/docs/img/a.png'],
   ['./b.md#part', '/docs/guide/b.md'],
+  ['file:///Part #1/b.md?x=/y', '/Part #1/b.md'],
   ['/etc/hosts', '/etc/hosts'],
   ['file:///proj/.github/', '/proj/.github/'],
   ['file:///a%20b.md', '/a b.md'],
