@@ -27,7 +27,8 @@ export interface WindowEvents {
   [CoworkUiEvent.ShortcutSwitchAgent]: { direction: CoworkShortcutDirection };
   [CoworkUiEvent.ShortcutShowCurrentAgentTasks]: undefined;
   [CoworkUiEvent.ShortcutOpenAgentTaskSlot]: { slot: number };
-  [CoworkUiEvent.SelectSubagent]: unknown;
+  /** The id of a run, or null for the list of all. */
+  [CoworkUiEvent.SelectSubagent]: string | null;
   [CoworkUiEvent.OpenShareOptions]: { sessionId: string };
 }
 

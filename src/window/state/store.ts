@@ -13,6 +13,7 @@ import { modelSlice } from './modelSlice';
 import { quickActionSlice } from './quickActionSlice';
 import { scheduledTaskSlice } from './scheduledTaskSlice';
 import { skillSlice } from './skillSlice';
+import { subagentSlice } from './subagentSlice';
 
 /** All view state that screens share. Nothing of it outlives the page. */
 export const store = configureStore({
@@ -30,6 +31,7 @@ export const store = configureStore({
     auth: authSlice.reducer,
     artifact: artifactSlice.reducer,
     kit: kitSlice.reducer,
+    subagent: subagentSlice.reducer,
   },
 });
 

@@ -6,6 +6,8 @@ export const conversationTexts = {
   coworkToolRunning: ['正在运行', 'Running'],
   coworkWorking: ['正在处理…', 'Working…'],
   coworkWaitingForUser: ['等待你的答复', 'Waiting for your answer'],
+  coworkWaitingForHelper: ['等待 1 个帮手', 'Waiting for a helper'],
+  coworkWaitingForHelpers: ['等待 {count} 个帮手', 'Waiting for {count} helpers'],
   coworkModelResponseWaitingLong: ['仍在等待模型回复…', 'Still waiting for the model…'],
   coworkContextMaintenanceRunning: ['正在整理上下文…', 'Tidying up the context…'],
   coworkToolResult: ['工具结果', 'Tool result'],
@@ -15,6 +17,24 @@ export const conversationTexts = {
   coworkToolResultLines: ['{count} 行', '{count} lines'],
   coworkToolResultLarge: ['{size} 输出', '{size} of output'],
   coworkToolResultPreview: ['仅显示开头，共 {size}', 'Only the beginning is shown, of {size}'],
+
+  toolSessionsYield: ['等待帮手', 'Wait for helpers'],
+  toolSessionsResume: ['继续帮手的工作', 'Go on with a helper'],
+  toolSessionsRead: ['查看帮手', 'Look at helpers'],
+  toolMemorySearch: ['搜索记忆', 'Search memory'],
+
+  subagentPanelTitle: ['帮手', 'Helpers'],
+  subagentPanelEmpty: [
+    '任务较大时，智能体会把一部分交给帮手，你可以在这里看到它们的工作',
+    'In large tasks the agent hands parts to helpers. You can watch them here.',
+  ],
+  subagentPanelRunning: ['进行中', 'At work'],
+  subagentPanelCompleted: ['已完成', 'Done'],
+  subagentPanelFailed: ['未完成', 'Not finished'],
+  subagentWorking: ['工作中', 'Working'],
+  subagentDone: ['已完成', 'Done'],
+  subagentFailed: ['未完成', 'Not finished'],
+  back: ['返回', 'Back'],
 
   coworkTodoItems: ['项', 'items'],
   coworkTodoCompleted: ['项已完成', 'done'],

@@ -35,7 +35,7 @@ export const coworkServiceTexts = {
   coworkForkFailed: ['未能创建分支', 'The task could not be forked'],
 
   defaultAgentDisplayName: ['默认智能体', 'Default agent'],
-  subagentUnnamed: ['子智能体', 'Sub-agent'],
+  subagentUnnamed: ['帮手', 'Helper'],
 
   openClawRepairApiUnavailable: [
     '只能在桌面应用中修复智能体引擎',

@@ -1,6 +1,7 @@
 import type { ArtifactSpecialTab } from '@window/state/artifact';
 import type { TextKey } from '@window/texts';
 import type { ComponentType, ReactNode } from 'react';
+import { subagentTab } from '../subagents';
 import { fileListTab } from './files';
 
 /** A tab of the panel that is not about one result. `ArtifactState` knows which of them are open. */
@@ -10,6 +11,7 @@ export interface SpecialTab {
   icon: ReactNode;
   /** Stays mounted, hidden, while its tab is open. */
   Content: ComponentType<SpecialTabProps>;
+  onClose?(): void;
 }
 
 export interface SpecialTabProps {
@@ -17,4 +19,4 @@ export interface SpecialTabProps {
 }
 
 /** In the order in which the panel offers them. A new tab is a line here. */
-export const SPECIAL_TABS: SpecialTab[] = [fileListTab];
+export const SPECIAL_TABS: SpecialTab[] = [fileListTab, subagentTab];

@@ -7,6 +7,8 @@ import { useAppSelector } from '@window/state/store';
 import { classNames } from '@window/widgets';
 import { type Ref, type RefObject, useCallback, useImperativeHandle, useMemo, useRef, useState } from 'react';
 import type { ComposerHandle, SubmitPrompt } from '../composer';
+import { LinkedSession } from '../subagents/SpawnLinks';
+import { useSubagents } from '../subagents/useSubagents';
 import { ActivityLine } from './activity/ActivityLine';
 import { SelectedTextActions } from './excerpts/SelectedTextActions';
 import { createAnswerResolver } from './localFilePath';
@@ -65,6 +67,8 @@ function Conversation({ session, onContinue, composer, ref }: ConversationProps)
   const planDecision = usePlanConfirmation(session, onContinue, end.showEnd);
   useImperativeHandle(ref, () => ({ showEnd: end.showEnd }));
 
+  useSubagents(id, isStreaming);
+
   const editAgain = useCallback(
     (message: CoworkMessage) => {
       if (composer?.current) void handleReEdit(message, id, composer.current);
@@ -98,20 +102,22 @@ function Conversation({ session, onContinue, composer, ref }: ConversationProps)
           {/* As wide as the place of the composer, whether or not there is a scroll bar. */}
           <div className="ml-[max(0px,calc(50cqw-404px))] w-[min(808px,100cqw)] px-6 pb-4">
             <KeepPlace scroller={scroller} messagesOffset={messagesOffset} messageCount={messages.length}>
-              <ConversationTurnsView
-                key={language}
-                turns={turns}
-                forcedTurn={forcedTurn}
-                isStreaming={isStreaming && isAtEnd}
-                skills={skills}
-                artifacts={artifacts}
-                resolveLocalFilePath={resolveLocalFilePath}
-                localServiceDirectory={cwd}
-                completedGoal={goal?.status === CoworkGoalStatus.Complete ? goal : undefined}
-                onReEdit={composer && !isRemoteManaged ? editAgain : undefined}
-                onForkMessage={fork}
-                {...planDecision}
-              />
+              <LinkedSession value={id}>
+                <ConversationTurnsView
+                  key={language}
+                  turns={turns}
+                  forcedTurn={forcedTurn}
+                  isStreaming={isStreaming && isAtEnd}
+                  skills={skills}
+                  artifacts={artifacts}
+                  resolveLocalFilePath={resolveLocalFilePath}
+                  localServiceDirectory={cwd}
+                  completedGoal={goal?.status === CoworkGoalStatus.Complete ? goal : undefined}
+                  onReEdit={composer && !isRemoteManaged ? editAgain : undefined}
+                  onForkMessage={fork}
+                  {...planDecision}
+                />
+              </LinkedSession>
             </KeepPlace>
           </div>
           {!end.isFollowing && (

@@ -34,10 +34,11 @@ export function PanelTabs({ sessionId, previews, specialTabs, shown, isExpanded,
     tab?.scrollIntoView({ inline: 'nearest', block: 'nearest' });
   }, [strip, width, shown, previews, specialTabs.length]);
 
-  const closeSpecialTab = (tab: ArtifactSpecialTab) => {
+  const closeSpecialTab = ({ key: tab, onClose }: SpecialTab) => {
     const params = { tabType: tab, wasActive: tab === shown, tabCount: previews.length };
     reportArtifactPreviewAction({ actionType: 'panel_tab_close', source: 'artifact_panel', params });
     store.dispatch(closeArtifactSpecialTab({ sessionId, tab }));
+    onClose?.();
   };
   const openSpecialTab = (tab: ArtifactSpecialTab) => {
     showSpecialTab(sessionId, tab);
@@ -74,14 +75,14 @@ export function PanelTabs({ sessionId, previews, specialTabs, shown, isExpanded,
             />
           );
         })}
-        {specialTabs.map(({ key, icon, label }) => (
+        {specialTabs.map(tab => (
           <Tab
-            key={key}
-            icon={icon}
-            label={t(label)}
-            isShown={key === shown}
-            onChoose={() => showSpecialTab(sessionId, key)}
-            onClose={() => closeSpecialTab(key)}
+            key={tab.key}
+            icon={tab.icon}
+            label={t(tab.label)}
+            isShown={tab.key === shown}
+            onChoose={() => showSpecialTab(sessionId, tab.key)}
+            onClose={() => closeSpecialTab(tab)}
           />
         ))}
       </div>

@@ -1,7 +1,7 @@
 import type { CoworkMessage } from '@shared/cowork/records';
 import { i18nService } from '@window/services/i18n';
 import { beforeAll, expect, test } from 'vitest';
-import { getStreamingActivityStatusText } from './statusText';
+import { getStreamingActivityStatusText, isWaitingForHelpers } from './statusText';
 
 beforeAll(() => i18nService.setLanguage('en', { persist: false }));
 
@@ -28,4 +28,13 @@ test.each([
 test('tells maintenance and long waits', () => {
   expect(getStreamingActivityStatusText([call('a')], true)).toBe('Tidying up the context…');
   expect(getStreamingActivityStatusText([], false, true)).toBe('Still waiting for the model…');
+});
+
+test.each([
+  ['it asks for their reports', [call('a', 'sessions_yield')], false, true],
+  ['it has fallen silent', [call('a', 'sessions_spawn'), result('a')], true, true],
+  ['it still writes', [call('a', 'sessions_spawn'), result('a')], false, false],
+  ['it does something itself', [call('a', 'exec')], true, false],
+])('while helpers work and %s, the agent waits: %#', (_, messages, isQuiet, isWaiting) => {
+  expect(isWaitingForHelpers(messages, isQuiet)).toBe(isWaiting);
 });

@@ -1,6 +1,7 @@
 import { CoworkMessageType } from '@shared/cowork/enums';
 import type { CoworkMessage } from '@shared/cowork/records';
 import { trimmedText } from '@shared/cowork/text';
+import { normalizeToolName } from '@window/services/cowork/turns';
 import { t } from '@window/services/i18n';
 
 /** What the agent is busy with, or waits for. */
@@ -16,6 +17,12 @@ export function getStreamingActivityStatusText(
     return name ? `${t('coworkToolRunning')} ${name}...` : t('coworkWorking');
   }
   return isLongWaiting ? t('coworkModelResponseWaitingLong') : t('coworkWorking');
+}
+
+/** Whether the agent can do nothing before its helpers have reported. `isQuiet`: it has written nothing for a while. */
+export function isWaitingForHelpers(messages: readonly CoworkMessage[], isQuiet: boolean): boolean {
+  const call = findUnansweredCall(messages);
+  return call ? normalizeToolName(trimmedText(call.metadata?.toolName)) === 'sessionsyield' : isQuiet;
 }
 
 /** Looks only at the current turn, because a call of an earlier, stopped turn never gets a result. */

@@ -1,3 +1,4 @@
+import { trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 import { NO_ANSWER } from '@shared/runtime';
 import { normalizeToolName, type ToolGroupItem } from '@window/services/cowork/turns';
@@ -6,11 +7,12 @@ import { store } from '@window/state/store';
 import { ChevronRightIcon, classNames } from '@window/widgets';
 import { reportConversationBlockAction } from '@window/widgets/text';
 import { memo, useMemo, useState } from 'react';
+import { SpawnLink } from '../../subagents/SpawnLinks';
 import { getLengthBucket } from '../analytics';
 import { type EditDiff, extractDiffFromToolInput } from './editDiffs';
 import { getToolInputSummary } from './inputSummary';
 import { truncatePreview } from './inputText';
-import { getToolDisplayName, isBashTool, isQuestionTool, isTodoWriteToolName } from './names';
+import { getToolDisplayName, isBashTool, isQuestionTool, isSpawnTool, isTodoWriteToolName } from './names';
 import { RunningOutput } from './RunningOutput';
 import {
   getToolResultCollapsedDisplay,
@@ -97,6 +99,9 @@ export const ToolCallGroup = memo(function ToolCallGroup({
         <ToolDetails call={call} isRunning={isRunning} />
       ) : (
         isRunning && <RunningOutput text={result.text} />
+      )}
+      {isSpawnTool(toolName) && (
+        <SpawnLink toolCallId={trimmedText(group.toolUse.metadata?.toolUseId)} isAnswered={!!group.toolResult} />
       )}
     </div>
   );

@@ -40,6 +40,8 @@ const SUMMARIES: Record<string, Summarise> = {
   grep: firstOf('pattern', 'query'),
   task: firstOf('description', 'task'),
   webfetch: firstOf('url'),
+  memorysearch: firstOf('query'),
+  sessionsresume: firstOf('message'),
   askuserquestion: ({ questions }) =>
     Array.isArray(questions) ? joinParts(questions.filter(isRecord).map(({ question }) => `${question ?? ''}`)) : null,
   process: input =>

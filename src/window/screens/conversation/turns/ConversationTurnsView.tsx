@@ -4,6 +4,7 @@ import type { Artifact } from '@window/services/artifacts';
 import { type ConversationTurn, getTurnMessageIds } from '@window/services/cowork/turns';
 import { keepIfSame } from '@window/widgets/text';
 import { memo, type ReactNode, useEffect, useRef, useState } from 'react';
+import { EarlierSpawnLinks } from '../../subagents/SpawnLinks';
 import { AssistantTurnBlock, type AssistantTurnBlockProps } from '../assistant/AssistantTurnBlock';
 import { isVisibleItem } from '../assistant/items';
 import { getAssistantRailMessageId } from '../rail/items';
@@ -92,6 +93,7 @@ export function ConversationTurnsView({
               onReEdit={onReEdit}
               {...answerProps}
             />
+            {index === 0 && <EarlierSpawnLinks loadedFrom={getStartTime(turn)} />}
           </LazyRenderTurn>
         );
       })}
@@ -154,6 +156,11 @@ const Turn = memo(function Turn({
     </TurnErrorBoundary>
   );
 });
+
+function getStartTime({ userMessage, assistantItems: [first] }: ConversationTurn): number {
+  const message = userMessage ?? (first?.type === 'tool_group' ? first.group.toolUse : first?.message);
+  return message?.timestamp ?? 0;
+}
 
 function useArtifactsOf(turn: ConversationTurn, artifacts: readonly Artifact[]): readonly Artifact[] {
   const previous = useRef(NO_ARTIFACTS);

@@ -1,0 +1,42 @@
+import { helperScript, spawn } from '@support/helperScript';
+import { TaskRoom } from '@support/taskRoom';
+import { until } from '@support/until';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+let room: TaskRoom;
+
+beforeAll(async () => {
+  room = await TaskRoom.open();
+  await room.workbench.page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
+  await room.workbench.page.reload();
+});
+afterAll(() => room.close());
+
+test('the user watches a helper from its call to its end', async () => {
+  const { page } = room.workbench;
+  /** Looks again and again, because a locator does not notice a text that changes in its place. */
+  const see = (text: string, place = 'body') => until(() => page.$(`${place} ::-p-text(${text})`), `"${text}"`, 15_000);
+  const press = (name: string) => page.locator(`::-p-aria(${name}[role="button"])`).click();
+  let end = () => {};
+  const isSeen = new Promise<void>(resolve => {
+    end = resolve;
+  });
+  room.model.play(
+    ...helperScript([[spawn('Oaks'), spawn('Elms')], 'They count.', 'Seven trees.'], name => [
+      { text: `I count the ${name}: ` },
+      { pause: isSeen },
+      { text: 'many.' },
+    ]),
+  );
+  await page.locator('textarea').fill('Count the trees');
+  await page.keyboard.press('Enter');
+  await see('Waiting for 2 helpers');
+  await press('Elms');
+  await see('Working', '[data-artifact-panel]');
+  end();
+  await see('I count the Elms: many.', '[data-artifact-panel]');
+  await press('Back');
+  await see('Done', '[data-artifact-panel] h3');
+  await see('Seven trees.');
+  expect(await page.$$('[data-artifact-panel] section button')).toHaveLength(2);
+});
