@@ -163,6 +163,8 @@ export function gatewayMethods(services: Services, runs: Runs, dreaming: Dreamin
     'doctor.memory.status': async () => ({ dreaming: await dreaming.status() }),
     'doctor.memory.dreamDiary': () => dreaming.diary(),
 
+    'mcp.status': async () => ({ failed: await (await services.toolbox()).mcpFailures() }),
+
     'skills.status': async () => ({ skills: await skillStatus(config.current) }),
     'skills.update': params => {
       config.enableSkill(requiredText(params, 'skillKey'), requiredFlag(params, 'enabled'));

@@ -1,12 +1,39 @@
-// A small MCP server over stdio: `node mcpServer.mjs [well|hangs|floods|babbles|dies]`.
+// A small MCP server over stdio: `node mcpServer.mjs [well|odd|many|announces|hangs|floods|babbles|dies]`.
 import { writeFileSync } from 'node:fs';
+import { Server } from '@modelcontextprotocol/sdk/server/index.js';
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { StdioServerTransport } from '@modelcontextprotocol/sdk/server/stdio.js';
+import { CallToolRequestSchema, ListToolsRequestSchema } from '@modelcontextprotocol/sdk/types.js';
 import { z } from 'zod';
 
 const text = words => ({ content: [{ type: 'text', text: words }] });
 
+/** Serves a list of tools as it stands, however wrong. `afterListing` is called after each request for it. */
+async function serve(tools, afterListing = () => {}) {
+  const server = new Server({ name: 'test', version: '1' }, { capabilities: { tools: { listChanged: true } } });
+  let listings = 0;
+  server.setRequestHandler(ListToolsRequestSchema, () => {
+    listings++;
+    setTimeout(afterListing, 0, server);
+    return { tools };
+  });
+  server.setRequestHandler(CallToolRequestSchema, ({ params }) => text(`${params.name} ${listings}`));
+  await server.connect(new StdioServerTransport());
+}
+
 const ways = {
+  odd: () =>
+    serve([
+      { name: 'typeless', inputSchema: { properties: { a: { $ref: '#/$defs/A' } }, $defs: { A: {}, B: {} } } },
+      { name: 'task', inputSchema: { type: 'object' }, execution: { taskSupport: 'required' } },
+      { name: 'changes', inputSchema: { type: 'object' }, annotations: { readOnlyHint: false } },
+      { inputSchema: { type: 'object' } },
+      'no tool',
+      { name: 'last', description: 5 },
+    ]),
+  many: () => serve(Array.from({ length: 99 }, (_, at) => ({ name: `tool${at}`, inputSchema: { type: 'object' } }))),
+  announces: () =>
+    serve([{ name: 'count', inputSchema: { type: 'object' } }], server => void server.sendToolListChanged()),
   async well() {
     const server = new McpServer({ name: 'test', version: '1' });
     server.registerTool('add', { description: 'Adds.', inputSchema: { a: z.number(), b: z.number() } }, ({ a, b }) =>

@@ -4,17 +4,19 @@ import { StreamableHTTPClientTransport, StreamableHTTPError } from '@modelcontex
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import {
   CallToolResultSchema,
-  ListToolsResultSchema,
-  type Tool as OfferedTool,
+  ErrorCode,
+  PaginatedResultSchema,
   ToolListChangedNotificationSchema,
 } from '@modelcontextprotocol/sdk/types.js';
 import { errorText } from '@shared/errorText';
 import type { McpServerConfig } from '@shared/runtime';
-import { Agent, fetch } from 'undici';
+import { EnvHttpProxyAgent, fetch } from 'undici';
+import { z } from 'zod';
 import { log, rememberSecrets, withoutSecrets } from '../log';
 import type { ProcessLedger } from '../tools/commands/ProcessLedger';
 import type { ToolResult } from '../tools/types';
 import { runtimeVersion } from '../version';
+import { type OfferedTool, readOffers } from './offers';
 import { StdioTransport } from './StdioTransport';
 import { toolResult } from './toolResult';
 
@@ -23,16 +25,29 @@ const TRY_AGAIN_MS = 60_000;
 const CALL_TIMEOUT_MS = 10 * 60_000;
 /** The list of tools can have several pages. Stop at this number, in case it never ends. */
 const MAX_PAGES = 50;
+/** Some servers announce a changed list after every listing, so it is not read more often. */
+const LIST_AGAIN_MS = 10_000;
+const MAX_REASON_CHARS = 200;
+const MAX_WORDS_CHARS = 298;
+
+/** The SDK's own schema refuses the whole list because of a single tool. */
+const ToolsPageSchema = PaginatedResultSchema.extend({ tools: z.array(z.unknown()) });
 
 /** No timeouts, because a long call may not send anything until it ends. */
-const patient = new Agent({ headersTimeout: 0, bodyTimeout: 0 });
+const patient = new EnvHttpProxyAgent({ headersTimeout: 0, bodyTimeout: 0 });
 const patientFetch = ((url: string, init: object) =>
   fetch(url, { ...init, dispatcher: patient })) as unknown as typeof globalThis.fetch;
 
 /** One configured server. It is started at once, and again by the next call if it has died. */
 export class McpServer {
   /** The last known tools. They stay available after the server has died, because a call restarts it. */
-  tools: OfferedTool[] = [];
+  tools: readonly OfferedTool[] = [];
+  /** Why the last start failed. Contains no secrets. */
+  failure?: string;
+  /** Whether it has started and listed its tools. */
+  isUp = false;
+  private listedAt = 0;
+  private isListOld = false;
   private failedAt = Number.NEGATIVE_INFINITY;
   private connection?: Promise<Client>;
   private transport?: Transport;
@@ -58,9 +73,17 @@ export class McpServer {
       void this.transport?.close();
       const words = this.transport instanceof StdioTransport ? this.transport.lastWords.trim() : '';
       // Remove secrets: the error is shown to the model and stored in the conversation.
-      throw new Error(withoutSecrets([errorText(error), words].filter(Boolean).join(': ')));
+      const reason = withoutSecrets(startErrorText(error, this.config)).slice(0, MAX_REASON_CHARS);
+      this.failure = [reason, withoutSecrets(words).slice(-MAX_WORDS_CHARS)].filter(Boolean).join(': ');
+      throw new Error(this.failure);
     });
     return this.connection;
+  }
+
+  /** Reads the list of tools again if the server has announced a change. */
+  async refresh(): Promise<void> {
+    if (!this.isListOld || !this.connection || performance.now() - this.listedAt < LIST_AGAIN_MS) return;
+    await this.list(await this.connection);
   }
 
   async call(tool: string, input: Record<string, unknown>, stopped: AbortSignal): Promise<ToolResult> {
@@ -87,31 +110,50 @@ export class McpServer {
     const client = new Client({ name: 'openclaw', version: runtimeVersion });
     client.onclose = () => {
       // The next process may already be running when the end of the previous one is reported.
-      if (this.transport === transport) this.connection = undefined;
+      if (this.transport !== transport) return;
+      this.connection = undefined;
+      this.isUp = false;
     };
     client.onerror = error => {
       // All answers arrive on this stream. Without it, open calls would never end.
       if (error instanceof SseError) void transport.close();
     };
-    client.setNotificationHandler(ToolListChangedNotificationSchema, () => this.list(client));
+    client.setNotificationHandler(ToolListChangedNotificationSchema, () => {
+      this.isListOld = true;
+    });
     await client.connect(transport, { timeout: START_TIMEOUT_MS });
     await this.list(client);
+    this.failure = undefined;
+    this.isUp = true;
     log('mcp', `${this.key} offers ${this.tools.length} tools`);
     return client;
   }
 
   private async list(client: Client): Promise<void> {
-    const tools: OfferedTool[] = [];
+    this.isListOld = false;
+    this.listedAt = performance.now();
+    const tools: unknown[] = [];
     let cursor: string | undefined;
     let pages = 0;
     do {
       const request = { method: 'tools/list' as const, params: { cursor } };
-      const page = await client.request(request, ListToolsResultSchema, { timeout: START_TIMEOUT_MS });
+      const page = await client.request(request, ToolsPageSchema, { timeout: START_TIMEOUT_MS });
       tools.push(...page.tools);
       cursor = page.nextCursor;
     } while (cursor && ++pages < MAX_PAGES);
-    this.tools = tools;
+    this.tools = readOffers(tools);
   }
+}
+
+/** Says what a user can do about it, for the most common failures. */
+function startErrorText(error: unknown, { command }: McpServerConfig): string {
+  const { code } = Object(error) as { code?: unknown };
+  if (code === 'ENOENT') return `The program "${command}" was not found`;
+  if (code === ErrorCode.ConnectionClosed) return 'The program ended before it could be used';
+  if (code === ErrorCode.RequestTimeout) return `It did not answer within ${START_TIMEOUT_MS / 1_000} seconds`;
+  if (code === 401) return '401: the server wants a sign-in. If it accepts a key, add that as a header';
+  const { cause } = Object(error) as { cause?: unknown };
+  return cause ? `${errorText(error)}: ${errorText(cause)}` : errorText(error);
 }
 
 /** A restarted server doesn't know our session. It has not executed the call. */

@@ -12,6 +12,8 @@ const MAX_MESSAGE_BYTES = 32 * 1024 * 1024;
 /** Some servers print a greeting first. After this many lines without a message it is not an MCP server. */
 const MAX_NONSENSE_LINES = 1_000;
 const LINE_FEED = 10;
+/** More than is ever shown, so that no secret is cut in two before it is removed. */
+const MAX_LAST_WORDS = 4_000;
 
 /**
  * Runs a server as a child process that exchanges one message per line. It has its own process group, so that its
@@ -44,7 +46,7 @@ export class StdioTransport implements Transport {
     this.child = child;
     child.stdout!.on('data', chunk => this.take(chunk));
     child.stderr!.on('data', chunk => {
-      this.lastWords = (this.lastWords + chunk).slice(-500);
+      this.lastWords = (this.lastWords + chunk).slice(-MAX_LAST_WORDS);
     });
     // Writing fails if the server has just ended. That is reported elsewhere.
     child.stdin!.on('error', () => {});

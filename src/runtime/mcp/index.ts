@@ -1,20 +1,26 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { errorText } from '@shared/errorText';
-import type { McpServerConfig } from '@shared/runtime';
+import type { McpServerConfig, McpServerFailure } from '@shared/runtime';
 import { log } from '../log';
 import type { ProcessLedger } from '../tools/commands/ProcessLedger';
 import { failure } from '../tools/results';
 import type { Tool } from '../tools/types';
 import type { McpServer } from './McpServer';
-import { toolName, toolSchema } from './tools';
+import type { OfferedTool } from './offers';
+import { toolName } from './tools';
 
 /** Runs wait this long for servers after the start. Later ones don't wait, even if a server hangs. */
 const WAIT_MS = 5_000;
-const MAX_DESCRIPTION_CHARS = 4_000;
+/** Some providers refuse requests with more than 128 tools, and the runtime has its own too. */
+const MAX_TOOLS = 100;
+/** `mcp.status` returns after this time even if a server still has not started. */
+const STATUS_WAIT_MS = 60_000;
 
 export interface McpServers {
   /** Returns the tools of all servers that started in time. The others are available to the next run. */
-  tools(): Promise<Tool[]>;
+  tools(): Promise<readonly Tool[]>;
+  /** Waits until every server has started or failed. Returns those without tools for the agent, and why. */
+  failures(): Promise<McpServerFailure[]>;
   dispose(): void;
 }
 
@@ -23,6 +29,7 @@ export function startMcpServers(configs: Record<string, McpServerConfig>, ledger
   const keys = Object.keys(configs);
   let servers: McpServer[] = [];
   let disposed = false;
+  let offered: { lists: (readonly OfferedTool[])[]; tools: readonly Tool[] } = { lists: [], tools: [] };
 
   async function start(): Promise<void> {
     const { McpServer } = await import('./McpServer');
@@ -30,13 +37,29 @@ export function startMcpServers(configs: Record<string, McpServerConfig>, ledger
     servers = keys.map(key => new McpServer(key, configs[key]!, ledger));
     await Promise.all(servers.map(connect));
   }
-  const ready = keys.length ? Promise.race([start(), sleep(WAIT_MS, undefined, { ref: false })]) : undefined;
+  const started = keys.length ? start() : Promise.resolve();
+  const ready = keys.length ? Promise.race([started, sleep(WAIT_MS, undefined, { ref: false })]) : undefined;
 
   return {
     async tools() {
-      for (const server of servers) if (server.wantsAnotherTry) void connect(server);
+      for (const server of servers) {
+        if (server.wantsAnotherTry) void connect(server);
+        else server.refresh().catch(error => log('mcp', `${server.key} has not listed its tools: ${errorText(error)}`));
+      }
       await ready;
-      return toolsOf(servers);
+      const lists = servers.map(server => server.tools);
+      // Built once per list, because that takes longer than everything else before a request.
+      const isSame = lists.length === offered.lists.length && lists.every((list, at) => list === offered.lists[at]);
+      if (!isSame) offered = { lists, tools: toolsOf(fitting(servers).fit) };
+      return offered.tools;
+    },
+    async failures() {
+      await Promise.race([started, sleep(STATUS_WAIT_MS, undefined, { ref: false })]);
+      const { fit, total } = fitting(servers);
+      return servers.flatMap(server => {
+        const error = failureOf(server, fit.includes(server), total);
+        return error ? [{ key: server.key, error }] : [];
+      });
     },
     dispose() {
       disposed = true;
@@ -48,16 +71,38 @@ export function startMcpServers(configs: Record<string, McpServerConfig>, ledger
 const connect = (server: McpServer) =>
   server.connect().catch(error => log('mcp', `${server.key} is not available: ${errorText(error)}`));
 
+/** Chooses the servers whose tools fit into a request, in the order of the configuration. */
+function fitting(servers: McpServer[]): { fit: McpServer[]; total: number } {
+  let total = 0;
+  const fit = servers.filter(({ tools }) => {
+    if (total + tools.length > MAX_TOOLS) return false;
+    total += tools.length;
+    return true;
+  });
+  return { fit, total };
+}
+
+function failureOf({ tools, failure, isUp }: McpServer, fits: boolean, total: number): string | undefined {
+  if (!fits) {
+    const room = `An agent can have ${MAX_TOOLS} tools of servers, and ${total} are taken`;
+    return `It has ${tools.length} tools, which are too many. ${room}.`;
+  }
+  if (tools.length > 0) return undefined;
+  if (failure) return failure;
+  return isUp ? 'It has no tools.' : 'It has not answered yet.';
+}
+
 function toolsOf(servers: McpServer[]): Tool[] {
   const taken = new Set<string>();
   return servers.flatMap(server =>
-    server.tools.map(({ name, description = '', inputSchema }) => {
+    server.tools.map(({ name, description, parameters, changes }) => {
       const ownName = toolName(server.key, name, taken);
       taken.add(ownName);
       return {
         name: ownName,
-        description: description.slice(0, MAX_DESCRIPTION_CHARS),
-        parameters: toolSchema(inputSchema),
+        description,
+        parameters,
+        ...(changes && { changes }),
         run: (input, { stopped }) =>
           server.call(name, input, stopped).catch(error => {
             if (stopped.aborted) throw error;

@@ -105,6 +105,40 @@ test('loses nothing but the tools of a server that hangs, floods, babbles or die
   await run.end();
 });
 
+test('offers every usable tool of an odd list, with no more than models need', async () => {
+  start({ odd: server('odd') });
+  const tools = await servers.tools();
+  expect(tools.map(({ name, changes }) => [name, changes])).toEqual([
+    ['odd__typeless', undefined],
+    ['odd__changes', true],
+    ['odd__last', undefined],
+  ]);
+  const properties = { a: { $ref: '#/$defs/A' } };
+  expect(tools[0]!.parameters).toEqual({ type: 'object', properties, $defs: { A: {} } });
+  expect(await servers.tools()).toBe(tools);
+});
+
+test('reads an announced list with the next run, not at once', async () => {
+  start({ eager: server('announces') });
+  await servers.tools();
+  await new Promise(resolve => setTimeout(resolve, 300));
+  expect((await call('eager__count')).text).toBe('count 1');
+});
+
+test('offers as many whole servers as fit into a request, and says why the others are missing', async () => {
+  const secret = randomUUID();
+  const missing = { command: 'no-such-program', env: { KEY: secret } };
+  start({ few: server('odd'), many: server('many'), dead: server('dies'), missing, more: server('well') });
+  const failed = await servers.failures();
+  expect(failed.map(({ key }) => key)).toEqual(['many', 'dead', 'missing']);
+  expect(failed.map(({ error }) => error)).toEqual([
+    expect.stringMatching(/^It has 99 tools, which are too many\./),
+    'The program ended before it could be used: no key given',
+    'The program "no-such-program" was not found',
+  ]);
+  expect(new Set((await servers.tools()).map(({ name }) => name.split('__')[0]))).toEqual(new Set(['few', 'more']));
+});
+
 test('speaks to a server over HTTP, and again after its restart', async () => {
   const secret = randomUUID();
   const sessions = new Map<unknown, StreamableHTTPServerTransport>();

@@ -46,7 +46,7 @@ const toolOf = ({ tools }: RunScene, name?: string) => tools.find(tool => tool.n
 /** Runs a call. The returned function stores the result and sends its event. */
 async function runCall(scene: RunScene, answer: Answer, call: ToolCallBlock): Promise<() => void> {
   const { run, events } = scene;
-  const blocked = run.request.readOnly && getPlanModeBlockedToolReason(call.name, call.arguments);
+  const blocked = run.request.readOnly && blockedReason(scene, call);
   if (blocked) {
     const words = `Not run: ${blocked}. This request may only look, not change anything. Go on without it.`;
     return () => void keep(scene, call, failure(words));
@@ -73,6 +73,11 @@ async function runCall(scene: RunScene, answer: Answer, call: ToolCallBlock): Pr
     }
     result.afterwards?.();
   };
+}
+
+function blockedReason(scene: RunScene, { name, arguments: input }: ToolCallBlock): string | undefined {
+  if (toolOf(scene, name)?.changes) return `the server of ${name} says that this tool changes something`;
+  return getPlanModeBlockedToolReason(name, input);
 }
 
 function refusalOf(scene: RunScene, { message, brokenInputs }: Answer, call: ToolCallBlock): ToolResult | undefined {

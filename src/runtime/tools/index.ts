@@ -3,6 +3,7 @@ import { errorText } from '@shared/errorText';
 import {
   ASK_USER_PLUGIN_ID,
   type McpServerConfig,
+  type McpServerFailure,
   MEDIA_GENERATION_PLUGIN_ID,
   type OpenClawConfig,
 } from '@shared/runtime';
@@ -60,6 +61,8 @@ export interface ToolRun {
 export interface Toolbox {
   /** Returns the tools of a run in a fixed order. The run enforces its other rules itself. */
   toolsFor(run: ToolRun): Promise<Tool[]>;
+  /** Returns the servers whose tools are missing, once all have started or failed. */
+  mcpFailures(): Promise<McpServerFailure[]>;
   /** Called when a helper has ended. Its running commands now belong to the session it worked for. */
   handOver(from: string, to: string): void;
   /** Called when a session is deleted. Ends its commands and forgets what it has read. */
@@ -105,6 +108,7 @@ export function createToolbox({ home, approvals, mcpServers = {} }: ToolboxDeps)
       ];
       return tools.filter(tool => !denied.has(tool.name)).map(tool => guarded(tool, guard));
     },
+    mcpFailures: () => mcp.failures(),
     handOver: (from, to) => commands.handOver(from, to),
     endSession(sessionKey) {
       commands.endSession(sessionKey);

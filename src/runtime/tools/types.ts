@@ -41,5 +41,7 @@ export interface Tool {
   parameters: Record<string, unknown>;
   /** Whether neighbouring calls can run in parallel. */
   sideBySide?: boolean;
+  /** Whether an outside tool says of itself that it changes something. Not run if the run must not change anything. */
+  changes?: boolean;
   run(input: any, context: ToolContext): Promise<ToolResult>;
 }

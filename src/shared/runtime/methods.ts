@@ -43,6 +43,14 @@ export interface SkillStatusEntry {
   disabled: boolean;
 }
 
+/** An MCP server whose tools no agent gets. */
+export interface McpServerFailure {
+  /** Its key in the configuration. */
+  key: string;
+  /** At most 500 characters, without secrets. */
+  error: string;
+}
+
 export const SessionsSubscribe = 'sessions.subscribe';
 
 /** All requests of the gateway with their parameters and answers. */
@@ -84,6 +92,8 @@ export interface GatewayMethods {
   'doctor.memory.status': { params: Nothing; answer: { dreaming: DreamingStatus } };
   'doctor.memory.dreamDiary': { params: Nothing; answer: DreamDiary };
   'skills.status': { params: Nothing; answer: { skills: SkillStatusEntry[] } };
+  /** Answered once every server has started or failed, after a minute at the latest. */
+  'mcp.status': { params: Nothing; answer: { failed: McpServerFailure[] } };
   'skills.update': { params: { skillKey: string; enabled: boolean }; answer: Nothing };
 }
 
