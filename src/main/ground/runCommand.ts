@@ -1,4 +1,4 @@
-import { execFile } from 'node:child_process';
+import { runProgram } from './runProgram';
 
 interface CommandOptions {
   timeoutMs: number;
@@ -11,12 +11,8 @@ interface CommandOptions {
 /** Runs a program without a shell and returns what it printed. Fails when it fails, cannot start or takes too long. */
 export type RunCommand = (program: string, args: string[], options: CommandOptions) => Promise<string>;
 
-const MAX_OUTPUT_BYTES = 32 * 1024 * 1024;
-
-export const runCommand: RunCommand = (program, args, { timeoutMs, cwd, env, maxBufferBytes = MAX_OUTPUT_BYTES }) =>
-  new Promise((resolve, reject) => {
-    const options = { cwd, timeout: timeoutMs, maxBuffer: maxBufferBytes, windowsHide: true };
-    execFile(program, args, { ...options, env: { ...process.env, ...env } }, (error, stdout) =>
-      error ? reject(error) : resolve(stdout),
-    );
-  });
+export const runCommand: RunCommand = async (program, args, { maxBufferBytes, ...options }) => {
+  const { code, stdout, stderr } = await runProgram(program, args, { ...options, maxOutputBytes: maxBufferBytes });
+  if (code !== 0) throw new Error(stderr.trim() || `${program} ended with code ${code}`);
+  return stdout;
+};
