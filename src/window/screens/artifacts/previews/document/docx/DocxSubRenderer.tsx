@@ -21,23 +21,31 @@ export default function DocxSubRenderer({ artifact }: PreviewProps) {
   const { content, contentVersion, filePath, fileName, title } = artifact;
   const [page, setPage] = useState<Document | null>(null);
   const [place, setPlace] = useState<HTMLElement | null>(null);
+  const [drawn, setDrawn] = useState<DrawnDocx | null>(null);
+  const drawnNow = useRef(drawn);
+  drawnNow.current = drawn;
   const inline = filePath && contentVersion ? '' : content;
   const load = useCallback(
     async (signal: AbortSignal) => {
       // The frame is on its way.
       if (!page) return new Promise<never>(() => undefined);
       const bytes = await loadFileContent(inline, filePath);
-      return drawDocx(bytes, page, signal).catch(error => {
-        throw signal.aborted ? error : describeDocumentFailure(error);
+      const isEarly = !drawnNow.current;
+      return drawDocx(bytes, { page, signal, isEarly, onShow: setDrawn }).catch(error => {
+        if (signal.aborted) throw error;
+        // Half a document is none.
+        if (isEarly) setDrawn(null);
+        throw describeDocumentFailure(error);
       });
     },
     [page, inline, filePath],
   );
-  const { data: drawn, error } = useLoaded(load, contentVersion);
+  const { data: pageCount, error } = useLoaded(load, contentVersion);
   const zoom = useOfficePreviewZoom();
   useRegisterOfficePreviewZoomControls(zoom, !!drawn);
   useShown(drawn, page);
   useZoomed(drawn, page, zoom.zoomFactor, useElementSize(place)?.width);
+  useCentred(drawn, page, pageCount);
 
   useEffect(() => {
     page?.addEventListener('wheel', zoom.handleNativeWheelZoom, { passive: false });
@@ -49,7 +57,7 @@ export default function DocxSubRenderer({ artifact }: PreviewProps) {
       {drawn && error !== null && <PreviewNotice>{t('artifactPreviewKept')}</PreviewNotice>}
       {drawn && (
         <div className="shrink-0 border-b px-4 py-1.5 text-small text-text-muted">
-          {drawn.pageCount} {t('artifactPdfPageCount')}
+          {pageCount ?? '…'} {t('artifactPdfPageCount')}
         </div>
       )}
       <div ref={setPlace} className={classNames('min-h-0 flex-1 bg-surface', !drawn && 'invisible')}>
@@ -69,7 +77,7 @@ function useShown(drawn: DrawnDocx | null, page: Document | null): void {
   const scrollTop = useRef(0);
   useLayoutEffect(() => {
     if (!drawn || !page) return;
-    drawn.container.style.cssText = '';
+    drawn.container.style.display = '';
     page.documentElement.scrollTop = scrollTop.current;
     return () => {
       scrollTop.current = page.documentElement.scrollTop;
@@ -89,7 +97,14 @@ function useZoomed(drawn: DrawnDocx | null, page: Document | null, zoomFactor: n
     const { scrollTop } = view;
     style.zoom = `${fit * zoomFactor}`;
     view.scrollTop = (scrollTop * fit * zoomFactor) / before;
-    // Beside pages that lie on their side, the others are in the middle.
-    view.scrollLeft = (view.scrollWidth - view.clientWidth) / 2;
   }, [drawn, page, zoomFactor, width]);
+}
+
+/** Beside pages that lie on their side, the others are in the middle. */
+function useCentred(drawn: DrawnDocx | null, page: Document | null, pageCount: number | null): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a wide page may come late
+  useLayoutEffect(() => {
+    const view = page?.documentElement;
+    if (view) view.scrollLeft = (view.scrollWidth - view.clientWidth) / 2;
+  }, [drawn, page, pageCount]);
 }

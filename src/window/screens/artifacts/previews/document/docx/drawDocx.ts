@@ -1,5 +1,5 @@
 import { type Options, parseAsync, renderDocument } from 'docx-preview';
-import { checkInWorker } from '../file/checkInWorker';
+import { checkOfficeFile } from '../file/archive';
 import { supplementDocxPageNumbers } from './pageNumbers';
 import type { ParsedDocument } from './parsedDocument';
 import { PageMark, prepareDocument } from './prepareDocument';
@@ -7,19 +7,28 @@ import { repaginateDocx } from './repaginateDocx';
 import { waitForDocxLayout } from './waitForDocxLayout';
 
 export interface DrawnDocx {
-  /** Holds the pages, and the styles that only they have. */
+  /** Holds the pages, and the styles that only they have. Not to be seen at first. */
   container: HTMLElement;
-  pageCount: number;
   /** Gives back what the pictures and fonts hold. */
   dispose(): void;
+}
+
+interface DocxPlace {
+  /** To draw into, beside what is there. */
+  page: Document;
+  signal: AbortSignal;
+  /** Called once there is something to see. Further pages may follow. */
+  onShow(drawn: DrawnDocx): void;
+  /** Shows the first page before the last one is there. */
+  isEarly: boolean;
 }
 
 /** The styles of one document must not reach the next one, while both are in the frame. */
 let count = 0;
 
-/** Draws a document into a frame, behind what is to be seen there, and leaves it in its place at the end. */
-export async function drawDocx(bytes: ArrayBuffer, page: Document, signal: AbortSignal): Promise<DrawnDocx> {
-  await checkInWorker(bytes, signal);
+/** Draws a document, and answers how many pages it has. */
+export async function drawDocx(bytes: ArrayBuffer, { page, signal, onShow, isEarly }: DocxPlace): Promise<number> {
+  await checkOfficeFile(bytes);
   const className = `docx-${++count}`;
   const options: Partial<Options> = {
     ...{ className, inWrapper: true, breakPages: true, ignoreLastRenderedPageBreak: false },
@@ -30,29 +39,58 @@ export async function drawDocx(bytes: ArrayBuffer, page: Document, signal: Abort
   signal.throwIfAborted();
   const prepared = prepareDocument(document);
   const nodes = await renderDocument(document, options);
+  const source = nodes.at(-1) as HTMLElement;
 
   const container = page.createElement('div');
+  container.style.display = 'none';
+  const workshop = page.createElement('div');
   // At the top of the view, wherever that is: places are measured from there.
-  container.style.cssText = 'position: fixed; top: 0; left: 0; width: max-content; visibility: hidden';
-  const drawn: DrawnDocx = { container, pageCount: 0, dispose: () => releaseAddresses(container) };
+  workshop.style.cssText = 'position: fixed; top: 0; left: 0; width: max-content; visibility: hidden';
+  const drawn: DrawnDocx = { container, dispose: () => releaseAddresses(container) };
+  let isShown = false;
+  const showOnce = () => {
+    if (!isShown) onShow(drawn);
+    isShown = true;
+  };
   try {
     signal.throwIfAborted();
-    container.append(...nodes, styleOf(page, className));
-    const wrapper = container.querySelector<HTMLElement>(`.${className}-wrapper`)!;
-    for (const section of wrapper.children) (section as HTMLElement).style.display = 'none';
-    gatherHeadRows(wrapper);
-    page.body.append(container);
-    await waitForDocxLayout(container);
+    for (const section of source.children) (section as HTMLElement).style.display = 'none';
+    gatherHeadRows(source);
+    const finished = source.cloneNode(false) as HTMLElement;
+    container.append(...nodes.slice(0, -1), styleOf(page, className), finished);
+    workshop.append(source);
+    page.body.append(container, workshop);
+    await waitForDocxLayout(workshop);
     signal.throwIfAborted();
-    const { pages } = await repaginateDocx(wrapper, { ...prepared, signal });
-    drawn.pageCount = supplementDocxPageNumbers(pages);
+    const { pages, lowFidelity } = await repaginateDocx(source, {
+      ...prepared,
+      signal,
+      onPage(filled) {
+        skipOutOfView(filled, className);
+        finished.append(filled);
+        if (isEarly) showOnce();
+      },
+    });
+    if (lowFidelity) console.info('The document has parts that are larger than their pages.');
     numberNotes(pages);
-    return drawn;
+    const pageCount = supplementDocxPageNumbers(pages);
+    showOnce();
+    return pageCount;
   } catch (error) {
-    container.remove();
-    drawn.dispose();
+    releaseAddresses(workshop);
+    if (!isShown) {
+      container.remove();
+      drawn.dispose();
+    }
     throw error;
+  } finally {
+    workshop.remove();
   }
+}
+
+/** Numbered lists go on from page to page, and the browser would count anew in each that it may skip. */
+function skipOutOfView(filled: HTMLElement, className: string): void {
+  if (!filled.querySelector(`[class*="${className}-num-"]`)) filled.style.contentVisibility = 'auto';
 }
 
 function styleOf(page: Document, className: string): HTMLElement {

@@ -9,6 +9,8 @@ interface RepaginationOptions {
   expectedPageCount?: number;
   renderedPageCount: number;
   signal: AbortSignal;
+  /** Takes a page that is filled. */
+  onPage(page: HTMLElement): void;
 }
 
 export interface DocxRepaginationResult {
@@ -35,6 +37,7 @@ interface DocxPaginationState {
   /** In order, with those of earlier flows. */
   pages: HTMLElement[];
   lowFidelity: boolean;
+  finish(page: HTMLElement): void;
 }
 
 /**
@@ -45,36 +48,32 @@ export async function repaginateDocx(
   wrapper: HTMLElement,
   options: RepaginationOptions,
 ): Promise<DocxRepaginationResult> {
-  const sources = childrenOf(wrapper, 'SECTION');
-  for (const page of sources) show(page, false);
-  const state: Omit<DocxPaginationState, 'flow' | 'pageHeight'> = {
-    fillRatio: resolvePageFillRatio(options.renderedPageCount, options.expectedPageCount),
-    pages: [],
-    lowFidelity: false,
-  };
-  const pause = createPause();
-  for (const flow of groupFlows(sources)) {
-    const pageHeight = getPageHeight(flow.page);
-    const ofFlow: DocxPaginationState = { ...state, flow, pageHeight, pages: state.pages, lowFidelity: false };
-    if (pageHeight > 0 && !fitsAsItIs(ofFlow)) {
-      await paginateSourceFlow(ofFlow, async () => {
-        await pause();
-        options.signal.throwIfAborted();
-      });
-    } else {
-      state.pages.push(flow.page);
-    }
-    state.lowFidelity ||= ofFlow.lowFidelity;
-    for (const page of flow.continuations) page.remove();
-    await pause();
-    options.signal.throwIfAborted();
-  }
-  for (const page of state.pages) {
-    // Else the browser would lay out a thousand pages before it shows the first.
-    page.style.contentVisibility = 'auto';
+  const { signal, onPage, renderedPageCount, expectedPageCount } = options;
+  const pages: HTMLElement[] = [];
+  const finish = (page: HTMLElement) => {
     show(page, true);
+    onPage(page);
+  };
+  const fillRatio = resolvePageFillRatio(renderedPageCount, expectedPageCount);
+  const pauseAtTimes = createPause();
+  const pause = async () => {
+    await pauseAtTimes();
+    signal.throwIfAborted();
+  };
+  let lowFidelity = false;
+  for (const flow of groupFlows(childrenOf(wrapper, 'SECTION'))) {
+    const pageHeight = getPageHeight(flow.page);
+    const state: DocxPaginationState = { flow, fillRatio, pageHeight, pages, lowFidelity, finish };
+    if (pageHeight === 0 || fitsAsItIs(state)) {
+      pages.push(flow.page);
+      finish(flow.page);
+    } else {
+      await paginateSourceFlow(state, pause);
+    }
+    lowFidelity = state.lowFidelity;
+    await pause();
   }
-  return { pages: state.pages, lowFidelity: state.lowFidelity };
+  return { pages, lowFidelity };
 }
 
 const childrenOf = (element: Element, tag: string) =>
@@ -111,8 +110,12 @@ function groupFlows(sources: readonly HTMLElement[]): DocxSourceFlow[] {
 
 const insertNote = (page: HTMLElement, note: Node) => page.insertBefore(note, childrenOf(page, 'FOOTER')[0] ?? null);
 
+/** No page has room for more. To lay them all out only to see that would take long. */
+const MOST_BLOCKS = 200;
+
 function fitsAsItIs(state: DocxPaginationState): boolean {
-  const { page } = state.flow;
+  const { page, articles } = state.flow;
+  if (articles.some(({ children }) => children.length > MOST_BLOCKS)) return false;
   show(page, true);
   const fits = !isPageOverflowing({ ...state, currentPage: page });
   show(page, false);
@@ -131,7 +134,7 @@ async function paginateSourceFlow(state: DocxPaginationState, pause: () => Promi
   const last = state.currentPage;
   if (last) {
     for (const note of notes) insertNote(last, note);
-    show(last, false);
+    state.finish(last);
   }
   page.remove();
 }
@@ -235,7 +238,7 @@ function startNewPage(state: DocxPaginationState, template = state.currentArticl
   const source = currentPage ? (continuations[pages.length % 2] ?? flow.page) : flow.page;
   const page = source.cloneNode(false) as HTMLElement;
   page.append(...[...childrenOf(source, 'HEADER'), ...childrenOf(source, 'FOOTER')].map(part => part.cloneNode(true)));
-  if (currentPage) show(currentPage, false);
+  if (currentPage) state.finish(currentPage);
   show(page, true);
   flow.page.before(page);
   pages.push(page);

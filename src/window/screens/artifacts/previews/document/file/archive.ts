@@ -37,7 +37,7 @@ const isCompoundFile = (bytes: ArrayBuffer) => startsWith(bytes, 0xd0, 0xcf, 0x1
 
 /**
  * Refuses what no preview can bear, before anything is unpacked for it. A directory may lie, so each entry is unpacked
- * once in passing, and only up to the size that it claims. That is work for a worker.
+ * once in passing, and only up to the size that it claims.
  */
 export async function checkArchive(bytes: ArrayBuffer): Promise<void> {
   const entries = readDirectory(bytes);

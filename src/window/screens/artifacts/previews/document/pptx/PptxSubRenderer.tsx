@@ -2,7 +2,7 @@ import { useCallback, useEffect } from 'react';
 import { PreviewFrame } from '../../frame/PreviewFrame';
 import { useLoaded } from '../../frame/useLoaded';
 import type { PreviewProps } from '../../types';
-import { checkInWorker } from '../file/checkInWorker';
+import { checkOfficeFile } from '../file/archive';
 import { describeDocumentFailure } from '../file/describeDocumentFailure';
 import { loadFileContent } from '../file/useFileContent';
 import { loadSlides, type Slides } from './loadSlides';
@@ -21,7 +21,7 @@ export default function PptxSubRenderer({ artifact }: PreviewProps) {
   const load = useCallback(
     async (signal: AbortSignal): Promise<Presentation> => {
       const bytes = await loadFileContent(inline, filePath);
-      await checkInWorker(bytes, signal).catch(error => {
+      await checkOfficeFile(bytes).catch(error => {
         throw describeDocumentFailure(error);
       });
       const slides = await loadSlides(bytes, signal).catch(error => {
