@@ -155,7 +155,7 @@ async function type(name) {
   }
   return median(await page.evaluate(() => delays));
 }
-for (const name of Object.keys(files).filter(name => name !== 'small.xlsx')) {
+for (const name of (process.argv[2]?.split(',') ?? Object.keys(files)).filter(name => name !== 'small.xlsx')) {
   await compare({
     name: `key press to next paint while ${name} opens`,
     limit: 1.25,

@@ -1,18 +1,22 @@
-const SLICE_MS = 16;
+/** A key that is pressed meanwhile waits for half of that on average. */
+const SLICE_MS = 4;
 
 /**
- * For long work on the page's own thread: awaited at each step, it lets the browser draw and hear the user as often as
- * a frame lasts, and costs nothing in between.
+ * For long work on the page's own thread: awaited at each step, it lets the browser hear the user and draw several times
+ * within each frame, and costs nothing in between.
  */
 export function createPause(): () => Promise<void> | undefined {
   let since = performance.now();
   return () => {
     if (performance.now() - since < SLICE_MS) return undefined;
-    return nextTask().then(() => {
+    return whenIdle().then(() => {
       since = performance.now();
     });
   };
 }
 
-const nextTask = (): Promise<void> =>
-  'scheduler' in window && 'yield' in scheduler ? scheduler.yield() : new Promise(done => setTimeout(done));
+/** Behind everything else that waits, the next picture included. */
+export const whenIdle = (): Promise<void> =>
+  'scheduler' in window
+    ? scheduler.postTask(() => undefined, { priority: 'background' })
+    : new Promise(done => setTimeout(done));

@@ -11,7 +11,7 @@ export async function readFile(path: string): Promise<ArrayBuffer> {
 }
 
 /** Characters in one go. A multiple of four stands for whole bytes. */
-const PIECE_LENGTH = 1 << 20;
+const PIECE_LENGTH = 1 << 18;
 
 export async function dataUrlToArrayBuffer(dataUrl: string): Promise<ArrayBuffer> {
   const start = dataUrl.indexOf(',') + 1;

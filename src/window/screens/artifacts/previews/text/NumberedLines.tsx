@@ -1,7 +1,8 @@
 import { type CSSProperties, memo, useEffect, useMemo, useState } from 'react';
+import { whenIdle } from '../frame/pause';
 
 /** Lines that are drawn, and left out of view, together. */
-const BLOCK_LENGTH = 500;
+const BLOCK_LENGTH = 200;
 
 interface NumberedLinesProps {
   text: string;
@@ -46,15 +47,17 @@ const Block = memo(function Block({ lines, first }: { lines: readonly string[]; 
   );
 });
 
-/** Reaches a number in steps, one for each picture that the browser draws. */
+/** Reaches a number in steps, between which the browser hears the user and draws. */
 function useGrowingCount(total: number): number {
   const [count, setCount] = useState(2);
   const isDone = count >= total;
   useEffect(() => {
     if (isDone) return;
-    const grow = () => setCount(last => last + 2);
-    const request = requestAnimationFrame(grow);
-    return () => cancelAnimationFrame(request);
+    let isGone = false;
+    whenIdle().then(() => isGone || setCount(last => last + 1));
+    return () => {
+      isGone = true;
+    };
   });
   return count;
 }

@@ -20,6 +20,7 @@ const PADDING = 24;
 export default function DocxSubRenderer({ artifact }: PreviewProps) {
   const { content, contentVersion, filePath, fileName, title } = artifact;
   const [page, setPage] = useState<Document | null>(null);
+  const frame = useArrival(page);
   const [place, setPlace] = useState<HTMLElement | null>(null);
   const [drawn, setDrawn] = useState<DrawnDocx | null>(null);
   const drawnNow = useRef(drawn);
@@ -27,18 +28,16 @@ export default function DocxSubRenderer({ artifact }: PreviewProps) {
   const inline = filePath && contentVersion ? '' : content;
   const load = useCallback(
     async (signal: AbortSignal) => {
-      // The frame is on its way.
-      if (!page) return new Promise<never>(() => undefined);
       const bytes = await loadFileContent(inline, filePath);
       const isEarly = !drawnNow.current;
-      return drawDocx(bytes, { page, signal, isEarly, onShow: setDrawn }).catch(error => {
+      return drawDocx(bytes, { frame, signal, isEarly, onShow: setDrawn }).catch(error => {
         if (signal.aborted) throw error;
         // Half a document is none.
         if (isEarly) setDrawn(null);
         throw describeDocumentFailure(error);
       });
     },
-    [page, inline, filePath],
+    [frame, inline, filePath],
   );
   const { data: pageCount, error } = useLoaded(load, contentVersion);
   const zoom = useOfficePreviewZoom();
@@ -70,6 +69,21 @@ export default function DocxSubRenderer({ artifact }: PreviewProps) {
       )}
     </div>
   );
+}
+
+/** The page of the frame for those who have something else to do until it is there. */
+function useArrival(page: Document | null): Promise<Document> {
+  const [arrival] = useState(() => {
+    let resolve: (page: Document) => void = () => undefined;
+    const promise = new Promise<Document>(done => {
+      resolve = done;
+    });
+    return { promise, resolve };
+  });
+  useEffect(() => {
+    if (page) arrival.resolve(page);
+  }, [page, arrival]);
+  return arrival.promise;
 }
 
 /** Brings a finished document to the front. One that takes another's place is read on where that one was. */

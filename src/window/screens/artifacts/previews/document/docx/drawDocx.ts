@@ -14,8 +14,8 @@ export interface DrawnDocx {
 }
 
 interface DocxPlace {
-  /** To draw into, beside what is there. */
-  page: Document;
+  /** The page to draw into, beside what is there. */
+  frame: Promise<Document>;
   signal: AbortSignal;
   /** Called once there is something to see. Further pages may follow. */
   onShow(drawn: DrawnDocx): void;
@@ -27,7 +27,7 @@ interface DocxPlace {
 let count = 0;
 
 /** Draws a document, and answers how many pages it has. */
-export async function drawDocx(bytes: ArrayBuffer, { page, signal, onShow, isEarly }: DocxPlace): Promise<number> {
+export async function drawDocx(bytes: ArrayBuffer, { frame, signal, onShow, isEarly }: DocxPlace): Promise<number> {
   await checkOfficeFile(bytes);
   const className = `docx-${++count}`;
   const options: Partial<Options> = {
@@ -41,6 +41,7 @@ export async function drawDocx(bytes: ArrayBuffer, { page, signal, onShow, isEar
   const nodes = await renderDocument(document, options);
   const source = nodes.at(-1) as HTMLElement;
 
+  const page = await frame;
   const container = page.createElement('div');
   container.style.display = 'none';
   const workshop = page.createElement('div');

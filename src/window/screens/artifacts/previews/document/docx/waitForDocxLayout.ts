@@ -10,5 +10,6 @@ export async function waitForDocxLayout(container: HTMLElement): Promise<void> {
   });
   await Promise.race([Promise.all([...images, fonts]), patience]);
   clearTimeout(timer);
+  if (images.length === 0) return;
   for (let i = 0; i < 2; i++) await new Promise(done => requestAnimationFrame(done));
 }

@@ -11,7 +11,15 @@ const MOST_CELLS = 500_000;
 export interface SheetReader {
   names: string[];
   /** Only a sheet that is looked at is read, with the beginning that can be shown. */
-  readSheet(index: number): SheetData & { isCut: boolean };
+  readSheet(index: number): ReadSheet;
+}
+
+interface ReadSheet extends Pick<SheetData, 'name' | 'colWidths'> {
+  rowCount: number;
+  /** There are more rows or columns. */
+  isCut: boolean;
+  /** Some of the rows, so that the first ones need not wait for the others. */
+  readRows(from: number, count: number): SheetCell[][];
 }
 
 export function openWorkbook(bytes: ArrayBuffer, fileName: string): SheetReader {
@@ -48,31 +56,35 @@ function decodeText(bytes: ArrayBuffer): string {
   }
 }
 
-function readSheet(workbook: WorkBook, index: number): SheetData & { isCut: boolean } {
+function readSheet(workbook: WorkBook, index: number): ReadSheet {
   const name = workbook.SheetNames[index]!;
   const sheet = workbook.Sheets[name] ?? {};
   const used = findUsedRange(sheet);
   const colCount = Math.min(MOST_COLUMNS, used.ec - used.sc + 1);
   const rowCount = Math.min(MOST_ROWS, Math.floor(MOST_CELLS / colCount), used.er - used.sr + 1);
   const fontAt = fontsByCell(workbook, index, used.sr + rowCount);
-
   const cells: (CellObject | undefined)[][] = sheet['!data'] ?? [];
-  const rows = Array.from({ length: rowCount }, (_, row) =>
-    Array.from({ length: colCount }, (_, column) => {
-      const place = { row: used.sr + row, column: used.sc + column };
-      return toSheetCell(cells[place.row]?.[place.column], fontAt(place.row, place.column));
-    }),
-  );
-  const merges = mergesOf(sheet).map(({ sr, sc, er, ec }) => ({
-    ...{ sr: sr - used.sr, er: er - used.sr },
-    ...{ sc: sc - used.sc, ec: ec - used.sc },
-  }));
-  applyMerges(rows, merges);
+  const merges = mergesOf(sheet);
   return {
     name,
-    rows,
+    rowCount,
     colWidths: getColumnWidths(sheet, used, colCount),
     isCut: used.er - used.sr >= rowCount || used.ec - used.sc >= colCount,
+    readRows(from, count) {
+      const first = used.sr + from;
+      const rows = Array.from({ length: Math.min(count, rowCount - from) }, (_, row) =>
+        Array.from({ length: colCount }, (_, column) => {
+          const place = { row: first + row, column: used.sc + column };
+          return toSheetCell(cells[place.row]?.[place.column], fontAt(place.row, place.column));
+        }),
+      );
+      const relative = merges.map(({ sr, sc, er, ec }) => ({
+        ...{ sr: sr - first, er: er - first },
+        ...{ sc: sc - used.sc, ec: ec - used.sc },
+      }));
+      applyMerges(rows, relative);
+      return rows;
+    },
   };
 }
 
@@ -88,11 +100,11 @@ function findUsedRange(sheet: WorkSheet): SheetMerge {
     used.er = Math.max(used.er, er);
     used.ec = Math.max(used.ec, ec);
   };
-  // Neither loop goes through the gaps, of which there may be billions.
+  // Does not go through gaps between the rows, of which there may be a million.
   (sheet['!data'] ?? []).forEach((cells: (CellObject | undefined)[] | undefined, row: number) => {
-    cells?.forEach((cell, column) => {
-      if (cell && (textOf(cell) || fillOf(cell))) add({ sr: row, sc: column, er: row, ec: column });
-    });
+    const isSeen = (cell: CellObject | undefined) => !!cell && !!(textOf(cell) || fillOf(cell));
+    const first = cells?.findIndex(isSeen) ?? -1;
+    if (first >= 0) add({ sr: row, sc: first, er: row, ec: cells!.findLastIndex(isSeen) });
   });
   for (const merge of mergesOf(sheet)) add(merge);
   return used.sr === Infinity ? { sr: 0, sc: 0, er: 0, ec: 0 } : used;
@@ -116,7 +128,7 @@ function fillOf({ s }: CellObject): string | undefined {
 
 export function applyMerges(rows: SheetCell[][], merges: readonly SheetMerge[]): void {
   for (const { sr, sc, er, ec } of merges) {
-    for (let row = sr; row <= Math.min(er, rows.length - 1); row++) {
+    for (let row = Math.max(0, sr); row <= Math.min(er, rows.length - 1); row++) {
       for (let column = sc; column <= Math.min(ec, rows[row]!.length - 1); column++) {
         rows[row]![column]!.hidden = true;
       }

@@ -16,7 +16,8 @@ const bytesOf = (text: string | Uint8Array) => Uint8Array.from(Buffer.from(text)
 const textsOf = (bytes: ArrayBuffer, name: string, sheet = 0) =>
   openWorkbook(bytes, name)
     .readSheet(sheet)
-    .rows.map(cells => cells.map(({ v }) => v));
+    .readRows(0, 100)
+    .map(cells => cells.map(({ v }) => v));
 
 test.each([
   [
@@ -44,12 +45,19 @@ test('a workbook: from its first used cell to the last one that has something to
   expect(openWorkbook(bytes, 'a.xlsx').names).toEqual(['One', 'Two']);
   // Nobody has calculated the sum, so it is no 0.
   expect(textsOf(bytes, 'a.xlsx')).toEqual([['1', '2', '=SUM(A1:B1)']]);
-  const { rows, isCut } = openWorkbook(bytes, 'a.xlsx').readSheet(1);
-  expect(rows).toEqual([
+  const { readRows, isCut } = openWorkbook(bytes, 'a.xlsx').readSheet(1);
+  expect(readRows(0, 100)).toEqual([
     [
       { v: 'x', colSpan: 2, rowSpan: 2 },
       { v: '', hidden: true },
     ],
+    [
+      { v: '', hidden: true },
+      { v: '', hidden: true },
+    ],
+  ]);
+  // A merged cell reaches into rows that are read later.
+  expect(readRows(1, 1)).toEqual([
     [
       { v: '', hidden: true },
       { v: '', hidden: true },

@@ -3,7 +3,7 @@ import { DocumentWorker } from '../file/DocumentWorker';
 import type { DocumentFailureReason } from '../file/failure';
 import type { SheetAnswer, SheetCell, SheetRequest } from './types';
 
-const LEAST_PAUSE_MS = 500;
+const LEAST_PAUSE_MS = 1_000;
 
 export interface LoadedSheet {
   rows: SheetCell[][];

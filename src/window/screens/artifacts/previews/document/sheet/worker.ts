@@ -17,12 +17,11 @@ addEventListener('message', async ({ data }: MessageEvent<SheetRequest>) => {
       answer({ names: (await workbook).names });
       return;
     }
-    const { rows, colWidths, isCut } = (await workbook).readSheet(data.sheet);
-    const about = { sheet: data.sheet, colWidths, isCut, rowCount: rows.length };
-    for (let from = 0, cells = FIRST_CELLS; from < rows.length; cells = MORE_CELLS) {
-      const count = Math.max(1, Math.floor(cells / colWidths.length));
-      answer({ ...about, from, rows: rows.slice(from, from + count) });
-      from += count;
+    const { colWidths, rowCount, isCut, readRows } = (await workbook).readSheet(data.sheet);
+    for (let from = 0, cells = FIRST_CELLS; from < rowCount; cells = MORE_CELLS) {
+      const rows = readRows(from, Math.max(1, Math.floor(cells / colWidths.length)));
+      answer({ sheet: data.sheet, colWidths, rowCount, isCut, from, rows });
+      from += rows.length;
     }
   } catch (error) {
     postMessage({ failure: reasonOf(error) });
