@@ -82,6 +82,7 @@ function openWorkbench({ url, token, stateDir, clientEntryPath }) {
   sources.registerCoworkHandlers(deps);
   return {
     runtime,
+    store,
     createSession: cwd => store.createSession('Bench', cwd).id,
     ask: (channel, request) => handlers.get(channel)({}, request),
     /** Some text of an answer has grown. */
@@ -133,6 +134,95 @@ async function measurePrompt() {
           }),
         gateway.heard(frame => frame.event === 'chat' && frame.payload.sessionKey === sessionKey),
       ),
+  });
+  workbench.runtime.disconnectGatewayClient();
+  await gateway.stop();
+  await model.stop();
+}
+
+/** From a side question to the provider, while the session's turn streams its answer. */
+async function measureSideQuestion() {
+  const streaming = Array.from({ length: 4_000 }, () => [{ text: 'Some words. ' }, { pause: 25 }]).flat();
+  const model = await sources.startScriptedModel([streaming]);
+  const gateway = await startRuntime(model.url);
+  const workbench = openWorkbench(gateway.connection);
+  const sessionId = workbench.createSession(gateway.folder);
+  const growing = workbench.growing();
+  const running = gateway.heard(({ event }) => event === 'agent');
+  await workbench.ask('cowork:session:continue', { sessionId, prompt: 'Go on.' });
+  await growing;
+  const { sessionKey } = await running;
+  const reached = async send => {
+    model.play('Red.');
+    const answered = gateway.heard(({ event }) => event === 'chat.side_result');
+    const time = await timed(() => Promise.all([model.requested(model.requests.length + 1), send()]));
+    await answered;
+    await sleep(20);
+    return time;
+  };
+  await compare({
+    name: 'side question to the provider',
+    limit: 1.3,
+    rounds: 31,
+    ours: () =>
+      reached(() =>
+        workbench.ask('cowork:session:submitBtw', { sessionId, runId: randomUUID(), question: 'Which colour?' }),
+      ),
+    bare: () =>
+      reached(() =>
+        gateway.client.request('chat.send', {
+          sessionKey,
+          message: '/btw Which colour?',
+          idempotencyKey: randomUUID(),
+          deliver: false,
+          cwd: gateway.folder,
+        }),
+      ),
+  });
+  workbench.runtime.stopAllSessions();
+  workbench.runtime.disconnectGatewayClient();
+  await gateway.stop();
+  await model.stop();
+}
+
+/** After a compaction each prompt takes along what was said about it before. */
+async function measureAfterCompaction() {
+  const model = await sources.startScriptedModel();
+  const gateway = await startRuntime(model.url);
+  const workbench = openWorkbench(gateway.connection);
+  const output = 'An error in src/a.ts: the colour is missing. '.repeat(1_200).slice(0, 50_000);
+  const ask = async (sessionId, prompt) => {
+    model.play('Yes.');
+    const ended = workbench.ended(sessionId);
+    const time = await timed(() =>
+      Promise.all([
+        model.requested(model.requests.length + 1),
+        workbench.ask('cowork:session:continue', { sessionId, prompt }),
+      ]),
+    );
+    await ended;
+    return time;
+  };
+  const openSession = async () => {
+    const sessionId = workbench.createSession(gateway.folder);
+    for (let row = 0; row < 300; row++) {
+      const type = ['user', 'assistant', 'tool_result'][row % 3];
+      workbench.store.addMessage(sessionId, { type, content: type === 'tool_result' ? output : `Line ${row}.` });
+    }
+    // The runtime has a long conversation too.
+    for (let part = 0; part < 3; part++) await ask(sessionId, 'and more '.repeat(10_000));
+    return sessionId;
+  };
+  const [shortened, whole] = [await openSession(), await openSession()];
+  // Only the program takes the session for a compacted one, so the runtime has the same work with both.
+  const capsule = workbench.store.getContinuityCapsule(shortened);
+  workbench.store.upsertContinuityCapsule(shortened, { ...capsule, lastCompactedAt: Date.now() });
+  await compare({
+    name: 'prompt to the provider after a compaction',
+    limit: 1.2,
+    rounds: 31,
+    ours: () => ask(shortened, 'Which colour is missing in src/a.ts?'),
+    bare: () => ask(whole, 'Which colour is missing in src/a.ts?'),
   });
   workbench.runtime.disconnectGatewayClient();
   await gateway.stop();
@@ -287,6 +377,8 @@ function report(name, value, other, limit, unit) {
 }
 
 await measurePrompt();
+await measureSideQuestion();
+await measureAfterCompaction();
 await measureToolCalls();
 await measureMemory();
 await measureStreaming();

@@ -42,6 +42,8 @@ export function createContinuityContext(store: ContinuityStore): ContinuityConte
   // The compaction after which each session got the full section. It is sent once more after a restart.
   const continuityFullBridgeCompactedAtBySession = new Map<string, number>();
   const workspaceRehydrationBridgeCompactedAtBySession = new Map<string, number>();
+  // What stands before a compaction no longer changes, so it is read once. Only the session asked last is kept.
+  let searched: { sessionId: string; compactedAt: number; messages: CoworkMessage[] } | undefined;
 
   return {
     refreshContinuityCapsule(sessionId, source, options = {}) {
@@ -103,9 +105,12 @@ export function createContinuityContext(store: ContinuityStore): ContinuityConte
     buildTopKEvidenceBridge(sessionId, prompt) {
       try {
         const capsule = store.getContinuityCapsule(sessionId);
-        if (!capsule?.lastCompactedAt) return '';
-        const messages = store.getLatestBeginnings(sessionId, SEARCHED_MESSAGES);
-        const text = buildCoworkTopKEvidenceBridge({ messages, prompt, capsule });
+        const compactedAt = capsule?.lastCompactedAt;
+        if (!compactedAt) return '';
+        if (searched?.sessionId !== sessionId || searched.compactedAt !== compactedAt) {
+          searched = { sessionId, compactedAt, messages: store.getLatestBeginnings(sessionId, SEARCHED_MESSAGES) };
+        }
+        const text = buildCoworkTopKEvidenceBridge({ messages: searched.messages, prompt, capsule });
         if (text) {
           console.debug(
             `[CoworkTopKEvidence] injected retrieved evidence bridge for session ${sessionId}. Bridge length ${text.length}.`,
@@ -122,6 +127,7 @@ export function createContinuityContext(store: ContinuityStore): ContinuityConte
     },
 
     forgetSession(sessionId) {
+      if (searched?.sessionId === sessionId) searched = undefined;
       continuityFullBridgeCompactedAtBySession.delete(sessionId);
       workspaceRehydrationBridgeCompactedAtBySession.delete(sessionId);
     },

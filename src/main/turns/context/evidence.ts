@@ -70,9 +70,9 @@ export function buildCoworkTopKEvidenceBridge({ messages, prompt, capsule }: Evi
   if (!compactedAt || !prompt.trim()) return '';
   const terms = extractQueryTerms(buildQueryText(prompt, capsule));
   if (Object.values(terms).every(list => list.length === 0)) return '';
-  const request = collapseWhitespace(prompt);
-  const candidates = messages.filter(({ type, timestamp, content }) => {
-    const text = timestamp <= compactedAt && TYPE_WEIGHTS[type] ? collapseWhitespace(content) : '';
+  const request = searchable(prompt);
+  const candidates = messages.filter(message => {
+    const text = message.timestamp <= compactedAt && TYPE_WEIGHTS[message.type] ? searchableTextOf(message) : '';
     return text && text !== request;
   });
   const taken = candidates
@@ -138,9 +138,9 @@ const expandSynonyms = (words: string[]): string[] =>
   SYNONYM_GROUPS.filter(group => group.some(member => words.includes(member))).flat();
 
 /** `age` goes from 0 for the oldest message to just under 1 for the newest. */
-function scoreMessage({ type, content, metadata }: CoworkMessage, terms: QueryTerms, age: number): number {
-  const text = collapseWhitespace([content, ...toolTexts(content, metadata)].join('\n')).toLowerCase();
-  if (!text) return 0;
+function scoreMessage(message: CoworkMessage, terms: QueryTerms, age: number): number {
+  const { type } = message;
+  const text = searchableTextOf(message);
   const weight = TYPE_WEIGHTS[type] ?? 0;
   const isThere = (term: string) => text.includes(term);
   let score = weight;
@@ -153,6 +153,21 @@ function scoreMessage({ type, content, metadata }: CoworkMessage, terms: QueryTe
   for (const word of terms.wordTerms.filter(isThere)) score += word.length > 8 ? 2 : 1;
   if (type === 'assistant' && score > weight && COMPLETED_FACT_RE.test(text)) score += 2;
   return score + RECENCY_BONUS * age;
+}
+
+const searchable = (text: string) => collapseWhitespace(text).toLowerCase();
+
+/** The same messages are searched for every prompt. */
+const searchableTexts = new WeakMap<CoworkMessage, string>();
+
+function searchableTextOf(message: CoworkMessage): string {
+  const { content, metadata } = message;
+  let text = searchableTexts.get(message);
+  if (text === undefined) {
+    text = content.trim() && searchable([content, ...toolTexts(content, metadata)].join('\n'));
+    searchableTexts.set(message, text);
+  }
+  return text;
 }
 
 /** A result is usually stored twice, as content and as metadata. */

@@ -88,3 +88,21 @@ test('the first preface stays if the agent has nothing to add', async () => {
   await ended();
   expect(bench.rows(session)).toEqual(['user: Plan it', 'assistant: First.']);
 });
+
+test('a runtime that may shorten answers is asked for the whole one before the turn ends', async () => {
+  gateway.caps = [];
+  agent(await sent(1), 'assistant', { text: 'First.' });
+  chat(await sent(1), 'final', 'First.');
+  const again = await sent(2);
+  gateway.answers['chat.history'] = {
+    messages: [
+      { role: 'user', content: again.message, timestamp: Date.now() },
+      { role: 'assistant', content: PLAN },
+    ],
+  };
+  agent(again, 'assistant', { text: 'Second.' });
+  chat(again, 'final', 'Second.');
+  agent(again, 'lifecycle', { phase: 'end' });
+  await ended();
+  expect(bench.rows(session).slice(1)).toEqual([expect.stringContaining(PLAN)]);
+});

@@ -2,6 +2,8 @@ import { extractGatewayMessageText } from '@main/sync';
 import { trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 import { extractLastAssistantSegmentInTurn, inspectCurrentTurnToolWork } from '../../history';
+import { finishAnswer } from '../../messages/answerRow';
+import { isPlanModeResponseComplete } from '../../planMode/plan';
 import { endInAnyCase } from '../../run/endTurn';
 import { showContextMaintenance, showRunning } from '../../run/status';
 import { isCurrentTurn, laterInTurn } from '../../turns';
@@ -65,15 +67,24 @@ async function completeDeferred(guess: Guess, runId: string): Promise<void> {
   const isUnanswered = () => ending.pendingThinkingOnlyHint && !text.currentText.trim();
   if (ending.completion?.isSilent) ending.mayReopen = true;
   cancelCompletion(guess);
-  if (isUnanswered()) {
-    await syncFinalAssistantWithHistory(guess);
-    if (!isCurrentTurn(turns, turn)) return;
+  if (turn.planMode && !isPlanModeResponseComplete(text.currentText)) {
+    await syncFinalAssistantWithHistory(guess, takePlan);
   }
+  if (isUnanswered()) await syncFinalAssistantWithHistory(guess);
+  if (!isCurrentTurn(turns, turn)) return;
   const needsHint = isUnanswered();
   completeTurn(turns, turn, runId, () => {
     if (needsHint) addThinkingOnlyHint(turns, turn);
     clearContextMaintenanceState(guess, 'deferred completion finished');
   });
+}
+
+/** A whole plan in the runtime's history takes the place of the answer so far. */
+function takePlan({ turns, turn }: Guess, history: unknown[]): void {
+  const plan = extractLastAssistantSegmentInTurn(history);
+  if (!isPlanModeResponseComplete(plan)) return;
+  turn.answer.assistantMessageId ??= turn.answer.lastCommittedAssistantMessageId;
+  finishAnswer(turns, turn, plan, undefined);
 }
 
 /** Gives the turn more time, because more of the answer has arrived. */
@@ -158,9 +169,9 @@ export async function completeChannelTurnFallback(guess: Guess): Promise<void> {
 }
 
 /** Reads the end of the answer from the runtime's history. A failure leaves everything as it is. */
-export async function syncFinalAssistantWithHistory(guess: Guess): Promise<void> {
+export async function syncFinalAssistantWithHistory(guess: Guess, take = takeHistory): Promise<void> {
   try {
-    takeHistory(guess, await readTurnHistory(guess.turns, guess.turn));
+    take(guess, await readTurnHistory(guess.turns, guess.turn));
   } catch (error) {
     console.warn('[OpenClawRuntime] the final answer could not be read from the history:', error);
   }

@@ -1,18 +1,22 @@
 import type { KitReference } from '@shared/kits/records';
 import type { SkillRecord } from '@shared/skills/records';
+import { t } from '@window/services/i18n';
+import { GoalIcon } from '@window/widgets';
 import { Blocks, Sparkles } from 'lucide-react';
 import type { ReactNode } from 'react';
 
 interface UserMessageCapabilityBadgesProps {
+  isGoal: boolean;
   kits?: readonly KitReference[];
   skills: readonly SkillRecord[];
 }
 
-/** The kits and skills that a message was sent with. */
-export function UserMessageCapabilityBadges({ kits = [], skills }: UserMessageCapabilityBadgesProps) {
-  if (kits.length === 0 && skills.length === 0) return null;
+/** What a message was sent as, and with which kits and skills. */
+export function UserMessageCapabilityBadges({ isGoal, kits = [], skills }: UserMessageCapabilityBadgesProps) {
+  if (!isGoal && kits.length === 0 && skills.length === 0) return null;
   return (
     <div className="mt-1.5 flex max-w-[85%] flex-wrap justify-end gap-1.5">
+      {isGoal && <Badge icon={<GoalIcon className="size-3" />}>{t('coworkGoal')}</Badge>}
       {kits.map(({ id, name, uri }) => (
         <Badge key={`kit:${id}`} icon={<Blocks aria-hidden="true" className="size-3" />} tooltip={uri}>
           {name?.trim() || `@${id}`}

@@ -54,6 +54,11 @@ test('kits and skills stand below it, those without a name by their id', async (
   ]);
 });
 
+test('a goal shows its objective and what it is', async () => {
+  await draw('/goal Count the lines', { goalSetting: { action: 'start', objective: 'Count the lines' } });
+  expect(place.container.textContent).toMatch(/^Count the linesGoal/);
+});
+
 test('its copy button tells whether it has worked', async () => {
   vi.useFakeTimers();
   vi.spyOn(console, 'warn').mockImplementation(() => undefined);

@@ -1,3 +1,4 @@
+import { hasGoalSettingMessageMetadata } from '@shared/cowork/goalCommandDisplay';
 import type { CoworkMessage } from '@shared/cowork/records';
 import type { SkillRecord } from '@shared/skills/records';
 import { splitAttachmentLines } from '@window/services/cowork/payload';
@@ -21,17 +22,17 @@ interface UserMessageItemProps {
   onReEdit?(message: CoworkMessage): void;
 }
 
+const GOAL_COMMAND = /^\/goal\s+/i;
 const COPY_LOG = { tag: 'UserMessageItem', failure: 'Failed to copy user message content to the clipboard.' };
 
 export const UserMessageItem = memo(function UserMessageItem({ message, skills, onReEdit }: UserMessageItemProps) {
   const { content, metadata = {}, timestamp } = message;
+  const isGoal = hasGoalSettingMessageMetadata(metadata);
   const { text, files } = useMemo(() => {
     const sent = splitAttachmentLines(content);
-    return {
-      text: parseUserMessageForDisplay(sent.text, metadata.localMediaAttachments),
-      files: sent.attachments,
-    };
-  }, [content, metadata.localMediaAttachments]);
+    const shown = parseUserMessageForDisplay(sent.text, metadata.localMediaAttachments);
+    return { text: isGoal ? shown.replace(GOAL_COMMAND, '') : shown, files: sent.attachments };
+  }, [content, metadata.localMediaAttachments, isGoal]);
   const sentSkills = skills.filter(({ id }) => metadata.skillIds?.includes?.(id));
   return (
     <div className="group/user flex flex-col items-end pt-6">
@@ -50,7 +51,7 @@ export const UserMessageItem = memo(function UserMessageItem({ message, skills, 
           {renderUserMessageParts(text)}
         </div>
       )}
-      <UserMessageCapabilityBadges kits={metadata.kitReferences} skills={sentSkills} />
+      <UserMessageCapabilityBadges isGoal={isGoal} kits={metadata.kitReferences} skills={sentSkills} />
       <div className="flex h-7 items-center gap-0.5 opacity-0 transition-opacity group-focus-within/user:opacity-100 group-hover/user:opacity-100">
         <span className="mr-1.5 text-small text-text-muted">{formatMessageDateTime(timestamp)}</span>
         {text && (
