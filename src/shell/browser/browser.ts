@@ -221,6 +221,8 @@ async function launch(executable: string, settings: BrowserSettings, url: string
       ...safety,
       '--hide-crash-restore-bubble',
       '--remote-debugging-pipe',
+      // An embedded page can't take the keyboard before the user has clicked into it.
+      '--enable-features=BlockingFocusWithoutUserActivation',
       ...(settings.direct ? ['--no-proxy-server'] : []),
       ...extraArguments(),
     ],
