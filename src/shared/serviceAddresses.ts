@@ -8,5 +8,7 @@ export const SKIN_KIT_ICON_URL = 'https://content.kelvra.invalid/kits/ai-skin-de
 export const CHAT_SERVICE_BASE_URL = 'https://chat.kelvra.invalid';
 export const PRIVACY_POLICY_URL = 'https://www.kelvra.invalid/vorlo-code/privacy';
 export const VORLO_CODE_SITE_URL = 'https://www.kelvra.invalid';
+/** Company data for agents, from an outside service. */
+export const QICHACHA_URL = 'https://agent.qichacha.invalid';
 /** The public registry of skills and plug-ins. */
 export const CLAWHUB_URL = 'https://clawhub.invalid';

@@ -1,1 +1,2 @@
+export { getKitStoreUrl, getServerApiBaseUrl, getSkillStoreUrl } from './session/endpoints';
 export { startAccounts } from './start';

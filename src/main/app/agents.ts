@@ -3,6 +3,7 @@ import { openCowork, startCowork } from '../cowork';
 import { startEngine } from '../engine';
 import { noIm } from '../im/types';
 import { noKits } from '../kits/types';
+import { startMcp } from '../mcp';
 import { startProviders } from '../providers';
 import { startRuntimeConfig } from '../runtimeConfig';
 import { noScheduledTasks } from '../scheduledTasks/types';
@@ -38,6 +39,7 @@ export function startAgents(main: Main) {
   });
   const turns = startTurns(main, { cowork, engine, apiConfig, modelRefs });
   const skills = startSkills(main, skillStore, { engine, connectGateway: turns.connectGateway });
+  startMcp(main, { engine });
   startCowork(main, cowork, { ...turns, engine, modelRefs, im: noIm, scheduledTasks });
 
   return {

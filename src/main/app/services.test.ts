@@ -33,7 +33,6 @@ const STILL_TO_COME = [
   'im.*',
   'kits.*',
   'localWebServices.*',
-  'mcp.*',
   'media.*',
   'openaiCodexOAuth.*',
   'openclaw.browser.getStatus',

@@ -2,7 +2,9 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { McpStore } from '@main/mcp';
 import type { GatewayClientConstructor, GatewayClientLike } from '@shared/runtime/client';
+import { createTestDatabase } from '@support/database';
 import { listGatewayPids } from '@support/gatewayProcesses';
 import { createTestBridge } from '@support/mainBridge';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -93,6 +95,7 @@ beforeEach(() => {
     },
     systemProxy: new SystemProxy({ isReady: () => true, resolveProxy: async () => 'DIRECT' }),
     bridge,
+    mcpStore: new McpStore(createTestDatabase()),
     permissions: { ask() {}, dismiss() {} },
     getCurrentApiConfig: () => null,
     waitForPendingTokenRefresh: async () => {},

@@ -1,5 +1,9 @@
-import { McpRuntime, type McpRuntimeDeps } from '@main/mcp';
+import path from 'node:path';
+import type { MainBridge } from '@main/bridge';
+import { NodeRuntime } from '@main/ground/nodeRuntime';
+import { McpRuntime, type McpRuntimeDeps, McpServers, type McpStore } from '@main/mcp';
 import type { CoworkApiConfig } from '@main/providers';
+import { mcp } from '@shared/mcp/bridge';
 import { engine } from '@shared/openclawEngine/bridge';
 import {
   OpenClawEnginePhase,
@@ -27,6 +31,8 @@ import type {
 
 export interface EngineDeps extends Pick<BootstrapDeps, 'waitForPendingTokenRefresh'>, McpRuntimeDeps {
   app: Pick<Shell['app'], 'paths' | 'packaged'>;
+  bridge: Pick<MainBridge, 'publish'>;
+  mcpStore: McpStore;
   systemProxy: SystemProxy;
   getCurrentApiConfig(): CoworkApiConfig | null;
 }
@@ -35,6 +41,7 @@ export interface EngineDeps extends Pick<BootstrapDeps, 'waitForPendingTokenRefr
 export class Engine {
   readonly environment: AgentEnvironment;
   readonly extensions: RuntimeExtensions;
+  readonly mcpServers: McpServers;
 
   private readonly runtimeRoots: string[];
   private readonly manager: OpenClawEngineManager;
@@ -52,6 +59,7 @@ export class Engine {
     this.extensions = new RuntimeExtensions(place);
     this.runtimeRoots = listRuntimeRootCandidates(place);
     this.mcp = new McpRuntime(deps);
+    this.mcpServers = this.openMcpServers();
     this.manager = new OpenClawEngineManager({
       place,
       extensions: this.extensions,
@@ -62,7 +70,7 @@ export class Engine {
     this.configApply = new ConfigApply({
       manager: this.manager,
       adapter: this.adapter,
-      mcp: this.mcp,
+      mcpServers: this.mcpServers,
       getConfigSync: () => this.getConfigSync(),
     });
     this.bootstrap = new Bootstrap({
@@ -88,7 +96,7 @@ export class Engine {
       extensions: this.extensions,
       runtimeRoots: this.runtimeRoots,
       systemProxy: this.deps.systemProxy,
-      getResolvedMcpServers: () => this.mcp.getResolvedServersCache(),
+      getResolvedMcpServers: () => this.mcpServers.getResolvedServersCache(),
       getAskUserCallbackUrl: () => this.mcp.getAskUserCallbackUrl(),
       getMediaCallbackUrl: () => this.mcp.getMediaCallbackUrl(),
       getMcpBridgeSecret: () => this.mcp.getBridgeSecret(),
@@ -150,6 +158,26 @@ export class Engine {
   async dispose(): Promise<void> {
     this.configApply.dispose();
     await Promise.all([this.manager.dispose(), this.mcp.dispose()]);
+  }
+
+  private openMcpServers(): McpServers {
+    const { app, bridge, mcpStore: store } = this.deps;
+    const { environment } = this;
+    const executable = environment.getElectronNodeRuntimePath();
+    const { platform } = process;
+    const node = new NodeRuntime({ ...app.paths, packaged: app.packaged, executable, platform });
+    return new McpServers({
+      store,
+      node,
+      installRoot: path.join(app.paths.userData, 'openclaw', 'mcp-packages'),
+      getToolEnv: () => environment.getNodeToolEnv(),
+      shimEnv: {
+        CRUBELAI_ELECTRON_PATH: executable,
+        ...(app.packaged && { CRUBELAI_NPM_BIN_DIR: node.npmBinDir }),
+      },
+      publishChange: () => bridge.publish(mcp.onChanged),
+      syncOpenClawConfig: options => this.syncOpenClawConfig(options),
+    });
   }
 
   private getConfigSync(): OpenClawConfigSync {

@@ -1,6 +1,7 @@
 import type { AccountAccess } from '@main/accounts/types';
 import type { Main } from '@main/app/types';
 import { sendTo } from '@main/bridge';
+import { McpStore } from '@main/mcp';
 import type { ApiConfigResolver } from '@main/providers';
 import { engine as members } from '@shared/openclawEngine/bridge';
 import { Engine, type EngineDeps } from './engine';
@@ -16,7 +17,7 @@ export interface EngineNeighbours extends Pick<EngineDeps, 'permissions' | 'reso
 
 /** Creates the engine. It starts with `bootstrap`, after the missing parts have been attached. */
 export function startEngine(main: Main, { accounts, apiConfig, ...neighbours }: EngineNeighbours) {
-  const { shell, store, settings, bridge, mainWindow, onStop } = main;
+  const { shell, store, protector, settings, bridge, mainWindow, onStop } = main;
   const systemProxy = new SystemProxy({
     isReady: () => shell.app.ready,
     resolveProxy: url => shell.net.resolveProxy(url),
@@ -25,6 +26,7 @@ export function startEngine(main: Main, { accounts, apiConfig, ...neighbours }: 
     ...neighbours,
     app: shell.app,
     bridge,
+    mcpStore: new McpStore(store.getDatabase(), protector),
     systemProxy,
     getCurrentApiConfig: () => apiConfig.getCurrentApiConfig(),
     waitForPendingTokenRefresh: () => accounts.waitForPendingTokenRefresh(),

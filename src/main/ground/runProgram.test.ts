@@ -11,7 +11,10 @@ test('returns output and exit code, and hands the output on as it comes', async 
   const heard: string[] = [];
   const script =
     "console.log('你好'); console.error(process.env.GIVEN); process.stdin.on('end', () => process.exit(3)).resume()";
-  const result = await run(script, { env: { GIVEN: 'yes' }, onOutput: (text: string) => heard.push(text) });
+  const result = await run(script, {
+    env: { ...process.env, GIVEN: 'yes' },
+    onOutput: (text: string) => heard.push(text),
+  });
   expect(result).toMatchObject({ code: 3, stdout: '你好\n', stderr: 'yes\n' });
   expect(heard.toSorted()).toEqual(['yes\n', '你好\n']);
 });

@@ -5,7 +5,7 @@ export interface ProgramOptions {
   /** Afterwards the program is ended, with everything that it has started. */
   timeoutMs: number;
   cwd?: string;
-  /** Added to the variables of this process. */
+  /** All its variables. Without them it gets those of this process. */
   env?: NodeJS.ProcessEnv;
   /** Ends the program like the time limit. */
   stopped?: AbortSignal;
@@ -38,7 +38,7 @@ export function runProgram(program: string, args: string[], options: ProgramOpti
     stopped?.throwIfAborted();
     const child = spawn(program, args, {
       cwd,
-      env: { ...process.env, ...env },
+      env,
       stdio: ['ignore', 'pipe', 'pipe'],
       // A group of its own, so that its helpers end with it.
       detached: process.platform !== 'win32',

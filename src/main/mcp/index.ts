@@ -1,4 +1,6 @@
 export { McpRuntime, type McpRuntimeDeps } from './mcpRuntime';
-export { McpStore } from './mcpStore';
-export type * from './records';
+export { McpServers } from './servers/mcpServers';
+export { McpStore } from './servers/mcpStore';
+export { safeServerKey } from './servers/serverKey';
+export { startMcp } from './start';
 export type * from './types';

@@ -10,7 +10,6 @@ beforeEach(async () => {
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   sent.length = 0;
   runtime = new McpRuntime({
-    bridge,
     permissions: new WaitingPermissions(bridge),
     resolveDesktopSessionId: key => (key === 'agent:main:known' ? 'session-1' : null),
   });

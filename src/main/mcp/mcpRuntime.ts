@@ -1,14 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import type { MainBridge } from '@main/bridge';
 import { describeCommand } from '@shared/cowork/commandDanger';
 import { ASK_USER_QUESTION_TOOL_NAME, SESSION_AGNOSTIC_PERMISSION_SESSION_ID } from '@shared/cowork/constants';
 import type { CoworkPermissionRequest } from '@shared/cowork/records';
-import { mcp } from '@shared/mcp/bridge';
 import { McpBridgeServer } from './bridge/mcpBridgeServer';
-import type { AskUserAnswer, AskUserRequest, MediaGenerationHandler, ResolvedMcpServer } from './types';
+import type { AskUserAnswer, AskUserRequest, MediaGenerationHandler } from './types';
 
 export interface McpRuntimeDeps {
-  bridge: Pick<MainBridge, 'publish'>;
   /** Shows a question until it is answered or dismissed. */
   permissions: { ask(sessionId: string, request: CoworkPermissionRequest): void; dismiss(requestId: string): void };
   /** Returns the session of a runtime key, or null for conversations held elsewhere. */
@@ -17,13 +14,12 @@ export interface McpRuntimeDeps {
   onAskUserDismissed?(requestId: string): void;
 }
 
-/** Provides the MCP servers for the agent, and handles its questions to the user. */
+/** Takes the agent's questions to the user, and its requests for media. */
 export class McpRuntime {
   /** New in every run, so that processes from an earlier run can't ask questions. */
   private readonly secret = randomUUID();
   private server: McpBridgeServer | null = null;
   private starting: Promise<void> | null = null;
-  private resolvedServers: ResolvedMcpServer[] = [];
   private mediaGenerationHandler: MediaGenerationHandler | null = null;
 
   constructor(private readonly deps: McpRuntimeDeps) {}
@@ -65,27 +61,6 @@ export class McpRuntime {
 
   setMediaGenerationHandler(handler: MediaGenerationHandler): void {
     this.mediaGenerationHandler = handler;
-  }
-
-  async getResolvedServers(): Promise<ResolvedMcpServer[]> {
-    return [];
-  }
-
-  async refreshResolvedServersCache(): Promise<ResolvedMcpServer[]> {
-    this.resolvedServers = await this.getResolvedServers();
-    return this.resolvedServers;
-  }
-
-  getResolvedServersCache(): ResolvedMcpServer[] {
-    return this.resolvedServers;
-  }
-
-  clearResolvedServersCache(): void {
-    this.resolvedServers = [];
-  }
-
-  broadcastServersChanged(): void {
-    this.deps.bridge.publish(mcp.onChanged);
   }
 
   private async listen(): Promise<void> {

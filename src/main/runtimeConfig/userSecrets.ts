@@ -24,9 +24,17 @@ export class UserSecrets {
     if (!isRecord(value)) return value;
     const entries = Object.entries(value).map(([name, inner]) => [
       name,
-      OWN_NAME.test(name) ? inner : this.conceal(inner, ...place, name),
+      OWN_NAME.test(name) ? this.keepAsTyped(inner, ...place, name) : this.conceal(inner, ...place, name),
     ]);
     return Object.fromEntries(entries);
+  }
+
+  /**
+   * Replaces only texts that could be mistaken for placeholders. Otherwise a pasted server could ask for the key of a
+   * provider.
+   */
+  keepAsTyped<Value>(value: Value, ...place: string[]): Value {
+    return JSON.stringify(value)?.includes('${') ? this.conceal(value, ...place) : value;
   }
 
   private keep(value: string, place: string[]): string {

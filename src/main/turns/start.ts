@@ -26,6 +26,10 @@ export function startTurns(
     subagentRuns: new SubagentRunStore(store.getDatabase()),
     subagentMessages: new SubagentMessageStore(store.getDatabase()),
     normalizeModelRef: reference => modelRefs.normalizeOpenClawModelRef(reference),
+    onGatewayClientReady() {
+      const client = runtime.getGatewayClient();
+      if (client) void engine.mcpServers.checkServers(client);
+    },
     resolveModelSource: id => resolveModelSourceForOpenClawProvider(id, apiConfig.listProviderSourceEntries()),
   });
   const router = new CoworkEngineRouter({ getCurrentEngine: () => 'openclaw', openclawRuntime: runtime });

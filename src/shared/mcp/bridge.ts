@@ -1,5 +1,6 @@
 import { event, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
+import type { McpServerInput, McpServerRecord } from './records';
 
 const McpIpcChannel = {
   List: 'mcp:list',
@@ -15,21 +16,24 @@ const McpIpcChannel = {
   Changed: 'mcp:changed',
 } as const;
 
-type Answer = IpcResult<Record<string, unknown>>;
-type ServerData = Record<string, unknown>;
+/** Every change answers with the whole list, oldest first. */
+export type McpServersAnswer = IpcResult<{ servers: McpServerRecord[] }>;
 
 export const mcp = {
-  list: request<[], Answer>(McpIpcChannel.List),
-  create: request<[server: ServerData], Answer>(McpIpcChannel.Create),
-  update: request<[id: string, server: ServerData], Answer>(McpIpcChannel.Update),
-  delete: request<[id: string], Answer>(McpIpcChannel.Delete),
-  deleteByRegistryId: request<[registryId: string], Answer>(McpIpcChannel.DeleteByRegistryId),
-  setEnabled: request<[options: { id: string; enabled: boolean }], Answer>(McpIpcChannel.SetEnabled),
-  setEnabledByRegistryId: request<[options: { registryId: string; enabled: boolean }], Answer>(
+  list: request<[], McpServersAnswer>(McpIpcChannel.List),
+  create: request<[server: McpServerInput], McpServersAnswer>(McpIpcChannel.Create),
+  update: request<[id: string, server: Partial<McpServerInput>], McpServersAnswer>(McpIpcChannel.Update),
+  delete: request<[id: string], McpServersAnswer>(McpIpcChannel.Delete),
+  deleteByRegistryId: request<[registryId: string], McpServersAnswer>(McpIpcChannel.DeleteByRegistryId),
+  setEnabled: request<[options: { id: string; enabled: boolean }], McpServersAnswer>(McpIpcChannel.SetEnabled),
+  setEnabledByRegistryId: request<[options: { registryId: string; enabled: boolean }], McpServersAnswer>(
     McpIpcChannel.SetEnabledByRegistryId,
   ),
-  retryLaunchResolution: request<[id: string], Answer>(McpIpcChannel.RetryLaunchResolution),
-  fetchMarketplace: request<[], Answer>(McpIpcChannel.FetchMarketplace),
-  connectQichacha: request<[], Answer>(McpIpcChannel.ConnectQichacha),
+  /** Answered when the preparation has ended, in whatever way. The outcome is in the list. */
+  retryLaunchResolution: request<[id: string], McpServersAnswer>(McpIpcChannel.RetryLaunchResolution),
+  /** The data comes from outside and is not checked. */
+  fetchMarketplace: request<[], IpcResult<{ data: unknown }>>(McpIpcChannel.FetchMarketplace),
+  connectQichacha: request<[], McpServersAnswer>(McpIpcChannel.ConnectQichacha),
+  /** A server's state has changed, not the list. */
   onChanged: event(McpIpcChannel.Changed),
 };

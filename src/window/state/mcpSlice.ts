@@ -1,9 +1,5 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
-
-export interface McpServerRecord {
-  id: string;
-  [field: string]: any;
-}
+import type { McpServerRecord } from '@shared/mcp/records';
 
 const initialState: { servers: McpServerRecord[] } = { servers: [] };
 

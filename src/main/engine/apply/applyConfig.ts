@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import { gwDiagTs } from '@main/ground/localTime';
-import type { McpRuntime } from '@main/mcp';
+import type { McpServers } from '@main/mcp';
 import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
 import type { AttachedAdapter } from '../attachedAdapter';
 import type { OpenClawEngineManager } from '../gateway/manager';
@@ -11,7 +11,7 @@ import { haveSecretsChanged } from './secretChanges';
 export interface ApplyDeps {
   manager: OpenClawEngineManager;
   adapter: AttachedAdapter;
-  mcp: Pick<McpRuntime, 'refreshResolvedServersCache' | 'clearResolvedServersCache'>;
+  mcpServers: Pick<McpServers, 'refreshResolvedServersCache' | 'clearResolvedServersCache'>;
   configSync: OpenClawConfigSync;
   delivery: ConfigDelivery;
   scheduleDeferredRestart(reason: string): void;
@@ -26,7 +26,7 @@ export async function applyOpenClawConfig(
   const { reason, restartGatewayIfRunning = false, expectedImpact = 'none' } = options;
   const log = (text: string) => console.log(`${gwDiagTs()} config apply: ${text}`);
   log(`start. reason=${reason}, restartGatewayIfRunning=${restartGatewayIfRunning}, expectedImpact=${expectedImpact}`);
-  await refreshMcpServers(deps.mcp);
+  await refreshMcpServers(deps.mcpServers);
 
   const written = configSync.sync();
   const { changed, bindingsChanged = false, restartImpact = 'none' } = written;
@@ -67,12 +67,12 @@ export async function applyOpenClawConfig(
 }
 
 /** Prepared in advance, because the writer is synchronous. */
-async function refreshMcpServers(mcp: ApplyDeps['mcp']): Promise<void> {
+async function refreshMcpServers(servers: ApplyDeps['mcpServers']): Promise<void> {
   try {
-    await mcp.refreshResolvedServersCache();
+    await servers.refreshResolvedServersCache();
   } catch (error) {
     console.warn('[OpenClaw] getResolvedMcpServers failed (non-fatal):', error);
-    mcp.clearResolvedServersCache();
+    servers.clearResolvedServersCache();
   }
 }
 

@@ -1,16 +1,7 @@
-import { createHash } from 'node:crypto';
 import { normalizeMcpServerUrlInput } from '@shared/mcp/serverUrl';
 import type { McpServerConfig } from '@shared/runtime';
-import type { ResolvedMcpServer } from '../../mcp';
+import { type ResolvedMcpServer, safeServerKey } from '../../mcp';
 import type { UserSecrets } from '../userSecrets';
-
-const KEY_MAX_CHARS = 32;
-
-/** Converts a name into a key for tool names. Different names result in different keys. */
-export function safeServerKey(name: string): string {
-  const key = name.replace(/[^A-Za-z0-9_-]/g, '_').slice(0, KEY_MAX_CHARS);
-  return key === name ? key : `${key}_${createHash('sha256').update(name).digest('hex').slice(0, 6)}`;
-}
 
 export function buildOpenClawMcpServers(
   servers: ResolvedMcpServer[],
@@ -32,8 +23,8 @@ const isFilled = (value: object | undefined): value is object => value !== undef
 
 function commandEntry({ name, command, args, env }: CommandServer, secrets: UserSecrets): McpServerConfig {
   return {
-    ...(command && { command }),
-    ...(isFilled(args) && { args }),
+    ...(command && { command: secrets.keepAsTyped(command, 'mcp', name, 'command') }),
+    ...(isFilled(args) && { args: secrets.keepAsTyped(args, 'mcp', name, 'args') }),
     ...(isFilled(env) && { env: secrets.conceal(env, 'mcp', name, 'env') }),
   };
 }
@@ -43,7 +34,7 @@ function addressEntry({ name, transportType, url, headers }: AddressServer, secr
   if (!address.ok) return undefined;
   const lowerCased = Object.entries(headers ?? {}).map(([header, value]) => [header.toLowerCase(), value]);
   const entry: McpServerConfig = {
-    url: address.url,
+    url: secrets.keepAsTyped(address.url, 'mcp', name, 'url'),
     ...(lowerCased.length && { headers: secrets.conceal(Object.fromEntries(lowerCased), 'mcp', name, 'headers') }),
     ...(transportType === 'http' && { transport: 'streamable-http' as const }),
   };

@@ -1,4 +1,4 @@
-import type { ValueOf } from '@shared/valueOf';
+import type { ValueOf } from '../valueOf';
 
 export const McpLaunchResolverKind = { Npx: 'npx', Uvx: 'uvx', Python: 'python', Raw: 'raw' } as const;
 export type McpLaunchResolverKind = ValueOf<typeof McpLaunchResolverKind>;
@@ -60,6 +60,8 @@ export interface McpServerRecord extends McpServerInput {
   enabled: boolean;
   isBuiltIn: boolean;
   launchResolution?: McpLaunchResolution;
+  /** Why the agent gets no tools of it, as the running agent runtime says. */
+  problem?: string;
   createdAt: number;
   updatedAt: number;
 }

@@ -1,8 +1,8 @@
 import { createProtector } from '@main/storage/protector';
+import type { McpLaunchResolution } from '@shared/mcp/records';
 import { createTestDatabase } from '@support/database';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { McpStore } from './mcpStore';
-import type { McpLaunchResolution } from './records';
 
 let db: ReturnType<typeof createTestDatabase>;
 let store: McpStore;

@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import { createProtector, createQueries, openAt, type Protector, type Queries } from '@main/storage';
 import { isRecord, parseJson } from '@shared/json';
-import type Database from 'better-sqlite3';
 import type {
   McpLaunchResolution,
   McpServerConfig,
   McpServerInput,
   McpServerRecord,
   McpTransportType,
-} from './records';
+} from '@shared/mcp/records';
+import type Database from 'better-sqlite3';
 
 interface ServerRow {
   id: string;

@@ -1,0 +1,11 @@
+import { VORLO_CODE_SITE_URL } from '@shared/serviceAddresses';
+
+/** Returns the address from the environment, else the maker's. It never ends with a slash. */
+const address = (variable: string, otherwise: string) => () =>
+  process.env[variable]?.trim().replace(/\/+$/, '') || otherwise;
+
+const API_BASE_URL = `${VORLO_CODE_SITE_URL}/api`;
+
+export const getServerApiBaseUrl = address('VUDIZIZAD_SERVER_API_URL', VORLO_CODE_SITE_URL);
+export const getSkillStoreUrl = address('VUDIZIZAD_SKILL_STORE_URL', `${API_BASE_URL}/desktop/skill-store`);
+export const getKitStoreUrl = address('VUDIZIZAD_KIT_STORE_URL', `${API_BASE_URL}/desktop/kit-store`);

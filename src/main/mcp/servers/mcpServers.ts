@@ -1,0 +1,144 @@
+import { errorText } from '@shared/errorText';
+import { McpLaunchResolutionStatus, type McpServerRecord } from '@shared/mcp/records';
+import type { AnswerOf, GatewayClientLike } from '@shared/runtime';
+import { type LaunchResolverDeps, McpLaunchResolverManager } from '../launch/launchResolverManager';
+import type { ResolvedMcpServer } from '../types';
+import type { McpStore } from './mcpStore';
+import { safeServerKey } from './serverKey';
+
+/** The runtime answers after a minute at the latest. */
+const STATUS_TIMEOUT_MS = 70_000;
+
+export interface McpServersDeps extends Pick<LaunchResolverDeps, 'store' | 'node' | 'installRoot' | 'getToolEnv'> {
+  /** Passed to local servers: the command that runs JavaScript files, and where npm is. */
+  shimEnv: Record<string, string>;
+  publishChange(): void;
+  /** Never throws; the result contains errors. */
+  syncOpenClawConfig(options: { reason: string; expectedImpact: 'restart' }): Promise<unknown>;
+}
+
+/** The user's MCP servers: kept, prepared and handed to the agent runtime, which starts them. */
+export class McpServers {
+  readonly launches: McpLaunchResolverManager;
+  private resolved: ResolvedMcpServer[] = [];
+  /** The ids of the servers, by their key in the runtime. */
+  private readonly idsByKey = new Map<string, string>();
+  private readonly problems = new Map<string, string>();
+  private latestCheck = 0;
+
+  constructor(private readonly deps: McpServersDeps) {
+    this.launches = new McpLaunchResolverManager({
+      ...deps,
+      onChanged: deps.publishChange,
+      onResolutionReady: reason => void deps.syncOpenClawConfig({ reason, expectedImpact: 'restart' }),
+    });
+  }
+
+  get store(): McpStore {
+    return this.deps.store;
+  }
+
+  /** Returns all servers, with what is wrong with them. */
+  list(): McpServerRecord[] {
+    return this.store.listServers().map(server => {
+      const problem = server.enabled && this.problems.get(server.id);
+      return problem ? { ...server, problem } : server;
+    });
+  }
+
+  /** A problem of the server as it was says nothing about the changed one. */
+  forgetProblem(id: string): void {
+    this.problems.delete(id);
+  }
+
+  async refreshResolvedServersCache(): Promise<ResolvedMcpServer[]> {
+    this.resolved = await this.getResolvedServers();
+    return this.resolved;
+  }
+
+  getResolvedServersCache(): ResolvedMcpServer[] {
+    return this.resolved;
+  }
+
+  clearResolvedServersCache(): void {
+    this.resolved = [];
+  }
+
+  /** Asks a newly connected runtime which servers it could not start. Their reasons then stand in the list. */
+  async checkServers(gateway: Pick<GatewayClientLike, 'request'>): Promise<void> {
+    const check = ++this.latestCheck;
+    try {
+      const options = { timeoutMs: STATUS_TIMEOUT_MS };
+      const { failed } = (await gateway.request('mcp.status', {}, options)) as AnswerOf<'mcp.status'>;
+      // An older runtime's answer must not replace that of its successor.
+      if (check !== this.latestCheck) return;
+      this.problems.clear();
+      for (const { key, error } of failed) {
+        const id = this.idsByKey.get(key);
+        if (id) this.problems.set(id, error);
+      }
+      this.deps.publishChange();
+    } catch (error) {
+      console.warn('[MCP] the state of the servers could not be read:', errorText(error));
+    }
+  }
+
+  /** Returns the enabled servers that can be started now. Others follow as soon as they are prepared. */
+  private async getResolvedServers(): Promise<ResolvedMcpServer[]> {
+    const startedAt = Date.now();
+    const counts = { optimized: 0, raw: 0, skipped: 0 };
+    const enabled = this.store.getEnabledServers();
+    const resolved: ResolvedMcpServer[] = [];
+    this.idsByKey.clear();
+    for (const server of enabled) {
+      const name = this.takeName(server);
+      if (server.transportType !== 'stdio') {
+        resolved.push({ name, transportType: server.transportType, url: server.url, headers: server.headers });
+        continue;
+      }
+      const ready = this.launches.getReadyResolution(server);
+      if (ready) {
+        const env = { ...this.deps.shimEnv, ...ready.env, ...server.env };
+        resolved.push({ name, transportType: 'stdio', command: ready.command!, args: ready.args!, env });
+        counts.optimized++;
+      } else if (this.runsAsTyped(server)) {
+        const { command, args, env } = await this.deps.node.resolveStdioCommand(server);
+        resolved.push({ name, transportType: 'stdio', command, args, env: { ...this.deps.shimEnv, ...env } });
+        counts.raw++;
+      } else counts.skipped++;
+    }
+    const numbers = Object.entries(counts).map(([what, count]) => `${what}=${count}`);
+    console.log(
+      `[MCP] resolved ${resolved.length}/${enabled.length} enabled server(s) for OpenClaw in ${Date.now() - startedAt}ms; ${numbers.join(', ')}`,
+    );
+    return resolved;
+  }
+
+  /** Two servers may have the same name, but in the runtime they need different ones. */
+  private takeName({ id, name }: McpServerRecord): string {
+    let own = name;
+    for (let number = 2; this.idsByKey.has(safeServerKey(own)); number++) own = `${name}-${number}`;
+    this.idsByKey.set(safeServerKey(own), id);
+    return own;
+  }
+
+  /** Returns false for a server that waits for its package. Its preparation is then under way. */
+  private runsAsTyped(server: McpServerRecord): boolean {
+    const { Failed, Unsupported, Pending } = McpLaunchResolutionStatus;
+    if (!this.launches.canOptimize(server)) return true;
+    const status = this.launches.isCurrent(server) ? server.launchResolution!.status : Pending;
+    const shouldStart = status !== Unsupported && this.launches.shouldStartResolution(server, status);
+    if (status === Unsupported || (status === Failed && !shouldStart)) {
+      if (status === Failed) {
+        console.warn(`[MCP] using the raw stdio command of "${server.name}" because its preparation failed`);
+      }
+      return true;
+    }
+    console.log(`[MCP] skipping "${server.name}" while its managed launch resolution is ${status}`);
+    if (shouldStart) {
+      const reason = status === Failed ? 'recoverable-failed' : status;
+      this.launches.ensureResolved(server.id, `config-sync:${reason}`);
+    }
+    return false;
+  }
+}
