@@ -46,3 +46,13 @@ export function getFileExtension({ fileName, filePath, title }: Artifact): strin
   const name = (fileName || filePath || title).split(/[\\/]/).at(-1)!.split(/[?#]/)[0]!;
   return /\.([^.]+)$/.exec(name)?.[1]?.toLowerCase();
 }
+
+/** What kind of address the embedded browser shows, without saying which. */
+export function getBrowserUrlType(address = ''): string | undefined {
+  const url = address.trim().toLowerCase();
+  if (!url) return undefined;
+  if (url === 'about:blank') return 'blank';
+  if (url.startsWith('file:')) return 'local_file';
+  if (/localhost|127\.0\.0\.1|\[::1\]/.test(url)) return 'localhost';
+  return /^https?:\/\//.test(url) ? 'external_url' : 'other';
+}

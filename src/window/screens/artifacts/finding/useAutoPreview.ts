@@ -1,12 +1,12 @@
 import type { CoworkSession } from '@shared/cowork/records';
-import { type Artifact, ArtifactTypeValue } from '@window/services/artifacts';
+import type { Artifact } from '@window/services/artifacts';
 import { reachesEnd } from '@window/services/cowork/sessions/messageWindow';
 import { buildConversationTurns, buildDisplayItems, getTurnMessageIds } from '@window/services/cowork/turns';
 import { artifactSlice } from '@window/state/artifact';
 import { store, useAppSelector } from '@window/state/store';
 import { useEffect, useRef, useState } from 'react';
 import { NO_ARTIFACTS } from '../noArtifacts';
-import { selectAutoPreviewArtifact } from './autoPreview';
+import { ArtifactAutoPreviewOpenTarget, getAutoPreviewOpenTarget, selectAutoPreviewArtifact } from './autoPreview';
 
 /** The files of a turn are found one after the other. */
 const AUTO_PREVIEW_ARTIFACT_SETTLE_MS = 400;
@@ -37,13 +37,25 @@ export function useAutoPreview(session: CoworkSession, isStreaming: boolean, has
     if (!choice) return;
     const timer = setTimeout(() => {
       handledTurnIds.add(turn.id);
-      store.dispatch(artifactSlice.actions.openArtifactPreviewTab({ sessionId, artifactId: choice.id }));
+      OPENERS[getAutoPreviewOpenTarget(choice)!]?.(choice);
     }, AUTO_PREVIEW_ARTIFACT_SETTLE_MS);
     return () => clearTimeout(timer);
-  }, [turn, isPanelOpen, hasRoom, artifacts, sessionId, cwd]);
+  }, [turn, isPanelOpen, hasRoom, artifacts, cwd]);
 }
 
-const isPreviewable = ({ type }: Artifact) => type !== ArtifactTypeValue.LocalService;
+const openTab = ({ sessionId, id: artifactId }: Artifact) =>
+  store.dispatch(artifactSlice.actions.openArtifactPreviewTab({ sessionId, artifactId }));
+
+/** Web services are missing: the user's own browser would come to the front. */
+const OPENERS: Partial<Record<ArtifactAutoPreviewOpenTarget, (artifact: Artifact) => void>> = {
+  [ArtifactAutoPreviewOpenTarget.HtmlBrowser]: openTab,
+  [ArtifactAutoPreviewOpenTarget.PreviewTab]: openTab,
+};
+
+function isPreviewable(artifact: Artifact): boolean {
+  const target = getAutoPreviewOpenTarget(artifact);
+  return !!target && target in OPENERS;
+}
 
 /** The newest turn, once it has ended while its session was on screen. */
 function useFinishedTurn(session: CoworkSession, isStreaming: boolean): FinishedTurn | undefined {

@@ -26,6 +26,12 @@ export function PreviewTab({ tab, artifact }: OpenArtifact) {
     () => ({ enabled: !isRemoteManaged, onAddSelectedText: addSelectedTextSnippetToDraft }),
     [isRemoteManaged],
   );
+  const cwd = useAppSelector(({ cowork }) => cowork.currentSession?.cwd ?? '');
+  /** Tells two files of one name apart. */
+  const folder = filePath
+    ?.replace(/[\\/][^\\/]*$/, '')
+    .replace(cwd, '')
+    .replace(/^[\\/]/, '');
   const latest = useRef(artifact);
   latest.current = artifact;
   useEffect(() => (filePath ? watchFile(filePath, () => refreshArtifact(latest.current)) : undefined), [filePath]);
@@ -45,9 +51,12 @@ export function PreviewTab({ tab, artifact }: OpenArtifact) {
   return (
     <div role="tabpanel" className="flex h-full flex-col bg-background">
       <div className="flex h-10 shrink-0 items-center gap-0.5 border-b pr-2 pl-4">
-        <span title={filePath ?? artifact.url} className="mr-auto min-w-0 truncate text-small text-text-secondary">
-          {artifact.fileName || artifact.title}
-        </span>
+        <div title={filePath ?? artifact.url} className="mr-auto flex min-w-0 gap-2 text-small">
+          <span className="max-w-full shrink-0 truncate text-text-secondary">
+            {artifact.fileName || artifact.title}
+          </span>
+          <span className="min-w-0 truncate text-text-muted">{folder}</span>
+        </div>
         {zoom && <ZoomButtons {...zoom} />}
         {hasSourceView(artifact) && (
           <IconButton label={t(isSource ? 'artifactPreview' : 'artifactSource')} size="small" onClick={toggleSource}>
