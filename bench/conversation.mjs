@@ -79,6 +79,38 @@ await compare({
   bare: () => updateAfterCalls(10),
 });
 
+/** Milliseconds until the rail of so many turns is painted, beside the same messages. */
+const drawRail = turns => () =>
+  page.evaluate(async turns => {
+    const { actions, store, frame } = conversation;
+    const items = Array.from({ length: turns * 2 }, (_, position) => ({
+      messageId: `rail-${position}`,
+      type: position % 2 ? 'assistant' : 'user',
+      sequence: position + 1,
+      messageOffset: position,
+      timestamp: position,
+      preview: `What is said in message ${position}`,
+      contentLen: 100,
+    }));
+    await conversation.open([{ id: 'one', type: 'user', content: 'Hello', timestamp: 1 }]);
+    await frame();
+    const started = performance.now();
+    store.dispatch(actions.setMessageRailIndex({ sessionId: 'session', items }));
+    while (!document.querySelector(`[aria-label="What is said in message ${turns * 2 - 2}"]`)) await frame();
+    await frame();
+    const drawn = performance.now() - started;
+    conversation.close();
+    return drawn;
+  }, turns);
+
+await compare({
+  name: 'the rail of 5,000 turns, of 50',
+  limit: 1.5,
+  rounds: 21,
+  ours: drawRail(5000),
+  bare: drawRail(50),
+});
+
 async function heapWith(fill) {
   const used = async () => {
     await session.send('HeapProfiler.collectGarbage');

@@ -1,5 +1,5 @@
-// Opening a task of 10,000 messages, from the click in the sidebar until its end is painted; against a task that has
-// only the last 30 of them.
+// Opening a task of 10,000 messages, from the click in the sidebar until its end is painted, and jumping to its
+// beginning; against opening a task that has only the last 30 of them.
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { compare } from './support/compare.mjs';
@@ -38,7 +38,8 @@ function fill(file) {
       for (let sequence = 1; sequence <= count; sequence++) {
         const isQuestion = sequence % 2 === 1;
         const end = sequence === count ? `The end of: ${title}` : '';
-        insert.run(randomUUID(), id, isQuestion ? 'user' : 'assistant', answer + end, Date.now(), sequence);
+        const start = `Question ${sequence} `;
+        insert.run(randomUUID(), id, isQuestion ? 'user' : 'assistant', start + answer + end, Date.now(), sequence);
       }
     })();
   }
@@ -70,6 +71,33 @@ await compare({
   limit: 1.1,
   rounds: 21,
   ours: open('Long task'),
+  bare: open('Short task'),
+});
+
+/** Milliseconds from the click on a line near the beginning until its turn is painted. */
+async function jump() {
+  await open('Long task')();
+  return workbench.page.evaluate(async () => {
+    const frame = () => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)));
+    const find = selector => document.querySelector(selector);
+    while (!find('[role="toolbar"]')) await frame();
+    find('[role="toolbar"]').scrollTop = 12 * 500;
+    while (!find('[data-line="500"]')) await frame();
+    await new Promise(resolve => setTimeout(resolve, 300));
+    const started = performance.now();
+    find('[data-line="500"]').click();
+    while (!document.querySelector('[data-conversation-scroller]').textContent.includes('Question 1001 '))
+      await frame();
+    await frame();
+    return performance.now() - started;
+  });
+}
+
+await compare({
+  name: 'a jump back over 9,000 messages, opening a task of 30',
+  limit: 1.5,
+  rounds: 21,
+  ours: jump,
   bare: open('Short task'),
 });
 await workbench.stop();

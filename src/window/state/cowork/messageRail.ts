@@ -21,18 +21,22 @@ export const messageRailActions = {
 export function upsertRailItem(state: CoworkState, sessionId: string, message: CoworkMessage): void {
   const items = state.messageRailIndexBySessionId[sessionId];
   if (!items) return;
-  const position = plainList(items).findLastIndex(item => item.messageId === message.id);
+  const known = plainList(items);
+  const position = known.findLastIndex(item => item.messageId === message.id);
   if (!belongsOnRail(message)) {
     if (position >= 0) items.splice(position, 1);
     return;
   }
   const number = (position >= 0 ? position : items.length) + 1;
   const type = message.type as CoworkMessageRailItem['type'];
+  const preview = previewRailTurn(type, message.content, number);
+  // A growing answer soon fills its preview. Until its end nothing else of it is shown here.
+  if (message.metadata?.isStreaming && known[position]?.preview === preview) return;
   const fields = {
     messageId: message.id,
     type,
     timestamp: message.timestamp,
-    preview: previewRailTurn(type, message.content, number),
+    preview,
     contentLen: message.content.length,
   };
   if (position >= 0) Object.assign(items[position]!, fields);

@@ -9,6 +9,7 @@ import {
   buildRailItemsFromIndex,
   buildTurnToRailRange,
   type ConversationRailItem,
+  createRailItemsBuilder,
   getRailLabel,
 } from './items';
 import { getRailLineWidth } from './navigation';
@@ -46,6 +47,27 @@ test('the index has a line for each turn of the session, and knows which are loa
     [1, { first: 2, last: 2 }],
     [2, { first: 3, last: 4 }],
   ]);
+});
+
+test('what is kept of earlier turns stays true, whatever changes', () => {
+  const build = createRailItemsBuilder();
+  const entries = ['u0', 'a1', 'u2', 'a3'].map(entry);
+  const turns = turnsOf('u0 one', 'a1 two', 'u2 three', 'a3 four');
+  const steps: [CoworkMessageRailItem[], typeof turns][] = [
+    [entries, turns],
+    [entries.with(3, { ...entries[3]!, preview: 'longer' }), turns],
+    [entries.with(1, { ...entries[1]!, preview: 'changed' }), turns],
+    [entries, turns.slice(1)],
+    [
+      [...entries, entry('u4', 4)],
+      [...turns, ...turnsOf('u4 new')],
+    ],
+    [entries.slice(2), turns.slice(1)],
+    [[], []],
+  ];
+  for (const [given, loaded] of steps) {
+    expect(build(given, loaded)).toEqual(buildRailItemsFromIndex(given, buildLoadedRailTurnMap(loaded)));
+  }
 });
 
 test('loaded turns make lines of their own, except where nothing was said', () => {

@@ -111,6 +111,33 @@ export function buildRailItemsFromIndex(
   return items;
 }
 
+/**
+ * Builds the items anew for each word that streams in. Only the last turn changes then, so those before it are kept: there
+ * may be thousands.
+ */
+export function createRailItemsBuilder() {
+  let entries: readonly CoworkMessageRailItem[] = [];
+  let turns: readonly ConversationTurn[] = [];
+  let earlier: readonly ConversationRailItem[] = [];
+  let lastTurn = 0;
+
+  return (newEntries: readonly CoworkMessageRailItem[], newTurns: readonly ConversationTurn[]) => {
+    const loadedTurns = buildLoadedRailTurnMap(newTurns);
+    const newLastTurn = Math.max(
+      0,
+      newEntries.findLastIndex(({ type }) => type === CoworkMessageType.User),
+    );
+    const isKnown =
+      newLastTurn === lastTurn &&
+      newTurns.length === turns.length &&
+      newTurns.every((turn, index) => turn === turns[index] || index === turns.length - 1) &&
+      (newEntries === entries || entries.every((entry, index) => index >= lastTurn || entry === newEntries[index]));
+    if (!isKnown) earlier = buildRailItemsFromIndex(newEntries.slice(0, newLastTurn), loadedTurns);
+    [entries, turns, lastTurn] = [newEntries, newTurns, newLastTurn];
+    return [...earlier, ...buildRailItemsFromIndex(newEntries.slice(newLastTurn), loadedTurns)];
+  };
+}
+
 /** Fills the places of turns that nothing is known of, two messages for each. */
 export function buildPlaceholderRailItems(
   totalMessages: number,

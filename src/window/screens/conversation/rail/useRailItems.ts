@@ -3,13 +3,7 @@ import { coworkService } from '@window/services/cowork';
 import type { ConversationTurn } from '@window/services/cowork/turns';
 import { useAppSelector } from '@window/state/store';
 import { useEffect, useMemo, useState } from 'react';
-import {
-  buildLoadedRailTurnMap,
-  buildPlaceholderRailItems,
-  buildRailItems,
-  buildRailItemsFromIndex,
-  type ConversationRailItem,
-} from './items';
+import { buildPlaceholderRailItems, buildRailItems, type ConversationRailItem, createRailItemsBuilder } from './items';
 
 const NOT_KNOWN: readonly ConversationRailItem[] = [];
 
@@ -21,6 +15,7 @@ export function useRailItems(
   const index = useAppSelector(({ cowork }) => cowork.messageRailIndexBySessionId[id]);
   const isLoading = useAppSelector(({ cowork }) => !!cowork.messageRailIndexLoadingBySessionId[id]);
   const [isUnavailable, setUnavailable] = useState(false);
+  const [buildFromIndex] = useState(createRailItemsBuilder);
   const hasIndex = !!index;
   useEffect(() => {
     if (hasIndex) return;
@@ -32,9 +27,9 @@ export function useRailItems(
   }, [id, hasIndex]);
 
   return useMemo(() => {
-    if (index) return buildRailItemsFromIndex(index, buildLoadedRailTurnMap(turns));
+    if (index) return buildFromIndex(index, turns);
     if (!isUnavailable || isLoading) return NOT_KNOWN;
     const positions = new Map(messages.map((message, position) => [message.id, messagesOffset + position]));
     return buildPlaceholderRailItems(totalMessages, buildRailItems(turns, positions));
-  }, [index, isLoading, turns, isUnavailable, messages, messagesOffset, totalMessages]);
+  }, [buildFromIndex, index, isLoading, turns, isUnavailable, messages, messagesOffset, totalMessages]);
 }

@@ -59,10 +59,12 @@ export function ConversationTurnsView({
   const keys = useTurnKeys(turns);
   const goalTurn = completedGoal && findTurnAt(turns, completedGoal.completedAt ?? completedGoal.updatedAt);
   const [latestAtFirst] = useState(() => turns.at(-1)?.id);
-  const hasOpened = useRef(false);
+  // Turns that join others appear where the user reads. If all are new, most of them are out of sight.
+  const drawn = useRef<readonly string[]>([]);
+  const joinOthers = keys.some(key => drawn.current.includes(key));
   useEffect(() => {
-    hasOpened.current = true;
-  }, []);
+    drawn.current = keys;
+  });
   if (turns.length === 0) {
     if (!isStreaming) return null;
     return (
@@ -80,7 +82,7 @@ export function ConversationTurnsView({
             key={keys[index]}
             turnId={turn.id}
             alwaysRender={isWhole || index >= turns.length - ALWAYS_RENDERED_TURNS || index === forcedTurn}
-            isNearAtFirst={hasOpened.current}
+            isNearAtFirst={joinOthers}
             data-turn-index={index}
           >
             <Turn
