@@ -48,7 +48,7 @@ const isComposing = () =>
     'the composer',
   );
 
-/** Gives the current agent a task, and returns what the model is told before it. */
+/** Gives the current agent a task, and returns what the model is told with it. */
 async function askForTask(): Promise<string> {
   room.model.play('Done.');
   await isComposing();
@@ -56,7 +56,7 @@ async function askForTask(): Promise<string> {
   await press('Enter');
   const { body } = await room.model.requested(room.model.requests.length + 1);
   await room.workbench.page.locator('::-p-text(Done.)').wait();
-  return JSON.stringify(body.messages);
+  return JSON.stringify([body.messages, body.tools]);
 }
 
 test('an agent is made, changed, deleted and made again without a mouse, and the model is told what its form shows', async () => {
@@ -88,11 +88,20 @@ test('an agent is made, changed, deleted and made again without a mouse, and the
   expect(second).toContain('Answer in verse.');
   expect(second).not.toContain('Help teachers and parents prepare lessons');
 
+  await go('More for Default agent');
+  await choose('Agent settings');
+  await isFocused('Name');
+  await go('Profile', 'ArrowLeft'); // round to the helpers
+  await go('Tutor', 'Space');
+  await go('Save');
+  await go('New task with Default agent');
+  expect(await askForTask()).toContain('Tutor');
+
   await go('More for Tutor');
   await choose('Delete agent');
   await room.workbench.page.locator('::-p-text(its tasks \\(2\\))').wait();
   await go('Delete agent');
-  await until(async () => !(await room.workbench.page.$('::-p-text(Tutor)')), 'the end of the agent');
+  await until(async () => !(await room.workbench.page.$('[aria-label="More for Tutor"]')), 'the end of the agent');
 
   await go('New agent');
   await isFocused('Name');

@@ -93,8 +93,7 @@ export function AgentCreateModal({ source, onClose, onSetUpModel }: AgentCreateM
     reportAgentCreateAction('create_submit', details);
     setIsCreating(true);
     try {
-      const { icon, ...fields } = toAgentFields(form);
-      const agent = await agentService.createAgent({ ...fields, ...(icon && { icon }) });
+      const agent = await agentService.createAgent(toAgentFields(form));
       if (!agent) return fail('create_agent_failed');
       if (form.userInfo && !(await coworkService.writeBootstrapFile('USER.md', form.userInfo, { agentId: agent.id }))) {
         console.warn(`[AgentCreateModal] failed to save USER.md for agent ${agent.id}`);

@@ -1,4 +1,5 @@
 import { t } from '@window/services/i18n';
+import { TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button } from '../controls/Button';
 import { Dialog } from './Dialog';
@@ -33,7 +34,17 @@ export function ConfirmDialog({ title, message, isDangerous, onConfirm, onCancel
         </>
       }
     >
-      <p className="text-text-secondary wrap-anywhere">{message}</p>
+      <div className="flex items-start gap-3">
+        {isDangerous && (
+          <span
+            aria-hidden="true"
+            className="flex size-8 shrink-0 items-center justify-center rounded-full bg-danger/10 text-danger"
+          >
+            <TriangleAlert size={16} />
+          </span>
+        )}
+        <p className="min-w-0 self-center text-text-secondary wrap-anywhere">{message}</p>
+      </div>
     </Dialog>
   );
 }

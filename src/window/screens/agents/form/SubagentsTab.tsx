@@ -2,6 +2,7 @@ import { getAgentDisplayName } from '@window/services/agents/identity';
 import { t } from '@window/services/i18n';
 import type { AgentSummary } from '@window/state/agentSlice';
 import { TickBox } from '@window/widgets';
+import { Checkbox } from 'radix-ui';
 import type { AgentFormState } from './useAgentForm';
 
 interface SubagentsTabProps extends Pick<AgentFormState, 'form' | 'change'> {
@@ -21,14 +22,12 @@ export function SubagentsTab({ form: { subagentAllowAgentIds: allowed }, change,
           const isAllowed = allowed.includes(agent.id);
           return (
             <li key={agent.id}>
-              <label className="flex items-center gap-3 rounded-lg px-2 py-2 outline-focus transition-colors hover:bg-surface-hover has-focus-visible:outline-2">
-                <input
-                  type="checkbox"
-                  className="sr-only"
-                  aria-label={name}
-                  checked={isAllowed}
-                  onChange={() => handleToggleSubagentAllowAgent(agent.id)}
-                />
+              <Checkbox.Root
+                checked={isAllowed}
+                aria-label={name}
+                onCheckedChange={() => handleToggleSubagentAllowAgent(agent.id)}
+                className="flex w-full items-center gap-3 rounded-lg px-2 py-2 text-left transition-colors hover:bg-surface-hover"
+              >
                 <span
                   aria-hidden="true"
                   className="flex size-8 shrink-0 items-center justify-center rounded-md bg-surface-hover font-medium text-text-secondary"
@@ -40,7 +39,7 @@ export function SubagentsTab({ form: { subagentAllowAgentIds: allowed }, change,
                   <span className="block truncate text-caption text-text-muted">{agent.id}</span>
                 </span>
                 <TickBox isTicked={isAllowed} />
-              </label>
+              </Checkbox.Root>
             </li>
           );
         })}

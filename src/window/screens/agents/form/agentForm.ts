@@ -44,6 +44,7 @@ export function getChangedFields(form: AgentForm, baseline: AgentForm): (keyof A
 
 /** The part of the form that is stored in the agent's record. */
 export function toAgentFields(form: AgentForm) {
+  const icon = form.icon.trim();
   return {
     name: form.name.trim(),
     description: form.description.trim(),
@@ -51,7 +52,8 @@ export function toAgentFields(form: AgentForm) {
     identity: form.identity.trim(),
     model: toModelRef(form.model),
     workingDirectory: form.workingDirectory.trim(),
-    icon: form.icon.trim(),
+    // Without one the default agent keeps its own tile.
+    ...(icon && { icon }),
     skillIds: form.skillIds,
     subagentAllowAgentIds: form.subagentAllowAgentIds,
   } satisfies Partial<CoworkAgent>;

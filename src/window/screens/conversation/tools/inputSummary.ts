@@ -1,6 +1,8 @@
 import { hasText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
+import { getAgentDisplayNameById } from '@window/services/agents/identity';
 import { normalizeToolName } from '@window/services/cowork/turns';
+import { store } from '@window/state/store';
 import { FILE_PATH_KEYS, getToolInputString, joinParts, type ToolInput, truncatePreview } from './inputText';
 import { isTodoWriteToolName } from './names';
 import { getTodoWriteSummary, parseTodoWriteItems } from './todoList';
@@ -48,7 +50,7 @@ const SUMMARIES: Record<string, Summarise> = {
     joinParts([getToolInputString(input, ['action']), getToolInputString(input, ['sessionId', 'session_id'])]) || null,
   sessionsspawn: input =>
     joinParts([
-      getToolInputString(input, ['agentId', 'agent_id']),
+      getAgentDisplayNameById(getToolInputString(input, ['agentId', 'agent_id']) ?? '', store.getState().agent.agents),
       truncatePreview(getToolInputString(input, ['task']) ?? ''),
     ]),
 };
