@@ -7,6 +7,9 @@ export function stripGoalCommandPrefixForDisplay(text: string): string {
   return text.replace(/^\/goal\s+(?:start|set|create)\s+/i, '');
 }
 
+/** Removes the command in all its forms: it also sets a goal without one of those words. */
+export const withoutGoalCommand = (text: string) => stripGoalCommandPrefixForDisplay(text).replace(/^\/goal\s+/i, '');
+
 /** Cuts between code points, so that no emoji is split. */
 export function buildSessionTitleFromInput(input: unknown, defaultTitle: string): string {
   const text = typeof input === 'string' ? collapseWhitespace(stripGoalCommandPrefixForDisplay(input)) : '';
@@ -19,5 +22,5 @@ export function buildSessionTitleFromInput(input: unknown, defaultTitle: string)
 export function buildSessionTitleFromPrompt(prompt: string, defaultTitle: string): string {
   const { text, attachments } = splitAttachmentLines(prompt);
   const names = attachments.map(({ path }) => path.split(/[\\/]/).findLast(Boolean));
-  return buildSessionTitleFromInput(text.trim() ? text : names.join(', '), defaultTitle);
+  return buildSessionTitleFromInput(text.trim() ? withoutGoalCommand(text) : names.join(', '), defaultTitle);
 }

@@ -43,6 +43,7 @@ describe('buildSessionTitleFromInput', () => {
 test.each([
   ['look\n\nInput file: /tmp/a.txt\n输入文件夹: C:\\b', 'look'],
   ['Input file: /tmp/a.txt\nInput folder: C:\\My work\\', 'a.txt, My work'],
+  ['/goal Fix it', 'Fix it'],
   ['', 'New'],
 ])('the title for the prompt %j has its words, not the lines that name files', (prompt, title) => {
   expect(buildSessionTitleFromPrompt(prompt, 'New')).toBe(title);

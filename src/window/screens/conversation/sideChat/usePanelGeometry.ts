@@ -1,5 +1,5 @@
 import { log } from '@window/services/log';
-import { type PointerEvent, type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type PointerEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import {
   type CoworkBtwPanelGeometry,
   type CoworkBtwResizeDirection,
@@ -23,28 +23,22 @@ export function usePanelGeometry(panel: RefObject<HTMLElement | null>) {
   const drag = useRef<AbortController>(undefined);
   useEffect(() => () => drag.current?.abort(), []);
 
-  const place = useCallback((next: CoworkBtwPanelGeometry) => {
-    lastGeometry = next;
-    setGeometry(next);
-  }, []);
   useLayoutEffect(() => {
     const around = panel.current!.parentElement!;
     const fitInside = () => {
       const viewport = sizeOf(around);
       // Another view covers the conversation.
       if (viewport.height === 0) return;
-      place(
-        lastGeometry
-          ? clampCoworkBtwPanelGeometry(lastGeometry, viewport)
-          : getInitialCoworkBtwPanelGeometry(viewport, findAnchor(around)),
-      );
+      // Where the user wants it is kept, for when there is room again.
+      lastGeometry ??= getInitialCoworkBtwPanelGeometry(viewport, findAnchor(around));
+      setGeometry(clampCoworkBtwPanelGeometry(lastGeometry, viewport));
     };
     fitInside();
     logPanelGeometry('opened', lastGeometry);
     const observer = new ResizeObserver(fitInside);
     observer.observe(around);
     return () => observer.disconnect();
-  }, [panel, place]);
+  }, [panel]);
 
   const startDrag = (action: string, change: Change) => (press: PointerEvent) => {
     if (press.button !== 0 || !geometry) return;
@@ -56,8 +50,10 @@ export function usePanelGeometry(panel: RefObject<HTMLElement | null>) {
       drag.current?.abort();
       logPanelGeometry(action, lastGeometry);
     };
-    const follow = ({ clientX, clientY }: globalThis.PointerEvent) =>
-      place(change(geometry, clientX - press.clientX, clientY - press.clientY, around));
+    const follow = ({ clientX, clientY }: globalThis.PointerEvent) => {
+      lastGeometry = change(geometry, clientX - press.clientX, clientY - press.clientY, around);
+      setGeometry(lastGeometry);
+    };
     document.addEventListener('pointermove', follow, { signal });
     document.addEventListener('pointerup', end, { signal });
     document.addEventListener('pointercancel', end, { signal });

@@ -43,6 +43,7 @@ const SUMMARIES: Record<string, Summarise> = {
   task: firstOf('description', 'task'),
   webfetch: firstOf('url'),
   memorysearch: firstOf('query'),
+  goal: firstOf('note'),
   sessionsresume: firstOf('message'),
   askuserquestion: ({ questions }) =>
     Array.isArray(questions) ? joinParts(questions.filter(isRecord).map(({ question }) => `${question ?? ''}`)) : null,

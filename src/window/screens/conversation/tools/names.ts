@@ -25,6 +25,7 @@ const OWN_NAMES: Record<string, TextKey> = {
   sessionsresume: 'toolSessionsResume',
   sessionsread: 'toolSessionsRead',
   memorysearch: 'toolMemorySearch',
+  goal: 'coworkGoal',
 };
 
 /** Labels of known tools. Other names are shown unchanged. */

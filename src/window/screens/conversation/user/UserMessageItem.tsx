@@ -1,5 +1,6 @@
 import { hasGoalSettingMessageMetadata } from '@shared/cowork/goalCommandDisplay';
 import type { CoworkMessage } from '@shared/cowork/records';
+import { withoutGoalCommand } from '@shared/cowork/sessionTitle';
 import type { SkillRecord } from '@shared/skills/records';
 import { splitAttachmentLines } from '@window/services/cowork/payload';
 import { parseUserMessageForDisplay } from '@window/services/cowork/turns';
@@ -22,7 +23,6 @@ interface UserMessageItemProps {
   onReEdit?(message: CoworkMessage): void;
 }
 
-const GOAL_COMMAND = /^\/goal\s+/i;
 const COPY_LOG = { tag: 'UserMessageItem', failure: 'Failed to copy user message content to the clipboard.' };
 
 export const UserMessageItem = memo(function UserMessageItem({ message, skills, onReEdit }: UserMessageItemProps) {
@@ -31,7 +31,7 @@ export const UserMessageItem = memo(function UserMessageItem({ message, skills, 
   const { text, files } = useMemo(() => {
     const sent = splitAttachmentLines(content);
     const shown = parseUserMessageForDisplay(sent.text, metadata.localMediaAttachments);
-    return { text: isGoal ? shown.replace(GOAL_COMMAND, '') : shown, files: sent.attachments };
+    return { text: isGoal ? withoutGoalCommand(shown) : shown, files: sent.attachments };
   }, [content, metadata.localMediaAttachments, isGoal]);
   const sentSkills = skills.filter(({ id }) => metadata.skillIds?.includes?.(id));
   return (
