@@ -1,4 +1,4 @@
-// Builds what changed since the last build: `node scripts/build.mjs [main|bridge|slides|window|runtime] …`, all without a name.
+// Builds what changed since the last build: `node scripts/build.mjs [main|skillWorker|bridge|slides|window|runtime] …`, all without a name.
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
@@ -31,6 +31,20 @@ const targets = {
       });
       escapeWideCharacters(output);
     },
+  },
+  skillWorker: {
+    sources: ['src/main/skills', 'src/main/ground', 'src/shared'],
+    output: 'dist/skillWorker.cjs',
+    build: output =>
+      bundle({
+        entryPoints: ['src/main/skills/worker/thread.ts'],
+        outfile: output,
+        platform: 'node',
+        target: 'node20',
+        format: 'cjs',
+        // Only analyses TypeScript, and would bring its whole compiler.
+        alias: { '@nodesecure/ts-source-parser': './src/main/skills/security/noTypeScript.ts' },
+      }),
   },
   bridge: {
     sources: ['src/window/entry', 'src/window/bridge', 'src/shell', 'src/shared'],

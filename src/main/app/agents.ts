@@ -46,7 +46,7 @@ export function startAgents(main: Main) {
     engine,
     /** Called once the window is opening. Starting the runtime takes a while, and nothing has to wait for it. */
     async run(): Promise<void> {
-      skills.startWatching();
+      await skills.run();
       migrateAgents();
       await providers.compatProxy
         .startCoworkOpenAICompatProxy()

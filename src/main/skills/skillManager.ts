@@ -1,11 +1,12 @@
-import type { SkillRecord } from '@shared/skills/records';
+import type { SkillDownloadResult, SkillInstallAction, SkillRecord } from '@shared/skills/records';
+import { deleteSkill } from './install/deleteSkill';
+import { type InstallerDeps, SkillInstaller } from './install/installer';
 import type { SkillStore } from './store/skillStore';
 import { SkillWatcher } from './store/watcher';
 
 type ChangeListener = () => void;
 
-export interface SkillManagerDeps {
-  store: SkillStore;
+export interface SkillManagerDeps extends Omit<InstallerDeps, 'installed'> {
   /** Tells the windows. */
   publishChange(): void;
 }
@@ -13,12 +14,14 @@ export interface SkillManagerDeps {
 /** The installed skills and everything that changes them. It only delegates to the modules beside it. */
 export class SkillManager {
   readonly store: SkillStore;
+  readonly installer: SkillInstaller;
   private readonly watcher: SkillWatcher;
   private changeListeners: readonly ChangeListener[] = [];
 
   constructor(private readonly deps: SkillManagerDeps) {
     this.store = deps.store;
     this.watcher = new SkillWatcher(deps.store, () => this.notifySkillsChanged());
+    this.installer = new SkillInstaller({ ...deps, installed: () => this.refresh() });
   }
 
   listSkills(): SkillRecord[] {
@@ -27,6 +30,25 @@ export class SkillManager {
 
   setSkillEnabled(id: string, enabled: boolean): SkillRecord[] {
     this.store.setEnabled(id, enabled);
+    this.notifySkillsChanged();
+    return this.listSkills();
+  }
+
+  /** Installs from a path, an address or the name of a package. */
+  downloadSkill(source: string): Promise<SkillDownloadResult> {
+    return this.installer.downloadSkill(source);
+  }
+
+  upgradeSkill(id: string, downloadUrl: string): Promise<SkillDownloadResult> {
+    return this.installer.upgradeSkill(id, downloadUrl);
+  }
+
+  confirmPendingInstall(pendingId: string, action: SkillInstallAction): Promise<string[] | null> {
+    return this.installer.confirmPendingInstall(pendingId, action);
+  }
+
+  async deleteSkill(id: string): Promise<SkillRecord[]> {
+    await deleteSkill(id, { store: this.store, watcher: this.watcher });
     this.notifySkillsChanged();
     return this.listSkills();
   }
@@ -48,8 +70,7 @@ export class SkillManager {
   }
 
   handleWorkingDirectoryChange(): void {
-    this.startWatching();
-    this.notifySkillsChanged();
+    this.refresh();
   }
 
   notifySkillsChanged(): void {
@@ -61,5 +82,11 @@ export class SkillManager {
         console.warn('[skills] onSkillsChanged listener error:', error);
       }
     }
+  }
+
+  /** Watches new skills as well, and announces them. */
+  private refresh(): void {
+    this.startWatching();
+    this.notifySkillsChanged();
   }
 }

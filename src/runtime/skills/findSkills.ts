@@ -1,11 +1,7 @@
-import { type Dirent, realpathSync } from 'node:fs';
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { canBeSkill, SKILL_FILE_NAME } from '@shared/skills/folders';
 import type { RoutableSkill } from '@shared/skills/routingPrompt';
-
-const DEFINITION = 'SKILL.md';
-/** Skills can be grouped in folders. The folder of a skill is not searched any further. */
-const MAX_DEPTH = 3;
 
 export interface FoundSkill extends RoutableSkill {
   directory: string;
@@ -19,37 +15,31 @@ interface Definition {
 
 const known = new Map<string, Definition>();
 
-/** Finds the skills in these directories and follows links. If an id appears twice, the first wins. */
+/**
+ * Finds the skills directly in these directories and follows links. Deeper ones can't be switched off, because nobody
+ * lists them. If an id appears twice, the first wins.
+ */
 export async function findSkills(roots: readonly string[]): Promise<FoundSkill[]> {
-  const visited = new Set<string>();
-  const found = await Promise.all(roots.map(root => skillDirectories(root, MAX_DEPTH, visited)));
-  const skills = await Promise.all(found.flat().map(readSkill));
+  const found = await Promise.all(roots.map(findIn));
   const byId = new Map<string, FoundSkill>();
-  for (const skill of skills) if (skill && !byId.has(skill.id)) byId.set(skill.id, skill);
+  for (const skill of found.flat()) if (!byId.has(skill.id)) byId.set(skill.id, skill);
   return [...byId.values()];
 }
 
-async function skillDirectories(directory: string, depth: number, visited: Set<string>): Promise<string[]> {
-  let entries: Dirent[];
-  try {
-    const real = realpathSync(directory);
-    if (visited.has(real)) return [];
-    visited.add(real);
-    entries = await readdir(directory, { withFileTypes: true });
-  } catch {
-    return [];
-  }
-  if (entries.some(entry => entry.name === DEFINITION)) return [directory];
-  if (depth === 0) return [];
-  const below = entries
-    .filter(entry => (entry.isDirectory() || entry.isSymbolicLink()) && !/^\.|^node_modules$/.test(entry.name))
-    .map(entry => join(directory, entry.name))
-    .sort();
-  return (await Promise.all(below.map(each => skillDirectories(each, depth - 1, visited)))).flat();
+async function findIn(root: string): Promise<FoundSkill[]> {
+  const names = await readdir(root).catch((): string[] => []);
+  const directories = names.includes(SKILL_FILE_NAME)
+    ? [root]
+    : names
+        .filter(canBeSkill)
+        .sort()
+        .map(name => join(root, name));
+  const skills = await Promise.all(directories.map(readSkill));
+  return skills.filter(skill => skill !== undefined);
 }
 
 async function readSkill(directory: string): Promise<FoundSkill | undefined> {
-  const skillPath = join(directory, DEFINITION);
+  const skillPath = join(directory, SKILL_FILE_NAME);
   try {
     const { mtimeMs, size } = await stat(skillPath);
     const stamp = `${mtimeMs} ${size}`;

@@ -21,7 +21,10 @@ export async function requestedSkillsNote(config: OpenClawConfig, ids: readonly 
   const skills = ids.length ? (await allSkills(config)).filter(({ id }) => ids.includes(id)) : [];
   if (!skills.length) return null;
   const lines = skills.map(({ name, skillPath }) => `- ${name}: ${skillPath}`);
-  return `The user wants these skills used. Read them before anything else:\n${lines.join('\n')}`;
+  return [
+    'The user has selected these skills for this request. If one clearly applies, read it before using it. If several could, read the most specific one first. Ignore them if none applies.',
+    ...lines,
+  ].join('\n');
 }
 
 /** The answer of `skills.status`. */

@@ -19,6 +19,8 @@ test('offers what is on, for the agent, as it stands now', async () => {
   put('own/off', 'Is off.');
   put('own/foreign', 'Not for this agent.');
   put('own/pdf/examples/nested', 'A part of the skill, not one of its own.');
+  put('own/group/deep', 'Nobody could switch it off.');
+  for (const ending of ['upgrading', 'incoming', 'deleted.1767225600000']) put(`own/pdf.${ending}`, 'Half a skill.');
   put('elsewhere/linked', 'Linked.');
   symlinkSync(join(root, 'elsewhere/linked'), join(root, 'own/linked'));
   symlinkSync(root, join(root, 'own/circle'));

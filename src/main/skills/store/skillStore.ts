@@ -2,9 +2,10 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { isRecord } from '@shared/json';
 import { readSkillDefinition } from '@shared/skills/definition';
-import { canBeSkill, SKILL_FILE_NAME } from '@shared/skills/folders';
+import { SKILL_FILE_NAME } from '@shared/skills/folders';
 import type { SkillRecord } from '@shared/skills/records';
 import { buildSkillRoutingPrompt } from '@shared/skills/routingPrompt';
+import { listSkillDirs } from './listSkillDirs';
 import { loadSkillsDefaults, readSkillsConfig, type SkillDefaults } from './skillDefaults';
 
 const SKILLS_STATE_KEY = 'skills_state';
@@ -151,24 +152,4 @@ function parseSkillDir({ id, directory, enabled }: SkillPlace, isBuiltIn: boolea
     console.warn('[skills] Failed to parse skill:', directory, error);
     return undefined;
   }
-}
-
-const hasDefinition = (directory: string) => fs.existsSync(path.join(directory, SKILL_FILE_NAME));
-
-/**
- * Returns the skill folders in a directory and follows links. If the directory itself is a skill, it contains no
- * others.
- */
-export function listSkillDirs(root: string): string[] {
-  if (hasDefinition(root)) return [root];
-  let names: string[];
-  try {
-    names = fs.readdirSync(root);
-  } catch {
-    return [];
-  }
-  return names
-    .filter(canBeSkill)
-    .map(name => path.join(root, name))
-    .filter(hasDefinition);
 }
