@@ -83,14 +83,15 @@ function documentOf(body: string, colour = '00FF00'): Promise<Uint8Array> {
   return zip.generateAsync({ type: 'uint8array' });
 }
 
-/** The texts of the pages of a document that has taken its place. */
+/** The texts of the pages of a document, once all of them are there. */
 const pagesOf = (first: string) =>
   page
     .waitForFunction(
       first => {
         const body = document.querySelector('iframe')?.contentDocument?.body;
         const pages = [...(body?.querySelectorAll<HTMLElement>('div:not([style*="hidden"]) > div > section') ?? [])];
-        return pages[0]?.textContent?.includes(first) && pages.map(({ textContent }) => textContent);
+        const isWhole = document.body.textContent?.includes(`${pages.length} pages`);
+        return isWhole && pages[0]?.textContent?.includes(first) && pages.map(({ textContent }) => textContent);
       },
       {},
       first,
