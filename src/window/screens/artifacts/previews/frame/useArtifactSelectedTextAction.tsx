@@ -101,6 +101,8 @@ export function useArtifactSelectedTextAction({
       size="small"
       className="absolute z-10 -translate-x-1/2 shadow-floating"
       style={{ left: action.left, top: action.top }}
+      // Else its place would look at the selection again.
+      onMouseUp={event => event.stopPropagation()}
       onClick={add}
     >
       {t('coworkSelectedTextAddToChat')}
