@@ -101,7 +101,7 @@ test('a corrected number changes before the eyes of who reads the report', async
   await page.locator('::-p-text(Corrected)').wait();
 });
 
-test('results are found and read by keyboard alone', async () => {
+test('results are found, quoted and read by keyboard alone', async () => {
   // Shortcuts leave text fields alone.
   await tabTo(page, 'New task');
   const press = async (...keys: Parameters<typeof page.keyboard.press>[0][]) => {
@@ -125,6 +125,16 @@ test('results are found and read by keyboard alone', async () => {
   await page.keyboard.type('notes');
   await press('ArrowDown', 'Enter');
   await showsResult('All chapters are there');
+  await page.keyboard.down('Control');
+  await press('KeyA');
+  await page.keyboard.up('Control');
+  await tabTo(page, 'Add to chat');
+  await press('Enter');
+  await page.waitForFunction(() => document.activeElement?.tagName === 'TEXTAREA');
+  expect(await page.$eval('textarea', field => field.closest('div')!.parentElement!.textContent)).toContain(
+    'Excerpts: 1',
+  );
+
   await tabTo(page, 'Source');
   await press('Enter');
   await showsResult('All *chapters* are there');

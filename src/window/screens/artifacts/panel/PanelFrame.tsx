@@ -33,7 +33,7 @@ export function PanelFrame({ sessionId, composer, children }: PanelFrameProps) {
   const wantedWidth = useAppSelector(({ artifact }) => artifact.panelWidth);
   const { isMounted, isMoving } = useTransition(sessionId, isOpen);
   const [expandedId, setExpandedId] = useState<string>();
-  if (expandedId && (expandedId !== sessionId || !isOpen)) setExpandedId(undefined);
+  if (expandedId && (expandedId !== sessionId || !isMounted)) setExpandedId(undefined);
   const isExpanded = expandedId === sessionId;
   const [isComposerHidden, showOrHideComposer] = useHiddenComposer(isExpanded);
   useEffect(() => onWindowEvent(CoworkUiEvent.ShortcutToggleArtifacts, () => togglePanel(sessionId)), [sessionId]);
@@ -106,14 +106,17 @@ function useHiddenComposer(isExpanded: boolean): [isHidden: boolean, toggle: () 
   if (isHidden && !isExpanded) setHidden(false);
   useEffect(() => {
     if (!isHidden) return;
-    return onWindowEvent(CoworkUiEvent.FocusInput, detail => {
+    return onWindowEvent(CoworkUiEvent.FocusInput, () => {
       setHidden(false);
-      setTimeout(() => raiseWindowEvent(CoworkUiEvent.FocusInput, { ...detail, clear: false }));
+      focusComposerSoon();
     });
   }, [isHidden]);
   const toggle = () => {
     setHidden(!isHidden);
-    if (isHidden) setTimeout(() => raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false }));
+    if (isHidden) focusComposerSoon();
   };
   return [isHidden, toggle];
 }
+
+/** Once it can be seen. */
+const focusComposerSoon = () => setTimeout(() => raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false }));

@@ -1,16 +1,16 @@
 import { ArtifactTypeValue } from '@window/services/artifacts';
 import { t } from '@window/services/i18n';
-import { type ArtifactSpecialTab, artifactSlice } from '@window/state/artifact';
+import { artifactSlice } from '@window/state/artifact';
 import { store } from '@window/state/store';
 import { classNames, FileTypeIcon, IconButton, Menu, MenuItem } from '@window/widgets';
 import { Globe, Maximize2, Minimize2, Plus, X } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useLayoutEffect, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { reportArtifactPreviewAction } from '../analytics';
 import { useElementSize } from '../previews/frame/useElementSize';
 import { SPECIAL_TABS, type SpecialTab } from '../specialTabs';
 import type { OpenArtifact } from './ArtifactPanel';
 import { showSpecialTab } from './showSpecialTab';
-import { closePanel, focusPanel } from './togglePanel';
+import { closePanel, findShownTab, focusPanel } from './togglePanel';
 
 const { activateArtifactPreviewTab, closeArtifactPreviewTab, closeArtifactSpecialTab } = artifactSlice.actions;
 
@@ -40,10 +40,13 @@ export function PanelTabs({ sessionId, previews, specialTabs, shown, isExpanded,
     store.dispatch(closeArtifactSpecialTab({ sessionId, tab }));
     onClose?.();
   };
-  const openSpecialTab = (tab: ArtifactSpecialTab) => {
-    showSpecialTab(sessionId, tab);
-    focusPanel();
-  };
+  const hasChosen = useRef(false);
+  /** The chosen tab, which is drawn by the time that the menu has closed. Without a choice its button. */
+  const [focusAfterMenu] = useState({
+    get current() {
+      return hasChosen.current ? findShownTab() : null;
+    },
+  });
   const unopened = SPECIAL_TABS.filter(tab => !specialTabs.includes(tab));
   return (
     <div className="flex h-11 shrink-0 items-center gap-1 border-b px-2">
@@ -88,6 +91,10 @@ export function PanelTabs({ sessionId, previews, specialTabs, shown, isExpanded,
       </div>
       {unopened.length > 0 && (
         <Menu
+          returnFocusTo={focusAfterMenu}
+          onOpenChange={isOpen => {
+            if (isOpen) hasChosen.current = false;
+          }}
           trigger={
             <IconButton label={t('artifactAddTab')} size="small">
               <Plus size={15} />
@@ -95,7 +102,14 @@ export function PanelTabs({ sessionId, previews, specialTabs, shown, isExpanded,
           }
         >
           {unopened.map(({ key, icon, label }) => (
-            <MenuItem key={key} icon={icon} onSelect={() => openSpecialTab(key)}>
+            <MenuItem
+              key={key}
+              icon={icon}
+              onSelect={() => {
+                hasChosen.current = true;
+                showSpecialTab(sessionId, key);
+              }}
+            >
               {t(label)}
             </MenuItem>
           ))}

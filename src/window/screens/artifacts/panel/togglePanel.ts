@@ -18,7 +18,8 @@ export function closePanel(sessionId: string): void {
 
 /** For what the user opens. What opens by itself leaves the focus where it is. */
 export function focusPanel(): void {
-  setTimeout(() =>
-    document.querySelector<HTMLElement>('[data-artifact-panel] [role=tab][aria-selected=true]')?.focus(),
-  );
+  setTimeout(() => findShownTab()?.focus());
 }
+
+export const findShownTab = () =>
+  document.querySelector<HTMLElement>('[data-artifact-panel] [role=tab][aria-selected=true]');

@@ -2,6 +2,7 @@ import type { ArtifactTextSnippet } from '@shared/cowork/records';
 import type { Artifact } from '@window/services/artifacts';
 import { t } from '@window/services/i18n';
 import { log } from '@window/services/log';
+import { isTextEditingActive } from '@window/services/shortcuts/textEditing';
 import { Button } from '@window/widgets';
 import { getSelectedTextActionLeft, getSelectedTextActionTop, getSelectionAnchorRect } from '@window/widgets/text';
 import { type ReactNode, type RefObject, useCallback, useEffect, useRef, useState } from 'react';
@@ -79,6 +80,36 @@ export function useArtifactSelectedTextAction({
     const what = `${sourceType} artifact ${artifact.id}; selected ${text.length} characters`;
     log('debug', 'ArtifactSelectedText', `prepared an add-to-chat action for ${what}`);
   };
+
+  const latestHandleMouseUp = useRef(handleMouseUp);
+  latestHandleMouseUp.current = handleMouseUp;
+  useEffect(() => {
+    if (!isEnabled) return;
+    /** The preview in front, if the keys are meant for its panel. */
+    const findContainer = ({ target }: KeyboardEvent) => {
+      const container = containerRef.current;
+      const panel = container?.closest('[data-artifact-panel]');
+      const isMeant = panel?.contains(target as Node) && !container!.closest('[inert]') && !isTextEditingActive();
+      return isMeant ? container : null;
+    };
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key.toLowerCase() !== 'a' || !(event.ctrlKey || event.metaKey)) return;
+      const container = findContainer(event);
+      if (!container) return;
+      // Else everything in the window would be selected.
+      event.preventDefault();
+      window.getSelection()?.selectAllChildren(container);
+    };
+    const onKeyUp = (event: KeyboardEvent) => {
+      if (findContainer(event)) latestHandleMouseUp.current();
+    };
+    document.addEventListener('keydown', onKeyDown);
+    document.addEventListener('keyup', onKeyUp);
+    return () => {
+      document.removeEventListener('keydown', onKeyDown);
+      document.removeEventListener('keyup', onKeyUp);
+    };
+  }, [isEnabled]);
 
   const add = () => {
     if (!action || !isEnabled) return;
