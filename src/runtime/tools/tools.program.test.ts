@@ -82,6 +82,17 @@ test('calls MCP servers and reads the skills that the user named', async () => {
   expect(textOf((await toolResults())[0])).toBe('42');
 });
 
+test('a request that may only look gets no tool that changes something by its own word', async () => {
+  const server = join(import.meta.dirname, '../../../tests/support/mcpServer.mjs');
+  runtime = await startRuntime([{ tool: 'odd__typeless', input: {} }, { tool: 'odd__changes', input: {} }, 'Done.'], {
+    config: { mcp: { servers: { odd: { command: process.execPath, args: [server, 'odd'] } } } },
+  });
+  await runtime.run('Plan it.', { readOnly: true });
+  const [reads, changes] = await toolResults();
+  expect(textOf(reads)).toBe('typeless 1');
+  expect(textOf(changes)).toContain('Not run: the server of odd__changes says that this tool changes something');
+});
+
 test('stays responsive while a command prints without end, and keeps what it printed', async () => {
   runtime = await startRuntime([
     { tool: 'exec', input: { command: 'yes flood' } },

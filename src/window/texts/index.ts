@@ -11,6 +11,7 @@ import { coworkServiceTexts } from './coworkService';
 import { engineTexts } from './engine';
 import { frameTexts } from './frame';
 import { goalTexts } from './goals';
+import { mcpTexts } from './mcp';
 import { memoryTexts } from './memory';
 import { modelTexts } from './models';
 import { previewTexts } from './previews';
@@ -40,6 +41,7 @@ const tables = {
   ...coworkServiceTexts,
   ...engineTexts,
   ...frameTexts,
+  ...mcpTexts,
   ...memoryTexts,
   ...goalTexts,
   ...modelTexts,

@@ -1,5 +1,6 @@
+import { mcp } from '../mcp';
 import { cowork } from './cowork';
 import type { MainView } from './mainView';
 
 /** A new main view is a line here. */
-export const MAIN_VIEWS: MainView[] = [cowork];
+export const MAIN_VIEWS: MainView[] = [cowork, mcp];

@@ -38,6 +38,13 @@ export const ClockIcon = outlineGlyph(
   </>,
 );
 
+/** A program or service that the agent is connected with. */
+export const ConnectorIcon = outlineGlyph(
+  24,
+  1.5,
+  <path d="M9 2.5V7m6-4.5V7M6.5 7h11v3.5a5.5 5.5 0 0 1-11 0zM12 16v2a3.5 3.5 0 0 0 7 0v-.5a2 2 0 0 1 2.5-2" />,
+);
+
 /** The divider's position shows whether the panel is folded. */
 export function SidebarToggleIcon({ className, isCollapsed }: { className?: string; isCollapsed: boolean }) {
   const Frame = isCollapsed ? CollapsedSidebar : OpenSidebar;

@@ -1,6 +1,6 @@
 import { t } from '@window/services/i18n';
 import { useAppSelector } from '@window/state/store';
-import { Button, ConfirmDialog, Dialog, Spinner } from '@window/widgets';
+import { Button, ConfirmDialog, Dialog, Spinner, TabList } from '@window/widgets';
 import { Tabs } from 'radix-ui';
 import { type ReactNode, useId, useState } from 'react';
 import { IdentityTab } from './IdentityTab';
@@ -83,19 +83,13 @@ export function AgentFormDialog(props: AgentFormDialogProps) {
         }}
       >
         <Tabs.Root value={tab} onValueChange={value => setTab(value as AgentDetailTab)}>
-          <Tabs.List aria-label={title} className="sticky top-0 z-10 mb-4 flex gap-5 border-b bg-surface-raised">
-            {TABS.filter(({ tab }) => tab !== AgentDetailTab.Subagents || candidates.length > 0).map(
-              ({ tab, label }) => (
-                <Tabs.Trigger
-                  key={tab}
-                  value={tab}
-                  className="-mb-px h-9 border-transparent border-b-2 text-text-secondary transition-colors hover:text-foreground data-[state=active]:border-primary data-[state=active]:font-medium data-[state=active]:text-foreground"
-                >
-                  {t(label)}
-                </Tabs.Trigger>
-              ),
+          <TabList
+            label={title}
+            tabs={TABS.filter(({ tab }) => tab !== AgentDetailTab.Subagents || candidates.length > 0).map(
+              ({ tab, label }) => ({ value: tab, label: t(label) }),
             )}
-          </Tabs.List>
+            className="sticky top-0 z-10 mb-4 border-b bg-surface-raised"
+          />
           <Tabs.Content value={AgentDetailTab.Identity} tabIndex={-1} className="flex flex-col gap-5">
             <IdentityTab
               {...state}

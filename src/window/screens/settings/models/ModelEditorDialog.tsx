@@ -1,5 +1,5 @@
 import { t } from '@window/services/i18n';
-import { Button, Dialog, Field, SettingRow, Switch, TextArea, TextInput } from '@window/widgets';
+import { Button, Dialog, Field, FormError, SettingRow, Switch, TextArea, TextInput } from '@window/widgets';
 import { useId, useState } from 'react';
 import { ContextWindowField } from './ContextWindowField';
 import { type ModelForm, typeModelId } from './rules/modelForm';
@@ -77,17 +77,8 @@ export function ModelEditorDialog({ initialForm, onSave, onClose }: ModelEditorD
             onChange={event => edit({ ...form, customParams: event.target.value })}
           />
         </Field>
-        {error && (
-          <p role="alert" ref={bringIntoView} className="text-danger">
-            {error}
-          </p>
-        )}
+        <FormError text={error} />
       </form>
     </Dialog>
   );
-}
-
-/** The form may be longer than the window. */
-function bringIntoView(element: HTMLElement | null): void {
-  element?.scrollIntoView({ block: 'nearest' });
 }
