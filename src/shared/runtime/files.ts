@@ -35,6 +35,9 @@ export interface MemoryIndexMeta {
   ftsTokenizer: string;
 }
 
+/** Of a longer one the middle is left out. */
+export const MAX_PROMPT_FILE_CHARS = 40_000;
+
 /** The files of a workspace that go into the system prompt, in this order. */
 export const WORKSPACE_PROMPT_FILES = [
   'AGENTS.md',

@@ -14,6 +14,11 @@ export const memoryTexts = {
   coworkMemoryAdd: ['添加一条记忆', 'Add something to remember'],
   coworkMemoryExpand: ['展开', 'Show more'],
   coworkMemoryCollapse: ['收起', 'Show less'],
+  coworkMemoryMore: ['显示更多（还有 {count} 条）', 'Show more ({count} left)'],
+  coworkMemoryTooLong: [
+    '记忆太长，智能体只会读到开头和结尾。请删除不再需要的内容。',
+    'This is more than agents can read: they leave out the middle. Delete what is no longer needed.',
+  ],
   coworkMemoryLoadFailed: ['无法读取记忆：{reason}', 'The memory could not be read: {reason}'],
   coworkMemoryCrudSaveFailed: ['未能保存这条记忆：{reason}', 'This could not be saved: {reason}'],
   coworkMemoryCrudDeleteFailed: ['未能删除这条记忆：{reason}', 'This could not be deleted: {reason}'],

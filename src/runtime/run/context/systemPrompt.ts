@@ -1,12 +1,11 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { WORKSPACE_PROMPT_FILES } from '@shared/runtime';
+import { MAX_PROMPT_FILE_CHARS, WORKSPACE_PROMPT_FILES } from '@shared/runtime';
 import type { AgentSettings } from '../../config/agent';
 import { MEMORY_FILE } from '../../memory/files';
 import { commandShell } from '../../tools/commands/shell';
 import { cutMiddle } from '../../tools/results';
 
-const MAX_FILE_CHARS = 40_000;
 const SYSTEMS: Partial<Record<NodeJS.Platform, string>> = { darwin: 'macOS', linux: 'Linux', win32: 'Windows' };
 
 interface PromptSubject {
@@ -51,6 +50,6 @@ async function workspaceFile(workspace: string, name: string): Promise<string | 
   const path = join(workspace, name);
   const text = (await readFile(path, 'utf8').catch(() => '')).trim();
   return text
-    ? `<file path="${path}">\n${cutMiddle(text, MAX_FILE_CHARS / 2, MAX_FILE_CHARS / 2)}\n</file>`
+    ? `<file path="${path}">\n${cutMiddle(text, MAX_PROMPT_FILE_CHARS / 2, MAX_PROMPT_FILE_CHARS / 2)}\n</file>`
     : undefined;
 }

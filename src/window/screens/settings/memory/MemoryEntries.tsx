@@ -1,4 +1,5 @@
 import type { CoworkMemoryEntry } from '@shared/cowork/records';
+import { MAX_PROMPT_FILE_CHARS } from '@shared/runtime';
 import { reportAnalytics } from '@window/services/analytics';
 import { coworkService } from '@window/services/cowork';
 import { t } from '@window/services/i18n';
@@ -10,11 +11,18 @@ import { EntryEditor } from './EntryEditor';
 import { EntryRow } from './EntryRow';
 import { describeMemoryFailure } from './failure';
 
+/** So many notes are drawn at first: a file may hold a hundred thousand. */
+const PAGE_SIZE = 200;
+
+const isTooLong = (entries: CoworkMemoryEntry[]) =>
+  entries.reduce((length, { text }) => length + text.length, 0) > MAX_PROMPT_FILE_CHARS;
+
 /** The notes by their headings, with a search and a field for a new one. */
 export function MemoryEntries({ onEditText }: { onEditText(): void }) {
   const { fail } = useSettingsDialog();
   const [query, setQuery] = useState('');
   const [entries, setEntries] = useState<CoworkMemoryEntry[]>();
+  const [shownCount, setShownCount] = useState(PAGE_SIZE);
   const [isBusy, setIsBusy] = useState(false);
   const latestLoad = useRef(0);
 
@@ -48,7 +56,8 @@ export function MemoryEntries({ onEditText }: { onEditText(): void }) {
       fail(describeMemoryFailure('coworkMemoryCrudDeleteFailed', error)),
     );
 
-  const sections = new Set(entries?.map(({ section }) => section));
+  const shown = entries?.slice(0, shownCount) ?? [];
+  const sections = new Set(shown.map(({ section }) => section));
   return (
     <section aria-label={t('coworkMemoryTitle')} className="flex flex-col gap-3">
       <div className="flex items-center gap-2">
@@ -66,12 +75,15 @@ export function MemoryEntries({ onEditText }: { onEditText(): void }) {
       {entries?.length === 0 && (
         <p className="py-6 text-center text-text-muted">{t(query ? 'coworkMemoryNoMatch' : 'coworkMemoryEmpty')}</p>
       )}
+      {!query && isTooLong(entries ?? []) && (
+        <p className="rounded-lg bg-warning/10 px-3 py-2 text-small">{t('coworkMemoryTooLong')}</p>
+      )}
       {[...sections].map(section => (
         <div key={section ?? ''}>
           {section && <h4 className="mb-1 text-small text-text-muted">{section}</h4>}
           <ul className="divide-y rounded-lg border">
-            {entries
-              ?.filter(entry => entry.section === section)
+            {shown
+              .filter(entry => entry.section === section)
               .map(entry => (
                 <EntryRow
                   key={entry.id}
@@ -84,6 +96,11 @@ export function MemoryEntries({ onEditText }: { onEditText(): void }) {
           </ul>
         </div>
       ))}
+      {entries && entries.length > shown.length && (
+        <Button look="quiet" size="small" onClick={() => setShownCount(shownCount + PAGE_SIZE)}>
+          {t('coworkMemoryMore', { count: entries.length - shown.length })}
+        </Button>
+      )}
       <EntryEditor
         label={t('coworkMemoryAdd')}
         saveLabel={t('add')}
