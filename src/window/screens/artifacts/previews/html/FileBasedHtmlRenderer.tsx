@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useId, useRef } from 'react';
 import { FileInfoFallback } from '../frame/FileInfoFallback';
 import { PreviewMessage } from '../frame/PreviewFrame';
 import type { PreviewProps } from '../types';
@@ -15,27 +15,33 @@ export function FileBasedHtmlRenderer({ artifact }: PreviewProps) {
   const { content, contentVersion, filePath = '', title } = artifact;
   const { url, error } = usePreviewSession(filePath);
   const frame = useRef<HTMLIFrameElement>(null);
+  const name = useId();
   const version = contentVersion ?? content;
   const lastVersion = useRef(version);
 
   useEffect(() => {
     if (lastVersion.current === version) return;
     lastVersion.current = version;
-    if (frame.current && url) reload(frame.current, url);
+    if (frame.current && url) void reload(frame.current, url);
   }, [version, url]);
 
   if (error) return <FileInfoFallback artifact={artifact} reason={error} />;
   if (!url) return <PreviewMessage>Loading...</PreviewMessage>;
-  return <iframe ref={frame} src={url} title={title} sandbox={SANDBOX} className="size-full border-0 bg-white" />;
+  return (
+    <iframe ref={frame} name={name} src={url} title={title} sandbox={SANDBOX} className="size-full border-0 bg-white" />
+  );
 }
 
-function reload(frame: HTMLIFrameElement, url: string): void {
-  try {
-    frame.contentWindow!.location.reload();
-  } catch {
-    // The page is of another origin, and can only be sent somewhere.
-    const address = new URL(url);
-    address.searchParams.set('_t', `${Date.now()}`);
-    frame.src = address.href;
+/** Through the shell the reader stays at the same place of the page. A paired browser has no such shell. */
+async function reload(frame: HTMLIFrameElement, url: string): Promise<void> {
+  const { webView } = window.desktopBridge;
+  const answer = await webView?.attach(frame.name).catch(() => undefined);
+  if (answer?.success) {
+    webView.reload(frame.name);
+    void webView.detach(frame.name);
+    return;
   }
+  const address = new URL(url);
+  address.searchParams.set('_t', `${Date.now()}`);
+  frame.src = address.href;
 }
