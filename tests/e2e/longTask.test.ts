@@ -52,6 +52,21 @@ const numbersInView = () =>
       .map(block => Number(/No\. (\d+)/.exec(block.textContent)?.[1] ?? 0)),
   );
 
+/** Puts something unreadable beside each kind of texts that the page has stored. */
+const damageKeptTexts = () =>
+  page().evaluate(async () => {
+    const answerOf = <Result>(request: IDBRequest<Result>) =>
+      new Promise<Result>((resolve, reject) => {
+        request.onsuccess = () => resolve(request.result);
+        request.onerror = () => reject(request.error);
+      });
+    const database = await answerOf(indexedDB.open('keyval-store'));
+    const texts = database.transaction('keyval', 'readwrite').objectStore('keyval');
+    const kept = await answerOf(texts.get('typed-texts'));
+    const damaged = Object.entries(kept).map(([name, entries]) => [name, { ...(entries as object), broken: 7 }]);
+    await answerOf(texts.put({ ...Object.fromEntries(damaged), steerDrafts: null }, 'typed-texts'));
+  });
+
 test('one jumps to any place of a long task, reads on, and is back at its end for the next prompt', async () => {
   await open(LONG_TASK);
   await see('No. 10000:');
@@ -110,6 +125,7 @@ test('what was typed outlives a killed browser, and what waits is sent', async (
   await page().locator('textarea').fill('Half a thou');
   await new Promise(resolve => setTimeout(resolve, 400)); // the texts are stored shortly after the last key
 
+  await damageKeptTexts();
   await room.workbench.killBrowser();
   await page().waitForFunction(() => document.querySelector('textarea')?.value === 'Half a thou');
   await open(LONG_TASK);

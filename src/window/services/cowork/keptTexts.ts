@@ -13,6 +13,7 @@ const SAVE_DELAY_MS = 300;
 /** The window does not wait longer for a database that hangs. */
 const READ_LIMIT_MS = 2_000;
 
+let isKeeping = false;
 let saved: KeptTexts | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 let hasFailed = false;
@@ -22,6 +23,8 @@ let hasFailed = false;
  * last words when the browser is killed.
  */
 export async function restoreTypedTexts(): Promise<void> {
+  if (isKeeping) return; // an earlier start got as far as this
+  isKeeping = true;
   try {
     const kept = await withTimeLimit(get<unknown>(KEY), READ_LIMIT_MS, 'reading did not finish');
     store.dispatch(coworkActions.restoreTexts(readableOf(kept)));
