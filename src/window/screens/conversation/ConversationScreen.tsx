@@ -107,6 +107,7 @@ function Conversation({ session, onContinue, composer, ref }: ConversationProps)
                   key={language}
                   turns={turns}
                   forcedTurn={forcedTurn}
+                  hasEnd={isAtEnd}
                   isStreaming={isStreaming && isAtEnd}
                   skills={skills}
                   artifacts={artifacts}

@@ -23,11 +23,12 @@ export interface RailNavigationDecision {
   threshold: number;
 }
 
-const topWithin = (container: HTMLElement, target: Element) =>
-  container.scrollTop + target.getBoundingClientRect().top - container.getBoundingClientRect().top;
+/** Pixels from the upper edge of the view to the target. */
+const distanceToTop = (container: HTMLElement, target: Element) =>
+  target.getBoundingClientRect().top - container.getBoundingClientRect().top;
 
 export function getRailNavigationDecision(container: HTMLElement, target: Element): RailNavigationDecision {
-  const distance = Math.abs(topWithin(container, target) - container.scrollTop);
+  const distance = Math.abs(distanceToTop(container, target));
   const threshold = Math.max(1, container.clientHeight) * RAIL_LONG_JUMP_VIEWPORT_MULTIPLIER;
   const sizes = { distance, threshold };
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) {
@@ -35,6 +36,29 @@ export function getRailNavigationDecision(container: HTMLElement, target: Elemen
   }
   if (distance > threshold) return { behavior: 'auto', reason: 'long_distance', ...sizes };
   return { behavior: 'smooth', reason: 'nearby', ...sizes };
+}
+
+/**
+ * Jumps to the target and keeps it in place until the signal: turns above it get their height only when they are drawn.
+ * The reader's own scrolling ends that too.
+ */
+export function jumpTo(container: HTMLElement, target: Element, until: AbortSignal): void {
+  const reader = new AbortController();
+  const end = AbortSignal.any([until, reader.signal]);
+  for (const event of ['wheel', 'pointerdown', 'keydown']) {
+    addEventListener(event, () => reader.abort(), { signal: end, capture: true, passive: true });
+  }
+  const align = () => {
+    if (end.aborted || !target.isConnected) return;
+    const distance = distanceToTop(container, target);
+    if (Math.abs(distance) > 1) container.scrollBy({ top: distance, behavior: 'instant' });
+    requestAnimationFrame(align);
+  };
+  align();
+}
+
+export function scrollSmoothlyTo(container: HTMLElement, target: Element): void {
+  container.scrollBy({ top: distanceToTop(container, target), behavior: 'smooth' });
 }
 
 export interface RailTarget {

@@ -6,7 +6,7 @@ import { reportConversationControl } from '../analytics';
 import { logDiagnostic } from '../diagnostics';
 import { distanceToBottomOf } from '../scrolling/position';
 import { buildTurnToRailRange, type ConversationRailItem } from './items';
-import { findRailItemInView, findRailTarget, getRailNavigationDecision } from './navigation';
+import { findRailItemInView, findRailTarget, getRailNavigationDecision, jumpTo, scrollSmoothlyTo } from './navigation';
 
 const RAIL_TARGET_RENDER_RELEASE_DELAY = 1_500;
 const RAIL_TARGET_SCROLL_RETRY_LIMIT = 5;
@@ -39,9 +39,10 @@ export function useRailNavigation(options: RailNavigationOptions) {
   latest.current = options;
   const current = useRef(-1);
   const ranges = useRef<{ of: unknown; map: ReturnType<typeof buildTurnToRailRange> }>(undefined);
-  const isLocked = useRef(false);
-  const isLoading = useRef(false);
+  /** Set while a jump moves the view; scrolling does not change the current line meanwhile. */
+  const lock = useRef<AbortController>(undefined);
   const lockTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const isLoading = useRef(false);
   const forcedTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   const setCurrent = (index: number) => {
@@ -56,7 +57,18 @@ export function useRailNavigation(options: RailNavigationOptions) {
     forcedTimer.current = setTimeout(() => latest.current.forceTurn(undefined), RAIL_TARGET_RENDER_RELEASE_DELAY);
   };
 
-  const scrollToRailTarget = (index: number, item: ConversationRailItem, needsMessage = false): boolean => {
+  const lockView = () => {
+    lock.current?.abort();
+    lock.current = new AbortController();
+    clearTimeout(lockTimer.current);
+    lockTimer.current = setTimeout(unlockView, NAV_SCROLL_LOCK_DURATION);
+  };
+  const unlockView = () => {
+    lock.current?.abort();
+    lock.current = undefined;
+  };
+
+  const scrollToRailTarget = (index: number, item: ConversationRailItem, needsMessage = false, isFar = false) => {
     const container = latest.current.scroller.current;
     const target = container && findRailTarget(container, item, needsMessage);
     if (!target) {
@@ -64,28 +76,30 @@ export function useRailNavigation(options: RailNavigationOptions) {
       return false;
     }
     const { behavior, reason, distance, threshold } = getRailNavigationDecision(container, target.element);
-    if (behavior === 'auto') {
+    if (behavior === 'smooth' && !isFar) {
+      scrollSmoothlyTo(container, target.element);
+    } else {
       const way = target.isFallback ? 'instant fallback scroll' : 'instant scroll';
       const sizes = `distance=${Math.round(distance)}px; threshold=${Math.round(threshold)}px`;
       logDiagnostic('debug', `rail navigation used ${way} for item ${index}; reason=${reason}; ${sizes}.`);
+      lockView(); // what is drawn around the target takes its time from now on
+      jumpTo(container, target.element, lock.current!.signal);
     }
-    const { top } = target.element.getBoundingClientRect();
-    container.scrollBy({ top: top - container.getBoundingClientRect().top, behavior });
     return true;
   };
 
-  const scrollToRenderedRailTarget = async (index: number, known: ConversationRailItem): Promise<void> => {
+  const scrollToRenderedRailTarget = async (index: number, known: ConversationRailItem, isFar = false) => {
     for (let attempt = 0; attempt <= RAIL_TARGET_SCROLL_RETRY_LIMIT; attempt += 1) {
       const item = latest.current.items[index] ?? known; // built anew after messages were loaded
       forceRenderRailTurn(item.turnIndex);
       await twoFrames();
-      if (scrollToRailTarget(index, latest.current.items[index] ?? item, true)) return;
+      if (scrollToRailTarget(index, latest.current.items[index] ?? item, true, isFar)) return;
     }
     logDiagnostic(
       'debug',
       `rail navigation could not find rendered message for item ${index} after ${RAIL_TARGET_SCROLL_RETRY_LIMIT + 1} attempts; falling back to turn container.`,
     );
-    scrollToRailTarget(index, latest.current.items[index] ?? known);
+    scrollToRailTarget(index, latest.current.items[index] ?? known, false, isFar);
   };
 
   /** Loads the messages around an item that isn't on the page. */
@@ -97,7 +111,7 @@ export function useRailNavigation(options: RailNavigationOptions) {
       const isLoaded = isLast
         ? await coworkService.loadLatestMessages(session.id)
         : await coworkService.loadMessageWindowAroundIndex(session.id, item.absoluteIndex, undefined, item.messageId);
-      if (isLoaded) await scrollToRenderedRailTarget(index, item);
+      if (isLoaded) await scrollToRenderedRailTarget(index, item, true);
     } finally {
       isLoading.current = false;
     }
@@ -109,11 +123,7 @@ export function useRailNavigation(options: RailNavigationOptions) {
     if (!item) return;
     reportConversationControl(actionType, { ...place.current, targetRailIndex: index });
     if (index < items.length - 1) onLeaveEnd();
-    isLocked.current = true;
-    clearTimeout(lockTimer.current);
-    lockTimer.current = setTimeout(() => {
-      isLocked.current = false;
-    }, NAV_SCROLL_LOCK_DURATION);
+    lockView();
 
     if (!scroller.current) return;
     if (scrollToRailTarget(index, item, true)) setCurrent(index);
@@ -136,7 +146,7 @@ export function useRailNavigation(options: RailNavigationOptions) {
     const container = latest.current.scroller.current!;
     const follow = () => {
       const { items, session } = latest.current;
-      if (isLocked.current || items.length === 0 || container.scrollHeight <= container.clientHeight) return;
+      if (lock.current || items.length === 0 || container.scrollHeight <= container.clientHeight) return;
       const last = items.length - 1;
       if (reachesEnd(session) && distanceToBottomOf(container) <= NAV_BOTTOM_SNAP_THRESHOLD) {
         if (current.current !== last) setCurrent(last);
@@ -150,6 +160,7 @@ export function useRailNavigation(options: RailNavigationOptions) {
     return () => {
       container.removeEventListener('scroll', follow);
       clearTimeout(lockTimer.current);
+      unlockView();
       clearTimeout(forcedTimer.current);
     };
   }, []);

@@ -33,6 +33,8 @@ interface ConversationTurnsViewProps extends AnswerProps {
   completedGoal?: CoworkGoal;
   /** Draws all turns in full. */
   isWhole?: boolean;
+  /** Whether the last of these turns is the last of all. */
+  hasEnd?: boolean;
   /** The agent is still answering the last turn. */
   isStreaming?: boolean;
   /** The installed ones. */
@@ -49,6 +51,7 @@ export function ConversationTurnsView({
   forcedTurn,
   completedGoal,
   isWhole = false,
+  hasEnd = true,
   isStreaming = false,
   skills = NO_SKILLS,
   artifacts = NO_ARTIFACTS,
@@ -76,12 +79,12 @@ export function ConversationTurnsView({
   return (
     <div className={className}>
       {turns.map((turn, index) => {
-        const isLast = index === turns.length - 1;
+        const isLast = hasEnd && index === turns.length - 1;
         return (
           <LazyRenderTurn
             key={keys[index]}
             turnId={turn.id}
-            alwaysRender={isWhole || index >= turns.length - ALWAYS_RENDERED_TURNS || index === forcedTurn}
+            alwaysRender={isWhole || (hasEnd && index >= turns.length - ALWAYS_RENDERED_TURNS) || index === forcedTurn}
             isNearAtFirst={joinOthers}
             data-turn-index={index}
           >
