@@ -1,20 +1,22 @@
 /** The main process watches a path once, however many want to know of it. */
-const listenersByPath = new Map<string, Set<() => void>>();
+const watchers = new Map<string, number>();
 
 /** Calls back after each change of a file, also when it goes or comes back. Returns what ends that. */
 export function watchFile(filePath: string, onChange: () => void): () => void {
   const { artifact } = window.desktopBridge;
-  const listeners = listenersByPath.get(filePath) ?? new Set();
-  if (listeners.size === 0) artifact.watchFile(filePath);
-  listenersByPath.set(filePath, listeners.add(onChange));
+  const count = (change: 1 | -1) => {
+    const next = (watchers.get(filePath) ?? 0) + change;
+    watchers.set(filePath, next);
+    return next;
+  };
+  if (count(1) === 1) artifact.watchFile(filePath);
   const unsubscribe = artifact.onFileChanged(changed => {
     if (changed.filePath === filePath) onChange();
   });
   return () => {
     unsubscribe();
-    listeners.delete(onChange);
-    if (listeners.size > 0) return;
-    listenersByPath.delete(filePath);
+    if (count(-1) > 0) return;
+    watchers.delete(filePath);
     artifact.unwatchFile(filePath);
   };
 }
