@@ -1,6 +1,7 @@
 import { useEffect, useId, useRef } from 'react';
 import { FileInfoFallback } from '../frame/FileInfoFallback';
-import { PreviewMessage } from '../frame/PreviewFrame';
+import { PreviewFrame, PreviewMessage } from '../frame/PreviewFrame';
+import { useFileVersion } from '../frame/useFileVersion';
 import type { PreviewProps } from '../types';
 import { usePreviewSession } from './usePreviewSession';
 
@@ -12,11 +13,18 @@ const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-downloads all
 
 /** A page as its author sees it, with all that lies beside it. */
 export function FileBasedHtmlRenderer({ artifact }: PreviewProps) {
-  const { content, contentVersion, filePath = '', title } = artifact;
-  const { url, error } = usePreviewSession(filePath);
+  const file = useFileVersion(artifact);
+  return (
+    <PreviewFrame artifact={artifact} file={file}>
+      {version => <Page artifact={artifact} version={version} />}
+    </PreviewFrame>
+  );
+}
+
+function Page({ artifact, version }: PreviewProps & { version: number }) {
+  const { url, error } = usePreviewSession(artifact.filePath ?? '');
   const frame = useRef<HTMLIFrameElement>(null);
   const name = useId();
-  const version = contentVersion ?? content;
   const lastVersion = useRef(version);
 
   useEffect(() => {
@@ -28,7 +36,14 @@ export function FileBasedHtmlRenderer({ artifact }: PreviewProps) {
   if (error) return <FileInfoFallback artifact={artifact} reason={error} />;
   if (!url) return <PreviewMessage>Loading...</PreviewMessage>;
   return (
-    <iframe ref={frame} name={name} src={url} title={title} sandbox={SANDBOX} className="size-full border-0 bg-white" />
+    <iframe
+      ref={frame}
+      name={name}
+      src={url}
+      title={artifact.title}
+      sandbox={SANDBOX}
+      className="size-full border-0 bg-white"
+    />
   );
 }
 

@@ -2,7 +2,8 @@ import { t } from '@window/services/i18n';
 import { pathToLocalFileSrc } from '@window/services/localFileSrc';
 import { useMemo, useState } from 'react';
 import { FileInfoFallback } from '../frame/FileInfoFallback';
-import { PreviewMessage } from '../frame/PreviewFrame';
+import { PreviewFrame, PreviewMessage } from '../frame/PreviewFrame';
+import { useFileVersion } from '../frame/useFileVersion';
 import type { PreviewProps } from '../types';
 
 /** Where a film can be played from. The time keeps the browser from playing an older film of the same name. */
@@ -10,13 +11,19 @@ export const buildVideoSources = (filePath: string | undefined, createdAt: numbe
   filePath ? [`${pathToLocalFileSrc(filePath)}?v=${createdAt}`] : [];
 
 export default function VideoRenderer({ artifact }: PreviewProps) {
-  const { contentVersion, createdAt, filePath, content } = artifact;
-  const version = contentVersion ?? createdAt;
-  const sources = useMemo(
-    () => (filePath ? buildVideoSources(filePath, version) : content ? [content] : []),
-    [filePath, version, content],
+  if (!artifact.filePath) return <Player artifact={artifact} sources={artifact.content ? [artifact.content] : []} />;
+  return <FileVideo artifact={artifact} />;
+}
+
+function FileVideo({ artifact }: PreviewProps) {
+  const file = useFileVersion(artifact);
+  const time = file.data || artifact.createdAt;
+  const sources = useMemo(() => buildVideoSources(artifact.filePath, time), [artifact.filePath, time]);
+  return (
+    <PreviewFrame artifact={artifact} file={file}>
+      {() => <Player key={sources[0]} artifact={artifact} sources={sources} />}
+    </PreviewFrame>
   );
-  return <Player key={sources[0]} artifact={artifact} sources={sources} />;
 }
 
 function Player({ artifact, sources }: PreviewProps & { sources: readonly string[] }) {
