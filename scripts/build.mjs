@@ -1,4 +1,4 @@
-// Builds what changed since the last build: `node scripts/build.mjs [main|skillWorker|bridge|slides|window|runtime] …`, all without a name.
+// Builds what changed since the last build: `node scripts/build.mjs [main|skillWorker|bridge|slides|window|runtime|skills] …`, all without a name.
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
@@ -70,6 +70,7 @@ const targets = {
     output: 'vendor/openclaw-runtime/current',
     script: 'src/runtime/build.mjs',
   },
+  skills: { sources: ['src/skills', 'package.json'], output: 'SKILLs', script: 'src/skills/build.mjs' },
 };
 
 async function bundle(options) {

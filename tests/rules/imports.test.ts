@@ -10,6 +10,8 @@ const ROOMS: Record<string, { uses: string[]; packages?: RegExp }> = {
   shell: { uses: [] },
   // A program of its own: it and the main process meet over files and the gateway's protocol.
   runtime: { uses: ['shared'] },
+  // Run by the agent, on their own, wherever its user keeps them.
+  skills: { uses: [] },
   // Reaches the desktop only through the `Shell` object it is handed.
   main: { uses: ['shared', 'shell/types.ts'] },
   // Runs in a page and reaches the main process only through the bridge object.

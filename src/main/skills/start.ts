@@ -4,11 +4,16 @@ import type { Main } from '@main/app/types';
 import { NodeRuntime } from '@main/ground/nodeRuntime';
 import type { Kits } from '@main/kits/types';
 import { skills as members } from '@shared/skills/bridge';
+import { registerSkillConfigRequests } from './email/requests';
 import { recoverInterruptedUpgrades } from './install/place';
 import { getClawHubUrl } from './market/clawHubUrl';
+import { registerMarketRequests } from './market/requests';
 import { createSkillEnvironment } from './process/environment';
 import { registerSkillHandlers } from './requests';
+import { registerRuntimeSkillRequests } from './runtimeRequests';
+import { SkillServiceManager } from './services/skillServiceManager';
 import { SkillManager } from './skillManager';
+import { repairSkillFromBundled, syncBundledSkillsToUserData } from './store/bundledSkills';
 import { SkillStore } from './store/skillStore';
 import type { SkillNeighbours } from './types';
 import { SkillWorker } from './worker/skillWorker';
@@ -27,39 +32,58 @@ export function openSkills({ shell, store }: Main, kits: Kits): SkillStore {
 
 export function startSkills({ shell, bridge, onStop }: Main, store: SkillStore, neighbours: SkillNeighbours) {
   const { engine } = neighbours;
-  const { paths } = shell.app;
-  const node = new NodeRuntime({
-    ...paths,
-    packaged: shell.app.packaged,
-    executable: process.execPath,
-    platform: process.platform,
-  });
+  const { paths, packaged } = shell.app;
+  const { fetch } = shell.net;
+  const node = new NodeRuntime({ ...paths, packaged, executable: process.execPath, platform: process.platform });
   const worker = new SkillWorker(path.join(paths.app, 'dist', 'skillWorker.cjs'));
+  const environment = createSkillEnvironment(shell.app, engine.environment);
   const skills = new SkillManager({
-    ...createSkillEnvironment(shell.app, engine.environment),
-    resolveNodePackageCliCommand: name => node.resolveNodePackageCliCommand(name),
+    ...environment,
     store,
     worker,
+    fetch,
     getClawHubUrl,
-    fetch: shell.net.fetch,
     temp: paths.temp,
+    resolveNodePackageCliCommand: name => node.resolveNodePackageCliCommand(name),
     publishChange: () => bridge.publish(members.onChanged),
   });
+  const { placer } = skills.installer;
+  const tools = {
+    ...environment,
+    resolveNodePackageCliCommand: (name: 'npm') => node.resolveNodePackageCliCommand(name),
+    repairSkill: (skillDir: string) =>
+      packaged ? repairSkillFromBundled(skillDir, store.getBundledSkillsRoot(), placer) : Promise.resolve(false),
+  };
+  const services = new SkillServiceManager({
+    ...tools,
+    skillRoots: [store.getSkillsRoot(), store.getBundledSkillsRoot()],
+    resolveNodeRuntimeForSpawn: env => node.resolveNodeRuntimeForSpawn(env),
+  });
   registerSkillHandlers(bridge, skills, neighbours);
-  // Without it a restarted gateway would offer a skill that the user has switched off.
-  skills.onSkillsChanged(() => void engine.syncOpenClawConfig({ reason: 'skills-changed' }));
+  registerRuntimeSkillRequests(bridge, skills, neighbours);
+  registerSkillConfigRequests(bridge, store, tools);
+  registerMarketRequests(bridge, fetch);
 
   onStop('skillWatching', () => skills.stopWatching());
-  onStop('skillServices', () => {
+  onStop('skillServices', async () => {
     skills.installer.dispose();
-    return worker.dispose();
+    await Promise.all([services.stopAll(), worker.dispose()]);
   });
   return {
     skills,
     /** Called before the first configuration, which lists the skills. */
     async run(): Promise<void> {
+      const copied = await syncBundledSkillsToUserData(store, placer);
       recoverInterruptedUpgrades(store.getSkillsRoot());
-      skills.startWatching();
+      try {
+        skills.startWatching();
+      } catch (error) {
+        console.error('[skills] Failed to watch skills:', error);
+      }
+      if (copied) skills.notifySkillsChanged();
+      // Without it a restarted gateway would offer a skill that the user has switched off.
+      skills.onSkillsChanged(() => void engine.syncOpenClawConfig({ reason: 'skills-changed' }));
+      void services.startAll();
       void skills.installer.removeLeftovers();
     },
   };

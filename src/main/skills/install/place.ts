@@ -50,7 +50,7 @@ export class SkillPlacer {
   }
 
   /** Replaces the skill that has this name. */
-  replace(root: string, skill: ReadySkill, replacement: Replacement, placed: (ids: string[]) => void): Promise<void> {
+  replace(root: string, skill: ReadySkill, replacement: Replacement, placed?: (ids: string[]) => void): Promise<void> {
     return this.inTurn(async () => {
       const target = path.join(root, skill.name);
       const incoming = target + INCOMING;
@@ -67,7 +67,7 @@ export class SkillPlacer {
         if (isReplaced) fs.renameSync(backup, target);
         throw error;
       }
-      placed([skill.name]);
+      placed?.([skill.name]);
       // If this fails, the next start removes it.
       if (isReplaced) {
         await this.worker
@@ -81,7 +81,7 @@ export class SkillPlacer {
     try {
       for (const [index, { directory, onTopOf }] of skills.entries()) {
         await this.worker.run('remove', [incoming[index]!]);
-        if (onTopOf) await this.worker.run('copy', [onTopOf, incoming[index]!]);
+        if (onTopOf) await this.worker.run('copy', [fs.realpathSync(onTopOf), incoming[index]!]);
         await this.worker.run('copy', [directory, incoming[index]!, { dereference: true, force: true }]);
       }
     } catch (error) {
