@@ -38,15 +38,15 @@ export function startAgents(main: Main) {
     getCoworkStore: cowork.getCoworkStore,
   });
   const turns = startTurns(main, { cowork, engine, apiConfig, modelRefs });
-  const skills = startSkills(main, skillStore, { engine, connectGateway: turns.connectGateway });
+  const { skills, run: runSkills } = startSkills(main, skillStore, { engine, connectGateway: turns.connectGateway });
   startMcp(main, { engine });
-  startCowork(main, cowork, { ...turns, engine, modelRefs, im: noIm, scheduledTasks });
+  startCowork(main, cowork, { ...turns, engine, modelRefs, skills, im: noIm, scheduledTasks });
 
   return {
     engine,
     /** Called once the window is opening. Starting the runtime takes a while, and nothing has to wait for it. */
     async run(): Promise<void> {
-      await skills.run();
+      await runSkills();
       migrateAgents();
       await providers.compatProxy
         .startCoworkOpenAICompatProxy()

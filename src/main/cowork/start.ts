@@ -20,7 +20,7 @@ export interface Cowork extends CoworkAccess {
   permissions: WaitingPermissions;
 }
 
-export interface CoworkNeighbours extends Pick<CoworkHandlerDeps, 'router' | 'getGatewayClient'> {
+export interface CoworkNeighbours extends Pick<CoworkHandlerDeps, 'router' | 'getGatewayClient' | 'skills'> {
   engine: Engine;
   modelRefs: RuntimeModelRefs;
   im: Im;
@@ -34,7 +34,7 @@ export function openCowork({ shell, store, protector, bridge }: Main): Cowork {
 
 /** Connects the window with sessions and agents, in both directions. */
 export function startCowork({ shell, store, bridge }: Main, cowork: Cowork, neighbours: CoworkNeighbours): void {
-  const { engine, modelRefs, router, getGatewayClient, im, scheduledTasks } = neighbours;
+  const { engine, modelRefs, skills, router, getGatewayClient, im, scheduledTasks } = neighbours;
   const stateDir = () => engine.getOpenClawEngineManager().getStateDir();
   const mcp = engine.getMcpRuntime();
   const deps: CoworkHandlerDeps = {
@@ -45,6 +45,7 @@ export function startCowork({ shell, store, bridge }: Main, cowork: Cowork, neig
     router,
     engine,
     modelRefs,
+    skills,
     getGatewayClient,
     settings: store,
     resolveAskUser: (requestId, answer) => mcp.resolveAskUser(requestId, answer),

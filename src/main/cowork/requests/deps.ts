@@ -4,6 +4,7 @@ import type { Im } from '@main/im/types';
 import type { AskUserAnswer } from '@main/mcp';
 import type { RuntimeModelRefs } from '@main/runtimeConfig';
 import type { ScheduledTasks } from '@main/scheduledTasks/types';
+import type { SkillManager } from '@main/skills';
 import type { SqliteStore } from '@main/storage';
 import type { CoworkAccess } from '../coworkAccess';
 import type { CoworkRouter } from '../runtime';
@@ -19,6 +20,7 @@ export interface CoworkHandlerDeps extends CoworkAccess, Pick<Im, 'getIMGatewayM
     RuntimeModelRefs,
     'resolveCoworkRunModelRef' | 'normalizeOpenClawModelRef' | 'shouldRefreshServerQuotaForSession'
   >;
+  skills: Pick<SkillManager, 'handleWorkingDirectoryChange'>;
   /** Returns null while the gateway is not connected. */
   getGatewayClient(): GatewayRpcClient | null;
   /** Answers a question of the agent. Ignores other ids. */

@@ -72,6 +72,7 @@ beforeEach(() => {
       shouldRefreshServerQuotaForSession: () => false,
     },
     settings: { get: key => settings.get(key) as never, set: (key, value) => void settings.set(key, value) },
+    skills: { handleWorkingDirectoryChange: vi.fn() },
     getGatewayClient: () => gateway,
     resolveAskUser: vi.fn(),
     getIMGatewayManager: () => null,
@@ -231,6 +232,14 @@ test.each([
   expect(calls.map(([options]) => options?.restartGatewayIfRunning)).toEqual(
     restartGatewayIfRunning === undefined ? [] : [restartGatewayIfRunning],
   );
+});
+
+test('tells the skills only of another working directory', async () => {
+  const { workingDirectory } = store.getConfig();
+  await ask('cowork:config:set', { workingDirectory });
+  expect(deps.skills.handleWorkingDirectoryChange).not.toHaveBeenCalled();
+  await ask('cowork:config:set', { workingDirectory: folder });
+  expect(deps.skills.handleWorkingDirectoryChange).toHaveBeenCalledOnce();
 });
 
 test('takes only settings that are as they should be', async () => {

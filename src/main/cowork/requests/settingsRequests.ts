@@ -27,10 +27,14 @@ export function registerSettingsRequests({ handle }: MainBridge, deps: CoworkHan
 }
 
 /** Stores the settings, and applies them to the runtime if necessary. */
-async function setConfig({ getCoworkStore, engine }: CoworkHandlerDeps, config: Partial<CoworkConfig>) {
+async function setConfig({ getCoworkStore, engine, skills }: CoworkHandlerDeps, config: Partial<CoworkConfig>) {
   const store = getCoworkStore();
   const previous = store.getConfig();
   store.setConfig(screenConfig(config));
+  const { workingDirectory } = config;
+  if (workingDirectory !== undefined && workingDirectory !== previous.workingDirectory) {
+    skills.handleWorkingDirectoryChange();
+  }
   applyMemorySwitch(engine.getOpenClawEngineManager().getStateDir(), store.getConfig().memoryEnabled);
   const { impact } = classifyCoworkConfigChange(previous, store.getConfig());
   if (impact === OpenClawConfigImpact.None) return {};
