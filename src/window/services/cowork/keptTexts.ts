@@ -33,7 +33,10 @@ export async function restoreTypedTexts(): Promise<void> {
   }
   saved = textsOf(coworkState());
   store.subscribe(() => {
-    if (timer === undefined && hasChanged()) timer = setTimeout(save, SAVE_DELAY_MS);
+    if (!hasChanged()) return;
+    // A sent text must not come back as a draft, even if the page ends right now.
+    if (hasLostText()) void save();
+    else timer ??= setTimeout(save, SAVE_DELAY_MS);
   });
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'hidden' && hasChanged()) void save();
@@ -50,6 +53,14 @@ const textsOf = ({ draftPrompts, steerDrafts, pendingSteers, rejectedSteers }: K
 function hasChanged(): boolean {
   const texts = textsOf(coworkState());
   return Object.entries(texts).some(([name, value]) => value !== saved?.[name as keyof KeptTexts]);
+}
+
+function hasLostText(): boolean {
+  const texts = textsOf(coworkState());
+  return Object.entries(saved ?? {}).some(([name, before]) => {
+    const now = texts[name as keyof KeptTexts];
+    return Object.keys(before).some(key => !now[key]);
+  });
 }
 
 async function save(): Promise<void> {
