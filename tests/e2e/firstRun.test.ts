@@ -49,7 +49,7 @@ test('from the first screen to an answer without a mouse, and all of it is there
   await seeText('Connection successful');
   await press('Escape');
   await tabTo(workbench.page, 'Models');
-  await press('ArrowUp'); // to the appearance
+  while ((await focusedName(workbench.page)) !== 'Appearance') await press('ArrowUp');
   await tabTo(workbench.page, 'Light');
   await press('ArrowRight');
   await workbench.page.waitForSelector('html.dark');

@@ -62,6 +62,7 @@ function heldTurn(text: string) {
 async function openHome(): Promise<void> {
   await page.reload();
   await until(() => page.$('textarea').then(async area => area && (await hasFocus())), 'the composer in focus');
+  await page.locator('textarea').fill(''); // what an earlier test typed and did not send
 }
 
 async function currentSession() {
@@ -304,7 +305,9 @@ test('model, thinking level, folder and plan mode chosen at home hold for the ta
   await choose('menuitemcheckbox', 'Plan mode');
 
   const before = room.model.requests.length;
-  room.model.play('<proposed_plan>\n## Summary\nNothing to do.\n</proposed_plan>');
+  // A shorter plan would be asked for again.
+  const steps = '- Look at the next file, and leave it as it is\n'.repeat(8);
+  room.model.play(`<proposed_plan>\n## Summary\n${steps}</proposed_plan>`);
   await page.locator('textarea').click();
   await page.keyboard.type('plan it');
   await page.keyboard.press('Enter');
