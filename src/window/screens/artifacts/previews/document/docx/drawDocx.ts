@@ -28,19 +28,9 @@ let count = 0;
 
 /** Draws a document, and answers how many pages it has. */
 export async function drawDocx(bytes: ArrayBuffer, { frame, signal, onShow, isEarly }: DocxPlace): Promise<number> {
-  await checkOfficeFile(bytes);
   const className = `docx-${++count}`;
-  const options: Partial<Options> = {
-    ...{ className, inWrapper: true, breakPages: true, ignoreLastRenderedPageBreak: false },
-    // These are web pages of their own.
-    renderAltChunks: false,
-  };
-  const document: ParsedDocument = await parseAsync(bytes, options);
+  const { styles, source, ...prepared } = await renderSource(bytes, className);
   signal.throwIfAborted();
-  const prepared = prepareDocument(document);
-  const nodes = await renderDocument(document, options);
-  const source = nodes.at(-1) as HTMLElement;
-
   const page = await frame;
   const container = page.createElement('div');
   container.style.display = 'none';
@@ -55,10 +45,8 @@ export async function drawDocx(bytes: ArrayBuffer, { frame, signal, onShow, isEa
   };
   try {
     signal.throwIfAborted();
-    for (const section of source.children) (section as HTMLElement).style.display = 'none';
-    gatherHeadRows(source);
     const finished = source.cloneNode(false) as HTMLElement;
-    container.append(...nodes.slice(0, -1), styleOf(page, className), finished);
+    container.append(...styles, styleOf(page, className), finished);
     workshop.append(source);
     page.body.append(container, workshop);
     await waitForDocxLayout(workshop);
@@ -87,6 +75,23 @@ export async function drawDocx(bytes: ArrayBuffer, { frame, signal, onShow, isEa
   } finally {
     workshop.remove();
   }
+}
+
+/** The document with a page for each that its author has ended, however long, not to be seen yet. */
+async function renderSource(bytes: ArrayBuffer, className: string) {
+  await checkOfficeFile(bytes);
+  const options: Partial<Options> = {
+    ...{ className, inWrapper: true, breakPages: true, ignoreLastRenderedPageBreak: false },
+    // These are web pages of their own.
+    renderAltChunks: false,
+  };
+  const document: ParsedDocument = await parseAsync(bytes, options);
+  const prepared = prepareDocument(document);
+  const nodes = await renderDocument(document, options);
+  const source = nodes.pop() as HTMLElement;
+  for (const section of source.children) (section as HTMLElement).style.display = 'none';
+  gatherHeadRows(source);
+  return { ...prepared, styles: nodes, source };
 }
 
 /** Numbered lists go on from page to page, and the browser would count anew in each that it may skip. */
