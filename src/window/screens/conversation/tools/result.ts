@@ -1,8 +1,8 @@
 import type { CoworkMessage } from '@shared/cowork/records';
 import { hasText } from '@shared/cowork/text';
 import { t } from '@window/services/i18n';
+import { cleanTerminalText } from '@window/services/terminalText';
 import { formatContentSize } from '@window/widgets/text';
-import { cleanTerminalText } from './terminalText';
 
 const TOOL_RESULT_COLLAPSED_FULL_DISPLAY_MAX_CHARS = 20_000;
 const TOOL_RESULT_COLLAPSED_PREVIEW_MAX_CHARS = 2000;

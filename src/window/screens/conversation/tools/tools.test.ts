@@ -1,12 +1,12 @@
 import type { CoworkMessage } from '@shared/cowork/records';
 import { i18nService } from '@window/services/i18n';
+import { cleanTerminalText } from '@window/services/terminalText';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { extractDiffFromToolInput, findFirstLine } from './editDiffs';
 import { getToolInputSummary } from './inputSummary';
 import { computeDiffLines, greedyDiff } from './lineDiff';
 import { getToolDisplayName } from './names';
 import { getToolResultCollapsedDisplay } from './result';
-import { cleanTerminalText } from './terminalText';
 import { parseTodoWriteItems } from './todoList';
 
 beforeAll(() => i18nService.setLanguage('en', { persist: false }));

@@ -14,13 +14,14 @@ import {
   parseMediaTokensFromText,
   stripFileLinksFromText,
 } from './fileArtifacts';
+import { parseLocalServiceArtifactsFromMessages } from './localServices';
 import { parseRemoteImageArtifactsFromText, parseToolResultMediaArtifacts } from './mediaArtifacts';
 import { parseToolArtifact } from './writtenFile';
 
 /** After a turn only its own messages are new. Messages are replaced, never changed in place. */
 const foundInMessages = new WeakMap<CoworkMessage, { key: string; artifacts: Artifact[] }>();
 
-/** Everything that the agent made or pointed to, in the order of the messages; then the files that its tools wrote. */
+/** The web services, what the messages show in their order, then the files that tools wrote. */
 export function collectSessionArtifacts(
   messages: readonly CoworkMessage[],
   sessionId: string,
@@ -45,7 +46,8 @@ export function collectSessionArtifacts(
     const filePath = toAbsoluteArtifactPath(artifact?.filePath ?? '', workingDirectory);
     return artifact && !isIgnored(filePath, workingDirectory) ? [{ ...artifact, filePath }] : [];
   });
-  return [...shown, ...written];
+  const services = parseLocalServiceArtifactsFromMessages(messages, sessionId, { workingDirectory });
+  return [...services, ...shown, ...written];
 }
 
 const toolUseIdOf = ({ metadata }: CoworkMessage) => metadata?.toolUseId || undefined;
