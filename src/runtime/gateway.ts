@@ -26,7 +26,7 @@ export async function startGateway(port: number): Promise<void> {
   // Once the parent is gone, writing fails. That must not interrupt the shut-down.
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
   const { home, stateDir, configPath, token, variables } = takeEnvironment();
-  const config = new LiveConfig(configPath, variables, taken => writeModelCatalog(stateDir, taken));
+  const config = new LiveConfig(configPath, variables, stateDir, taken => writeModelCatalog(stateDir, taken));
   const sessions = new Sessions(stateDir);
   sessions.endInterruptedRuns();
 

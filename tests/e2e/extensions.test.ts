@@ -1,7 +1,10 @@
+import fs from 'node:fs';
 import path from 'node:path';
+import { startNpmRegistry } from '@support/npmRegistry';
+import { weatherPlugin } from '@support/pluginPackage';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 
 const SERVER = path.resolve('tests/support/mcpServer.mjs');
 
@@ -42,4 +45,47 @@ test('the agent uses the tools of a pasted server, and another one says why it h
     const answer = await page.evaluate(() => window.desktopBridge.mcp.list());
     return answer.success && answer.servers.some(({ name, enabled }) => name === 'calc' && !enabled);
   }, 'the server to be off');
+});
+
+test('a plug-in from a registry brings a tool and a skill, and an update that is cut off leaves it whole', async () => {
+  const registry = await startNpmRegistry();
+  onTestFinished(() => registry.stop());
+  await registry.publish(...weatherPlugin('1.0.0'));
+  const { workbench } = room;
+  const install = { source: 'npm', spec: '@team/weather-plugin', registry: registry.url } as const;
+  const answer = await workbench.page.evaluate(params => window.desktopBridge.plugins.install(params), install);
+  expect(answer).toEqual({ ok: true, pluginId: 'weather', version: '1.0.0' });
+  const config = { unit: 'kelvins', apiKey: 'a-very-secret-key' };
+  await workbench.page.evaluate(
+    config => window.desktopBridge.plugins.batchSave({ configs: [{ pluginId: 'weather', config }] }),
+    config,
+  );
+
+  const askForWeather = async () => {
+    room.model.play([{ tool: 'plugin-weather__forecast', input: {} }], 'Done.');
+    const session = await room.ended(await room.start('How is the weather?'));
+    return session.messages.find(({ type }) => type === 'tool_result')?.content;
+  };
+  expect(await askForWeather()).toBe('1.0.0: 20 kelvins');
+  expect(JSON.stringify(room.model.requests.at(-1)!.body)).toContain('Says whether to take an umbrella');
+  const written = fs.readFileSync(path.join(room.stateDir, 'openclaw.json'), 'utf8');
+  expect(written).toContain('weather');
+  expect(written).not.toContain('a-very-secret-key');
+
+  // The moment in which the old version has left its place.
+  await workbench.kill();
+  const staging = path.join(workbench.userData, 'crubelai-plugin-stage-x');
+  fs.mkdirSync(staging);
+  fs.renameSync(path.join(workbench.userData, 'third-party-extensions/weather'), path.join(staging, 'old'));
+  await workbench.start();
+  await room.engineRuns();
+  expect(await askForWeather()).toBe('1.0.0: 20 kelvins');
+
+  await registry.publish(...weatherPlugin('2.0.0'));
+  const updates = await workbench.page.evaluate(() => window.desktopBridge.plugins.checkUpdates());
+  expect(updates).toMatchObject({ updates: [{ pluginId: 'weather', latestVersion: '2.0.0', hasUpdate: true }] });
+  await workbench.page.evaluate(() => window.desktopBridge.plugins.update('weather'));
+  expect(await askForWeather()).toBe('2.0.0: 20 kelvins');
+  expect(await workbench.page.evaluate(() => window.desktopBridge.plugins.uninstall('weather'))).toEqual({ ok: true });
+  expect(await workbench.page.evaluate(() => window.desktopBridge.plugins.detect())).toEqual({ plugins: [] });
 });

@@ -37,6 +37,7 @@ const DOMAINS = [
   'mcp', // servers whose tools the runtime is given
   'skills', // instructions that the runtime is given
   'kits', // skills that are installed together
+  'plugins', // tools and skills that the runtime loads itself
   'providers', // models, addresses and keys for whoever calls a model
   'engine', // runs the agent runtime with what the four above provide
   'runtimeConfig', // writes the files that the engine's runtime reads

@@ -4,6 +4,7 @@ import { startEngine } from '../engine';
 import { noIm } from '../im/types';
 import { noKits } from '../kits/types';
 import { startMcp } from '../mcp';
+import { startPlugins } from '../plugins';
 import { startProviders } from '../providers';
 import { startRuntimeConfig } from '../runtimeConfig';
 import { noScheduledTasks } from '../scheduledTasks/types';
@@ -40,6 +41,7 @@ export function startAgents(main: Main) {
   const turns = startTurns(main, { cowork, engine, apiConfig, modelRefs });
   const { skills, run: runSkills } = startSkills(main, skillStore, { engine, connectGateway: turns.connectGateway });
   startMcp(main, { engine });
+  startPlugins(main, { engine, getCoworkStore: cowork.getCoworkStore });
   startCowork(main, cowork, { ...turns, engine, modelRefs, skills, im: noIm, scheduledTasks });
 
   return {

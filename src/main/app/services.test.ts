@@ -39,7 +39,6 @@ const STILL_TO_COME = [
   'openclaw.browser.listProfiles',
   'openclaw.browser.resetProfile',
   'openclaw.dataMigration.*',
-  'plugins.*',
   'preventSleep.*',
   'scheduledTasks.*',
   'shareDeployment.*',

@@ -41,6 +41,7 @@ export interface EngineDeps extends Pick<BootstrapDeps, 'waitForPendingTokenRefr
 export class Engine {
   readonly environment: AgentEnvironment;
   readonly extensions: RuntimeExtensions;
+  readonly node: NodeRuntime;
   readonly mcpServers: McpServers;
 
   private readonly runtimeRoots: string[];
@@ -59,6 +60,8 @@ export class Engine {
     this.extensions = new RuntimeExtensions(place);
     this.runtimeRoots = listRuntimeRootCandidates(place);
     this.mcp = new McpRuntime(deps);
+    const executable = this.environment.getElectronNodeRuntimePath();
+    this.node = new NodeRuntime({ ...paths, packaged, executable, platform: process.platform });
     this.mcpServers = this.openMcpServers();
     this.manager = new OpenClawEngineManager({
       place,
@@ -162,17 +165,14 @@ export class Engine {
 
   private openMcpServers(): McpServers {
     const { app, bridge, mcpStore: store } = this.deps;
-    const { environment } = this;
-    const executable = environment.getElectronNodeRuntimePath();
-    const { platform } = process;
-    const node = new NodeRuntime({ ...app.paths, packaged: app.packaged, executable, platform });
+    const { environment, node } = this;
     return new McpServers({
       store,
       node,
       installRoot: path.join(app.paths.userData, 'openclaw', 'mcp-packages'),
       getToolEnv: () => environment.getNodeToolEnv(),
       shimEnv: {
-        CRUBELAI_ELECTRON_PATH: executable,
+        CRUBELAI_ELECTRON_PATH: environment.getElectronNodeRuntimePath(),
         ...(app.packaged && { CRUBELAI_NPM_BIN_DIR: node.npmBinDir }),
       },
       publishChange: () => bridge.publish(mcp.onChanged),

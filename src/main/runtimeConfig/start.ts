@@ -1,6 +1,7 @@
 import type { AccountAccess } from '@main/accounts/types';
 import type { Main } from '@main/app/types';
 import { buildOpenClawSessionConfig, type Engine, loadOpenClawSessionPolicyConfig } from '@main/engine';
+import { getHiddenPluginIds } from '@main/plugins';
 import type { Providers } from '@main/providers';
 import type { ScheduledTasks } from '@main/scheduledTasks/types';
 import type { SkillStore } from '@main/skills';
@@ -43,7 +44,12 @@ export function startRuntimeConfig({ shell, store, settings }: Main, neighbours:
     },
     getCoworkConfig: () => getCoworkStore().getConfig(),
     getAgents: () => getCoworkStore().listAgents(),
-    getUserPlugins: () => getCoworkStore().listUserPlugins(),
+    getUserPlugins() {
+      const hidden = getHiddenPluginIds({ app: shell.app.paths.app, extensions: engine.extensions });
+      return getCoworkStore()
+        .listUserPlugins()
+        .filter(({ pluginId }) => !hidden.has(pluginId));
+    },
     getBrowserWebAccessConfig: () => settings.get().browserWebAccess,
     isEnterprise: () => store.get('enterprise_config') !== undefined,
     getSessionConfig: () => buildOpenClawSessionConfig(loadOpenClawSessionPolicyConfig(store)),

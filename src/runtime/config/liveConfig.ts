@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import { errorText } from '@shared/errorText';
 import { CONFIG_VALIDATION_FAILED, type OpenClawConfig, STALE_BASE_HASH } from '@shared/runtime';
 import { log, rememberSecrets } from '../log';
+import { withPlugins } from '../plugins/loadPlugins';
 import { watchFile } from '../watchFile';
 import { parseConfig } from './parseConfig';
 
@@ -17,6 +18,7 @@ export class LiveConfig {
   constructor(
     private readonly path: string,
     private readonly variables: ReadonlyMap<string, string>,
+    private readonly stateDir: string,
     private readonly taken: (config: OpenClawConfig) => void,
   ) {
     try {
@@ -75,12 +77,13 @@ export class LiveConfig {
   }
 
   private take(text: string): void {
-    const { config, notes } = parseConfig(text, this.variables);
+    const parsed = parseConfig(text, this.variables);
+    const { config, notes } = withPlugins(parsed.config, this.stateDir);
     rememberSecrets(Object.values(config.models?.providers ?? {}).map(provider => provider.apiKey));
     // Call this first. It throws if the JSON is no configuration, and then nothing may change.
     this.taken(config);
     this.current = config;
     this.text = text;
-    this.notes = notes;
+    this.notes = [...parsed.notes, ...notes];
   }
 }

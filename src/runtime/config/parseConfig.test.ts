@@ -27,7 +27,7 @@ test('fills placeholders once, anywhere but in the list of agents, and switches 
     agents: { list: [{ name: '${OTHER}' }] },
   });
   expect(Object.keys(config.models!.providers!)).toEqual(['good']);
-  expect(notes).toEqual(['provider bad is off: MISSING is not set', 'passed over: novelty, plug-in stranger']);
+  expect(notes).toEqual(['provider bad is off: MISSING is not set', 'passed over: novelty']);
 });
 
 test.each(['', '[]', '"text"', '{'])('refuses %j', text => expect(() => parseConfig(text, variables)).toThrow());

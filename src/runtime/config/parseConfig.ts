@@ -1,5 +1,5 @@
 import { isRecord } from '@shared/json';
-import { BUNDLED_PLUGIN_IDS, OPENCLAW_MEMORY_CORE_PLUGIN_ID, type OpenClawConfig } from '@shared/runtime/config';
+import type { OpenClawConfig } from '@shared/runtime/config';
 import { fillPlaceholders } from './placeholders';
 
 export interface ParsedConfig {
@@ -54,16 +54,8 @@ export function parseConfig(text: string, variables: ReadonlyMap<string, string>
   }
   const passedOver = [
     ...Object.keys(config).filter(key => !KNOWN_SECTIONS.has(key)),
-    ...unknownPlugins(config).map(id => `plug-in ${id}`),
     ...Object.keys(isRecord(config.channels) ? config.channels : {}).map(id => `channel ${id}`),
   ];
   if (passedOver.length) notes.push(`passed over: ${passedOver.join(', ')}`);
   return { config, notes };
-}
-
-const KNOWN_PLUGIN_IDS = [...BUNDLED_PLUGIN_IDS, OPENCLAW_MEMORY_CORE_PLUGIN_ID];
-
-function unknownPlugins(config: OpenClawConfig): string[] {
-  const entries = Object.entries(config.plugins?.entries ?? {});
-  return entries.filter(([id, entry]) => entry.enabled && !KNOWN_PLUGIN_IDS.includes(id)).map(([id]) => id);
 }

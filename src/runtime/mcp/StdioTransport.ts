@@ -36,8 +36,9 @@ export class StdioTransport implements Transport {
   ) {}
 
   start(): Promise<void> {
-    const { command = '', args = [], env } = this.config;
+    const { command = '', args = [], env, cwd } = this.config;
     const child = spawn(command, args, {
+      cwd,
       env: { ...process.env, ...env },
       stdio: ['pipe', 'pipe', 'pipe'],
       detached: process.platform !== 'win32',

@@ -1,30 +1,34 @@
 import { event, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
+import type {
+  PluginConfig,
+  PluginConfigSchema,
+  PluginInstallParams,
+  PluginInstallResult,
+  PluginListItem,
+  PluginPendingChanges,
+  PluginUpdateInfo,
+} from './records';
 
-type Done = { ok: boolean; error?: string; [field: string]: unknown };
-type Config = Record<string, unknown>;
+export type PluginDone = { ok: true } | { ok: false; error: string };
 
 export const plugins = {
-  list: request<[], IpcResult<{ plugins: unknown[] }>>('plugins:list'),
+  list: request<[], IpcResult<{ plugins: PluginListItem[] }>>('plugins:list'),
+  /** Takes over what `detect` finds. */
   sync: request<[], { synced: string[]; error?: string }>('plugins:sync'),
+  /** Finds plug-ins that came into the runtime without the program. */
   detect: request<[], { plugins: string[]; error?: string }>('plugins:detect'),
-  install: request<[params: Record<string, unknown>], Done>('plugins:install'),
-  uninstall: request<[pluginId: string], Done>('plugins:uninstall'),
-  setEnabled: request<[pluginId: string, enabled: boolean], Done>('plugins:set-enabled'),
-  getConfigSchema: request<[pluginId: string], IpcResult<{ schema: unknown; config?: Config }>>(
+  install: request<[params: PluginInstallParams], PluginInstallResult>('plugins:install'),
+  uninstall: request<[pluginId: string], PluginDone>('plugins:uninstall'),
+  setEnabled: request<[pluginId: string, enabled: boolean], PluginDone>('plugins:set-enabled'),
+  /** The schema is null for a plug-in without settings. */
+  getConfigSchema: request<[pluginId: string], IpcResult<{ schema: PluginConfigSchema | null; config?: PluginConfig }>>(
     'plugins:get-config-schema',
   ),
-  saveConfig: request<[pluginId: string, config: Config], Done>('plugins:save-config'),
-  batchSave: request<
-    [
-      changes: {
-        toggles?: { pluginId: string; enabled: boolean }[];
-        configs?: { pluginId: string; config: Config }[];
-      },
-    ],
-    Done
-  >('plugins:batch-save'),
-  checkUpdates: request<[pluginIds?: string[]], IpcResult<{ updates: unknown[] }>>('plugins:check-updates'),
-  update: request<[pluginId: string], Done>('plugins:update'),
+  saveConfig: request<[pluginId: string, config: PluginConfig], PluginDone>('plugins:save-config'),
+  batchSave: request<[changes: PluginPendingChanges], PluginDone>('plugins:batch-save'),
+  checkUpdates: request<[pluginIds?: string[]], IpcResult<{ updates: PluginUpdateInfo[] }>>('plugins:check-updates'),
+  update: request<[pluginId: string], PluginInstallResult>('plugins:update'),
+  /** Progress of an installation, for the window that asked for it. */
   onInstallLog: event<string>('plugins:install-log'),
 };

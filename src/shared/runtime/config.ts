@@ -157,6 +157,8 @@ export interface McpServerConfig {
   command?: string;
   args?: string[];
   env?: Record<string, string>;
+  /** The working directory of a command. */
+  cwd?: string;
   url?: string;
   headers?: Record<string, string>;
   transport?: 'streamable-http';

@@ -14,6 +14,7 @@ import { goalTexts } from './goals';
 import { mcpTexts } from './mcp';
 import { memoryTexts } from './memory';
 import { modelTexts } from './models';
+import { pluginTexts } from './plugins';
 import { previewTexts } from './previews';
 import { requestTexts } from './requests';
 import { settingsTexts } from './settings';
@@ -45,6 +46,7 @@ const tables = {
   ...memoryTexts,
   ...goalTexts,
   ...modelTexts,
+  ...pluginTexts,
   ...previewTexts,
   ...requestTexts,
   ...settingsTexts,

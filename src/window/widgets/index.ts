@@ -30,5 +30,6 @@ export { Tooltip, TooltipAlign, TooltipPosition } from './floating/Tooltip';
 export { CodeFileIcon, FileTypeIcon, getFileTypeInfo, VideoFileIcon } from './icons/fileTypes';
 export * from './icons/glyphs';
 export { getProviderIcon, ProviderIconId } from './icons/providerIcons';
+export { SchemaForm } from './schemaForm/SchemaForm';
 export { ClampedText } from './text/ClampedText';
 export { useWasShown } from './useWasShown';

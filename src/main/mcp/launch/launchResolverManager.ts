@@ -8,6 +8,7 @@ import {
   McpLaunchResolverKind,
   type McpServerRecord,
 } from '@shared/mcp/records';
+import { describeNpmFailure } from '@shared/npmFailure';
 import type { McpStore } from '../servers/mcpStore';
 import { installDirOf, readInstalledPackage } from './installedPackage';
 import {
@@ -22,7 +23,6 @@ const NPM_VIEW_TIMEOUT_MS = 20_000;
 const INSTALL_TIMEOUT_MS = 120_000;
 /** An installation that is this old was interrupted by the end of the program. */
 const STALE_INSTALLING_MS = INSTALL_TIMEOUT_MS + 30_000;
-const MAX_ERROR_CHARS = 2_000;
 
 export interface LaunchResolverDeps {
   store: McpStore;
@@ -191,7 +191,7 @@ export class McpLaunchResolverManager {
       const result = await runProgram(command, [...baseArgs, what, ...args], { env, timeoutMs });
       log(`npm ${what} ended with code ${result.code} (${result.durationMs}ms)`);
       if (result.code !== 0)
-        throw new Error(result.stderr.trim().slice(-MAX_ERROR_CHARS) || `npm ${what} exited with code ${result.code}`);
+        throw new Error(describeNpmFailure(result.stderr) || `npm ${what} exited with code ${result.code}`);
     };
     await npm('view', [installSpec, 'version', '--json'], NPM_VIEW_TIMEOUT_MS);
     const options = ['--omit=dev', '--no-audit', '--no-fund'];

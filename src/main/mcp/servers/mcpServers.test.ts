@@ -96,7 +96,7 @@ test('a server that was changed during its installation is prepared again', asyn
 
 test.each([
   ['none/such', 'unsupported', 'not supported'],
-  ['none-such', 'failed', '404'],
+  ['none-such', 'failed', 'Not Found - GET'],
   ['lib', 'failed', 'Package "lib" does not declare a runnable bin entry.'],
 ])('%s is %s, says why, and runs as it was typed', async (spec, status, error) => {
   const { id } = store.createServer(npx('Bad', spec));

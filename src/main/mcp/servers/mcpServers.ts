@@ -21,9 +21,10 @@ export interface McpServersDeps extends Pick<LaunchResolverDeps, 'store' | 'node
 export class McpServers {
   readonly launches: McpLaunchResolverManager;
   private resolved: ResolvedMcpServer[] = [];
-  /** The ids of the servers, by their key in the runtime. */
-  private readonly idsByKey = new Map<string, string>();
-  private readonly problems = new Map<string, string>();
+  /** The servers' keys in the runtime, by id. */
+  private keys: ReadonlyMap<string, string> = new Map();
+  /** Why the runtime has no tools of a server, by key. */
+  private readonly failures = new Map<string, string>();
   private latestCheck = 0;
 
   constructor(private readonly deps: McpServersDeps) {
@@ -41,14 +42,19 @@ export class McpServers {
   /** Returns all servers, with what is wrong with them. */
   list(): McpServerRecord[] {
     return this.store.listServers().map(server => {
-      const problem = server.enabled && this.problems.get(server.id);
+      const problem = server.enabled && this.getFailure(this.keys.get(server.id));
       return problem ? { ...server, problem } : server;
     });
   }
 
+  /** Plug-ins have keys too, because the runtime treats them like servers. */
+  getFailure(key = ''): string | undefined {
+    return this.failures.get(key);
+  }
+
   /** A problem of the server as it was says nothing about the changed one. */
   forgetProblem(id: string): void {
-    this.problems.delete(id);
+    this.failures.delete(this.keys.get(id) ?? '');
   }
 
   async refreshResolvedServersCache(): Promise<ResolvedMcpServer[]> {
@@ -72,11 +78,8 @@ export class McpServers {
       const { failed } = (await gateway.request('mcp.status', {}, options)) as AnswerOf<'mcp.status'>;
       // An older runtime's answer must not replace that of its successor.
       if (check !== this.latestCheck) return;
-      this.problems.clear();
-      for (const { key, error } of failed) {
-        const id = this.idsByKey.get(key);
-        if (id) this.problems.set(id, error);
-      }
+      this.failures.clear();
+      for (const { key, error } of failed) this.failures.set(key, error);
       this.deps.publishChange();
     } catch (error) {
       console.warn('[MCP] the state of the servers could not be read:', errorText(error));
@@ -89,9 +92,9 @@ export class McpServers {
     const counts = { optimized: 0, raw: 0, skipped: 0 };
     const enabled = this.store.getEnabledServers();
     const resolved: ResolvedMcpServer[] = [];
-    this.idsByKey.clear();
+    const keys = new Map<string, string>();
     for (const server of enabled) {
-      const name = this.takeName(server);
+      const name = takeName(server, keys);
       if (server.transportType !== 'stdio') {
         resolved.push({ name, transportType: server.transportType, url: server.url, headers: server.headers });
         continue;
@@ -107,19 +110,12 @@ export class McpServers {
         counts.raw++;
       } else counts.skipped++;
     }
+    this.keys = keys;
     const numbers = Object.entries(counts).map(([what, count]) => `${what}=${count}`);
     console.log(
       `[MCP] resolved ${resolved.length}/${enabled.length} enabled server(s) for OpenClaw in ${Date.now() - startedAt}ms; ${numbers.join(', ')}`,
     );
     return resolved;
-  }
-
-  /** Two servers may have the same name, but in the runtime they need different ones. */
-  private takeName({ id, name }: McpServerRecord): string {
-    let own = name;
-    for (let number = 2; this.idsByKey.has(safeServerKey(own)); number++) own = `${name}-${number}`;
-    this.idsByKey.set(safeServerKey(own), id);
-    return own;
   }
 
   /** Returns false for a server that waits for its package. Its preparation is then under way. */
@@ -141,4 +137,13 @@ export class McpServers {
     }
     return false;
   }
+}
+
+/** Two servers may have the same name, but in the runtime they need different ones. */
+function takeName({ id, name }: McpServerRecord, keys: Map<string, string>): string {
+  const taken = new Set(keys.values());
+  let own = name;
+  for (let number = 2; taken.has(safeServerKey(own)); number++) own = `${name}-${number}`;
+  keys.set(id, safeServerKey(own));
+  return own;
 }

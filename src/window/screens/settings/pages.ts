@@ -5,6 +5,7 @@ import { general } from './general';
 import { memory } from './memory';
 import { models } from './models';
 import type { SettingsPage } from './page';
+import { plugins } from './plugins';
 
 /** A new page is a line here. */
-export const SETTINGS_PAGES: SettingsPage[] = [general, appearance, engine, models, memory, dreaming];
+export const SETTINGS_PAGES: SettingsPage[] = [general, appearance, engine, models, memory, dreaming, plugins];

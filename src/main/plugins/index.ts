@@ -1,0 +1,2 @@
+export { getHiddenPluginIds, type HiddenPluginPlaces } from './hiddenPlugins';
+export { startPlugins } from './start';
