@@ -17,12 +17,19 @@ await build({
   bundle: true,
   format: 'iife',
 });
+await build({
+  entryPoints: ['src/shell/page/frame.ts'],
+  outfile: join(folder, 'frame.js'),
+  bundle: true,
+  format: 'iife',
+});
 const shell = createShell({
   name: 'Bench',
   version: '0',
   root: folder,
   windowRoot: folder,
   bridgeScript: join(folder, 'bridge.js'),
+  frameScript: join(folder, 'frame.js'),
   language: () => 'en',
 });
 shell.app.setUserData(join(folder, 'data'));

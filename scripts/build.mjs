@@ -1,4 +1,4 @@
-// Builds what changed since the last build: `node scripts/build.mjs [main|skillWorker|bridge|slides|window|runtime|skills] …`, all without a name.
+// Builds what changed since the last build: `node scripts/build.mjs [target] …`, all targets without a name.
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
@@ -24,7 +24,7 @@ const targets = {
         sourcemap: 'linked',
         // Few files load in half the time of a thousand. What brings machine code stays where it was installed, and so
         // does an interpreter for proxy scripts that hardly any start needs.
-        external: ['better-sqlite3', '@napi-rs/keyring', 'pac-proxy-agent'],
+        external: ['better-sqlite3', '@napi-rs/keyring', 'pac-proxy-agent', 'sharp'],
         banner: {
           js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
         },
@@ -50,6 +50,18 @@ const targets = {
     sources: ['src/window/entry', 'src/window/bridge', 'src/shell', 'src/shared'],
     output: 'dist/bridge.js',
     build: output => bundle({ entryPoints: ['src/window/entry/bridgeScript.ts'], outfile: output, format: 'iife' }),
+  },
+  frame: {
+    sources: ['src/shell'],
+    output: 'dist/frame.js',
+    build: output =>
+      bundle({ entryPoints: ['src/shell/page/frame.ts'], outfile: output, format: 'iife', minify: true }),
+  },
+  guest: {
+    sources: ['src/window/guest', 'src/shared'],
+    output: 'dist/guest.js',
+    build: output =>
+      bundle({ entryPoints: ['src/window/guest/index.ts'], outfile: output, format: 'iife', minify: true }),
   },
   slides: {
     sources: ['src/window/entry/slideScript.ts', 'src/window/screens/artifacts/previews/document/pptx'],

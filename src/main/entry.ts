@@ -14,6 +14,7 @@ const shell = createShell({
   root: path.dirname(built),
   windowRoot,
   bridgeScript: path.join(built, 'bridge.js'),
+  frameScript: path.join(built, 'frame.js'),
   language: getLanguage,
 });
 await start(shell, windowRoot);

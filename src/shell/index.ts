@@ -19,6 +19,8 @@ export interface ShellOptions extends AppOptions {
   windowRoot: string;
   /** The built script that creates the bridge object. */
   bridgeScript: string;
+  /** The built script for the frames in windows with a bridge. */
+  frameScript: string;
   /** Called whenever a dialog opens. */
   language(): Language;
 }
@@ -55,6 +57,7 @@ export function createShell(options: ShellOptions): Shell {
     browsers,
     screens,
     bridgeScript: options.bridgeScript,
+    frameScript: options.frameScript,
     answer(sender, channel, args) {
       const handler = handlers.get(channel);
       if (!handler) throw new Error(`No handler for "${channel}".`);

@@ -167,6 +167,8 @@ export interface Page {
   run(script: string): Promise<unknown>;
   capture(area?: Rect): Promise<Uint8Array>;
   view(frameName: string, o?: { guestScript?: string; partition?: string }): Promise<View>;
+  /** Deletes what the sites in all windows have stored. */
+  forgetSites(what: 'cookies' | 'cache'): Promise<void>;
   on: On<{
     loaded(): void;
     failed(code: number, text: string): void;
@@ -179,9 +181,13 @@ export interface Page {
 export interface View {
   url: string;
   title: string;
+  canGoBack: boolean;
+  canGoForward: boolean;
   load(url: string): Promise<void>;
   reload(): void;
   stop(): void;
+  /** Goes back for negative steps. */
+  go(steps: number): void;
   zoom(factor: number): void;
   capture(): Promise<Uint8Array>;
   send(message: unknown): void;
@@ -192,6 +198,8 @@ export interface View {
     ready(): void;
     title(text: string): void;
     navigated(url: string, inPage: boolean): void;
+    /** Whether the view can go back or forward may have changed. */
+    history(): void;
     message(message: unknown): void;
   }>;
 }

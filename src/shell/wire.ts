@@ -14,6 +14,7 @@ export type Hole = (string | number)[];
 export const DISCONNECTED = 'bridge:disconnected';
 export const RECONNECTED = 'bridge:reconnected';
 export const DIALOG = '@dialog';
+export const FRAME_PRESSED = '@framePressed';
 
 /** Calls to the shell. The "@" distinguishes them from the program's channels. */
 export const ShellCall = {

@@ -34,6 +34,7 @@ const DOMAINS = [
   'bridge', // takes the windows' requests and sends them events
   'accounts', // whose keys and sign-ins the providers use
   'sharing', // shows the user's files as pages, and publishes them for the account
+  'browser', // shows other sites in the window, and keeps pictures of them
   'mcp', // servers whose tools the runtime is given
   'skills', // instructions that the runtime is given
   'kits', // skills that are installed together

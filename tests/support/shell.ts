@@ -22,18 +22,21 @@ export interface TestShell {
   close(): Promise<void>;
 }
 
-export async function startTestShell(html = PAGE): Promise<TestShell> {
+export async function startTestShell(html = PAGE, browserArguments: string[] = []): Promise<TestShell> {
   process.env.CRUBELAI_HEADLESS = '1';
-  process.env.CRUBELAI_BROWSER_ARGS = OPEN_TO_TESTS;
+  process.env.CRUBELAI_BROWSER_ARGS = JSON.stringify([...JSON.parse(OPEN_TO_TESTS), ...browserArguments]);
   const folder = mkdtempSync(join(tmpdir(), 'shell-'));
   writeFileSync(join(folder, 'index.html'), html);
   const bridgeScript = await buildBridge(folder);
+  const frameScript = join(folder, 'frame.js');
+  await build({ entryPoints: ['src/shell/page/frame.ts'], bundle: true, format: 'iife', outfile: frameScript });
   const shell = createShell({
     name: 'Test shell',
     version: '1.2.3',
     root: folder,
     windowRoot: folder,
     bridgeScript,
+    frameScript,
     language: () => 'en',
   });
   const userData = join(folder, 'user data');

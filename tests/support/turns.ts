@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { BrowserAnnotationAssetStore } from '@main/browser';
 import { CoworkStore } from '@main/cowork/store/coworkStore';
 import { SubagentMessageStore, SubagentRunStore } from '@main/sync';
 import { OpenClawRuntimeAdapter } from '@main/turns/runtimeAdapter';
@@ -104,6 +105,7 @@ export class TurnBench {
     this.store = store ?? new CoworkStore(db);
     this.adapter = new OpenClawRuntimeAdapter(this.store, engine, {
       appVersion: '1',
+      screenshots: new BrowserAnnotationAssetStore(join(tmpdir(), 'no-screenshots')),
       subagentRuns: new SubagentRunStore(db),
       subagentMessages: new SubagentMessageStore(db),
       normalizeModelRef: reference => reference,

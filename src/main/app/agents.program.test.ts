@@ -7,6 +7,7 @@ import { listGatewayPids } from '@support/gatewayProcesses';
 import { createTestMain } from '@support/main';
 import { type ScriptedModel, startScriptedModel } from '@support/scriptedModel';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startBrowser } from '../browser';
 import { openCowork } from '../cowork/start';
 import type { SqliteStore } from '../storage/sqliteStore';
 import { type Agents, startAgents } from './agents';
@@ -35,7 +36,7 @@ beforeEach(async () => {
   testMain = await createTestMain();
   ({ store } = testMain.main);
   ({ userData } = testMain.main.shell.app.paths);
-  agents = startAgents(testMain.main);
+  agents = startAgents(testMain.main, startBrowser(testMain.main).screenshots);
   await agents.run();
 });
 

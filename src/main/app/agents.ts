@@ -1,4 +1,5 @@
 import { startAccounts } from '../accounts';
+import type { BrowserAnnotationAssetStore } from '../browser';
 import { openCowork, startCowork } from '../cowork';
 import { startEngine } from '../engine';
 import { noIm } from '../im/types';
@@ -16,7 +17,7 @@ import type { Main } from './types';
 export type Agents = ReturnType<typeof startAgents>;
 
 /** Everything behind an agent's work: sessions, models, skills and the runtime that drives them. */
-export function startAgents(main: Main) {
+export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore) {
   const scheduledTasks = noScheduledTasks;
   const accounts = startAccounts(main);
   const skillStore = openSkills(main, noKits);
@@ -38,11 +39,11 @@ export function startAgents(main: Main) {
     scheduledTasks,
     getCoworkStore: cowork.getCoworkStore,
   });
-  const turns = startTurns(main, { cowork, engine, apiConfig, modelRefs });
+  const turns = startTurns(main, { cowork, engine, apiConfig, modelRefs, screenshots });
   const { skills, run: runSkills } = startSkills(main, skillStore, { engine, connectGateway: turns.connectGateway });
   startMcp(main, { engine });
   startPlugins(main, { engine, getCoworkStore: cowork.getCoworkStore });
-  startCowork(main, cowork, { ...turns, engine, modelRefs, skills, im: noIm, scheduledTasks });
+  startCowork(main, cowork, { ...turns, engine, modelRefs, skills, im: noIm, scheduledTasks, screenshots });
 
   return {
     engine,

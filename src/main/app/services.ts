@@ -1,3 +1,4 @@
+import { startBrowser } from '../browser';
 import { startSharing } from '../sharing';
 import { startStorage } from '../storage';
 import { startAgents } from './agents';
@@ -17,7 +18,8 @@ export function startServices(main: Main) {
   reportUnreadableSettings(main);
   followNotificationSettings(main.settings, noNotifications);
   startDesktop(main);
-  const agents = startAgents(main);
+  const { screenshots } = startBrowser(main);
+  const agents = startAgents(main, screenshots);
   startStorage(main);
   startSharing(main);
   registerLogExport(main, () => collectLogEntries(main, agents.engine));

@@ -1,6 +1,7 @@
 import type { EventEmitter } from 'node:events';
 import type { PayloadOf, ReceivedOf } from '@shared/bridge/define';
 import type { cowork } from '@shared/cowork/bridge';
+import type { BrowserAnnotationBatch } from '@shared/cowork/browserAnnotations';
 import type { MediaSelectionMode } from '@shared/cowork/enums';
 import type {
   CoworkContextUsage,
@@ -37,7 +38,7 @@ export interface CoworkTurnOptions {
   mediaSelection?: CoworkMediaSelection & { mode: MediaSelectionMode };
   mediaReferences?: CoworkMediaReference[];
   selectedTextSnippets?: CoworkSelectedTextSnippet[];
-  browserAnnotations?: unknown[];
+  browserAnnotations?: BrowserAnnotationBatch[];
 }
 
 export type CoworkContinueOptions = Omit<CoworkTurnOptions, 'confirmationMode' | 'agentId' | 'thinkingLevel'>;

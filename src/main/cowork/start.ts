@@ -20,7 +20,8 @@ export interface Cowork extends CoworkAccess {
   permissions: WaitingPermissions;
 }
 
-export interface CoworkNeighbours extends Pick<CoworkHandlerDeps, 'router' | 'getGatewayClient' | 'skills'> {
+export interface CoworkNeighbours
+  extends Pick<CoworkHandlerDeps, 'router' | 'getGatewayClient' | 'skills' | 'screenshots'> {
   engine: Engine;
   modelRefs: RuntimeModelRefs;
   im: Im;
@@ -34,7 +35,7 @@ export function openCowork({ shell, store, protector, bridge }: Main): Cowork {
 
 /** Connects the window with sessions and agents, in both directions. */
 export function startCowork({ shell, store, bridge }: Main, cowork: Cowork, neighbours: CoworkNeighbours): void {
-  const { engine, modelRefs, skills, router, getGatewayClient, im, scheduledTasks } = neighbours;
+  const { engine, modelRefs, skills, router, getGatewayClient, im, scheduledTasks, screenshots } = neighbours;
   const stateDir = () => engine.getOpenClawEngineManager().getStateDir();
   const mcp = engine.getMcpRuntime();
   const deps: CoworkHandlerDeps = {
@@ -47,6 +48,7 @@ export function startCowork({ shell, store, bridge }: Main, cowork: Cowork, neig
     modelRefs,
     skills,
     getGatewayClient,
+    screenshots,
     settings: store,
     resolveAskUser: (requestId, answer) => mcp.resolveAskUser(requestId, answer),
   };
@@ -56,6 +58,7 @@ export function startCowork({ shell, store, bridge }: Main, cowork: Cowork, neig
   registerAgentHandlers(bridge, {
     ...cowork,
     ...im,
+    screenshots,
     getCoworkEngineRouter: () => router,
     resolveDefaultAgentModelRef: () => modelRefs.resolveDefaultAgentModelRef(),
     syncOpenClawConfig: options => engine.syncOpenClawConfig(options),

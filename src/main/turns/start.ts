@@ -1,4 +1,5 @@
 import type { Main } from '@main/app/types';
+import type { BrowserAnnotationAssetStore } from '@main/browser';
 import type { CoworkAccess } from '@main/cowork';
 import type { Engine } from '@main/engine';
 import type { ApiConfigResolver } from '@main/providers';
@@ -13,16 +14,18 @@ interface TurnNeighbours {
   engine: Engine;
   apiConfig: ApiConfigResolver;
   modelRefs: RuntimeModelRefs;
+  screenshots: BrowserAnnotationAssetStore;
 }
 
 /** Builds what runs the sessions' turns, and gives the engine its link to the gateway. */
 export function startTurns(
   { shell, store, bridge, onStop }: Main,
-  { cowork, engine, apiConfig, modelRefs }: TurnNeighbours,
+  { cowork, engine, apiConfig, modelRefs, screenshots }: TurnNeighbours,
 ) {
   const runtime = new OpenClawRuntimeAdapter(cowork.getCoworkStore(), engine.getOpenClawEngineManager(), {
     appVersion: shell.app.version,
     bridge,
+    screenshots,
     subagentRuns: new SubagentRunStore(store.getDatabase()),
     subagentMessages: new SubagentMessageStore(store.getDatabase()),
     normalizeModelRef: reference => modelRefs.normalizeOpenClawModelRef(reference),

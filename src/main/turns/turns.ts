@@ -1,5 +1,6 @@
 import type { EventEmitter } from 'node:events';
 import type { MainBridge } from '@main/bridge';
+import type { BrowserAnnotationAssetStore } from '@main/browser';
 import type { ConfirmationMode, CoworkStore } from '@main/cowork';
 import type { OpenClawEngineManager } from '@main/engine';
 import type {
@@ -39,6 +40,8 @@ export interface TurnServices {
   /** Where the runs of helpers are recorded, with their conversations. */
   subagentRuns: SubagentRunStore;
   subagentMessages: SubagentMessageStore;
+  /** Pictures of the pages that the user annotated. */
+  screenshots: Pick<BrowserAnnotationAssetStore, 'read'>;
   bridge: Pick<MainBridge, 'publish'>;
   /** Returns the full name of a model, as the runtime's configuration has it. */
   normalizeModelRef(reference: string): string;

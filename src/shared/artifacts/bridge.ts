@@ -1,5 +1,10 @@
 import { event, notice, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
+import type {
+  BrowserAnnotationPoint,
+  BrowserAnnotationRect,
+  BrowserAnnotationScreenshotAsset,
+} from '../cowork/browserAnnotations/records';
 
 const ArtifactPreviewIpc = {
   CreateSession: 'artifact:createPreviewSession',
@@ -9,7 +14,27 @@ const ArtifactPreviewIpc = {
   ClearBrowserCache: 'artifact:browser:clearCache',
 } as const;
 
-type Answer = IpcResult<Record<string, unknown>>;
+/** The draft key is the id of the session in whose browser tab the annotations were made. */
+export interface BrowserAnnotationBatchIdentity {
+  draftKey: string;
+  batchId: string;
+}
+
+export interface BrowserAnnotationAssetIdentity extends BrowserAnnotationBatchIdentity {
+  annotationId: string;
+  assetId: string;
+}
+
+export interface BrowserAnnotationAssetSaveInput extends Omit<BrowserAnnotationAssetIdentity, 'assetId'> {
+  /** The whole visible page. */
+  imageDataUrl: string;
+  viewportWidth: number;
+  viewportHeight: number;
+  targetRect?: BrowserAnnotationRect;
+  markerViewportPoint: BrowserAnnotationPoint;
+  compact?: boolean;
+}
+
 type PreviewSession = IpcResult<{ sessionId: string; url: string }>;
 
 export const artifact = {
@@ -18,18 +43,19 @@ export const artifact = {
     web: true,
   }),
   destroyPreviewSession: request<[sessionId: string], unknown>(ArtifactPreviewIpc.DestroySession, { web: true }),
-  clearBrowserCookies: request<[], unknown>(ArtifactPreviewIpc.ClearBrowserCookies),
-  clearBrowserCache: request<[], unknown>(ArtifactPreviewIpc.ClearBrowserCache),
-  saveBrowserAnnotationAsset: request<[options: Record<string, unknown>], Answer>(
-    'artifact:browserAnnotation:asset:save',
-  ),
-  readBrowserAnnotationAsset: request<[options: Record<string, unknown>], Answer>(
+  clearBrowserCookies: request<[]>(ArtifactPreviewIpc.ClearBrowserCookies),
+  clearBrowserCache: request<[]>(ArtifactPreviewIpc.ClearBrowserCache),
+  saveBrowserAnnotationAsset: request<
+    [input: BrowserAnnotationAssetSaveInput],
+    IpcResult<{ asset: BrowserAnnotationScreenshotAsset }>
+  >('artifact:browserAnnotation:asset:save'),
+  readBrowserAnnotationAsset: request<[identity: BrowserAnnotationAssetIdentity], IpcResult<{ dataUrl: string }>>(
     'artifact:browserAnnotation:asset:read',
   ),
-  deleteBrowserAnnotationAsset: request<[options: Record<string, unknown>], Answer>(
+  deleteBrowserAnnotationAsset: request<[identity: BrowserAnnotationAssetIdentity]>(
     'artifact:browserAnnotation:asset:delete',
   ),
-  deleteBrowserAnnotationBatchAssets: request<[options: Record<string, unknown>], Answer>(
+  deleteBrowserAnnotationBatchAssets: request<[identity: BrowserAnnotationBatchIdentity]>(
     'artifact:browserAnnotation:asset:deleteBatch',
   ),
   watchFile: notice<[path: string]>('artifact:watchFile'),
@@ -37,23 +63,33 @@ export const artifact = {
   onFileChanged: event<{ filePath: string }>('artifact:file:changed'),
 };
 
+/** What the window and the script in an embedded page tell each other. */
+export interface WebViewMessage {
+  channel: string;
+  message: unknown;
+}
+
 export type WebViewHappening =
   | { type: 'started' | 'stopped' | 'ready' }
   | { type: 'failed'; code: number }
   | { type: 'title'; title: string }
   | { type: 'navigated'; url: string; inPage: boolean }
-  | { type: 'message'; message: unknown };
+  | { type: 'history'; canGoBack: boolean; canGoForward: boolean }
+  | { type: 'message'; message: WebViewMessage };
 export type WebViewEvent = { frame: string } & WebViewHappening;
 
 /** Embedded websites. The first argument is the name of their frame. */
 export const webView = {
-  attach: request<[frame: string, options?: { guestScript?: string; partition?: string }]>('webView:attach'),
+  /** The frame is ready to load a page once this has succeeded. */
+  attach: request<[frame: string]>('webView:attach'),
   detach: request<[frame: string]>('webView:detach'),
   load: request<[frame: string, url: string]>('webView:load'),
   reload: notice<[frame: string]>('webView:reload'),
+  /** Goes back for negative steps. */
+  go: notice<[frame: string, steps: number]>('webView:go'),
   stop: notice<[frame: string]>('webView:stop'),
   zoom: notice<[frame: string, factor: number]>('webView:zoom'),
   capture: request<[frame: string], IpcResult<{ dataUrl: string }>>('webView:capture'),
-  send: notice<[frame: string, message: unknown]>('webView:send'),
+  send: notice<[frame: string, message: WebViewMessage]>('webView:send'),
   onEvent: event<WebViewEvent>('webView:event'),
 };

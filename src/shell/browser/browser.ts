@@ -223,6 +223,8 @@ async function launch(executable: string, settings: BrowserSettings, url: string
       '--remote-debugging-pipe',
       // An embedded page can't take the keyboard before the user has clicked into it.
       '--enable-features=BlockingFocusWithoutUserActivation',
+      // In a frame, nobody can accept the certificate of a development server.
+      '--allow-insecure-localhost',
       ...(settings.direct ? ['--no-proxy-server'] : []),
       ...extraArguments(),
     ],

@@ -3,7 +3,15 @@ import { join } from 'node:path';
 
 const PREFERENCES = {
   // For the browser, embedded sites are third parties. Without this their sign-ins would be lost.
-  profile: { cookie_controls_mode: 0, block_third_party_cookies: false, password_manager_enabled: false },
+  profile: {
+    cookie_controls_mode: 0,
+    block_third_party_cookies: false,
+    password_manager_enabled: false,
+    // Cookies without a SameSite rule also go to frames. The shell decides which ones have none.
+    default_content_setting_values: { legacy_cookie_access: 1 },
+  },
+  // An embedded page could ask for a printer again and again, and that would block our window.
+  printing: { enabled: false },
   credentials_enable_service: false,
   browser: { enable_spellchecking: false },
   translate: { enabled: false },

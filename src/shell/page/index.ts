@@ -1,6 +1,7 @@
-import { type PageSettings, ShellCall } from '../wire';
+import { FRAME_PRESSED, type PageSettings, ShellCall } from '../wire';
 import { keepBrowserCommandsOut } from './commands';
 import { drawDialogs } from './dialogs';
+import { keepFocus } from './focus';
 import { Link } from './link';
 import { keepPagesOut } from './openings';
 import { reportScreens } from './screens';
@@ -25,7 +26,8 @@ declare const shellPage: PageSettings;
 export function connect(): ShellLink {
   const link = new Link(shellPage);
   drawDialogs(link);
-  keepBrowserCommandsOut(shellPage.platform);
+  keepBrowserCommandsOut();
+  keepFocus(pressed => link.on(FRAME_PRESSED, pressed));
   keepPagesOut(url => link.invoke(ShellCall.OpenUrl, url));
   reportWindowState(() => link.invoke(ShellCall.State, document.hasFocus()));
   reportScreens(state => link.invoke(ShellCall.Screens, state)).catch(error => console.warn(error));

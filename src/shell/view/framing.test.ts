@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { allowFraming, isDownload } from './framing';
+import { allowFraming, allowWindow, isDownload } from './framing';
 
 const header = (name: string, value: string) => ({ name, value });
 
@@ -21,4 +21,14 @@ test.each([
   ['inline; filename="attachment.pdf"', false],
 ])('what is saved to a file: %s', (disposition, saved) => {
   expect(isDownload([header('content-disposition', disposition)])).toBe(saved);
+});
+
+test.each([
+  ['X-Frame-Options', 'SAMEORIGIN', "Content-Security-Policy: frame-ancestors 'self' http://w"],
+  ['X-Frame-Options', 'DENY', undefined],
+  ['Content-Security-Policy', "frame-ancestors 'none'; img-src *", undefined],
+  ['Content-Security-Policy', "img-src *; frame-ancestors 'self'", "img-src *; frame-ancestors 'self' http://w"],
+])('a frame within an embedded page, with %s %s', (name, value, expected) => {
+  const [changed] = allowWindow([header(name, value)], 'http://w') ?? [];
+  expect(changed && (changed.name === name ? changed.value : `${changed.name}: ${changed.value}`)).toBe(expected);
 });

@@ -36,7 +36,37 @@ function prepareGuest(): void {
   });
 }
 
-/** Runs in every page of a view, but not in frames inside it. */
-export function guestSource(script = ''): string {
-  return `if (window !== top && parent === top) { (${prepareGuest})();\n${script}\n}`;
+/**
+ * Runs among the page's own scripts. In a frame, the browser refuses cookies that are only meant for the site itself.
+ * The shell protects the site's cookies in another way.
+ */
+function keepOwnCookies(): void {
+  const own = Object.getOwnPropertyDescriptor(Document.prototype, 'cookie')!;
+  const write = (text: string) =>
+    own.set!.call(document, text.replace(/;\s*samesite\s*=\s*(lax|strict)\s*(?=;|$)/gi, ''));
+  Object.defineProperty(Document.prototype, 'cookie', { ...own, set: text => write(String(text)) });
+
+  type Options = { name: string; value: string; domain?: string; path?: string; expires?: number; sameSite?: string };
+  const store = (globalThis as unknown as { CookieStore?: { prototype: { set(...args: unknown[]): Promise<void> } } })
+    .CookieStore?.prototype;
+  if (!store) return;
+  const { set } = store;
+  store.set = async function (this: unknown, ...args: unknown[]): Promise<void> {
+    const [first, second] = args;
+    const options = (typeof first === 'object' ? first : { name: String(first), value: String(second) }) as Options;
+    const { name, value, domain, path = '/', expires, sameSite } = options;
+    if (sameSite === 'none' || /[;\r\n]/.test(`${name}${value}${domain}${path}`)) return set.apply(this, args);
+    const parts = [`${name}=${value}`, `path=${path}`];
+    if (domain) parts.push(`domain=${domain}`);
+    if (expires) parts.push(`expires=${new Date(expires).toUTCString()}`);
+    if (location.protocol === 'https:') parts.push('secure');
+    write(parts.join('; '));
+  };
 }
+
+const inView = (script: string) => `if (window !== top && parent === top) { ${script} }`;
+
+/** Runs in every page of a view, but not in frames inside it. */
+export const guestSource = (script = '') => inView(`(${prepareGuest})();\n${script}\n`);
+
+export const ownCookiesSource = () => inView(`(${keepOwnCookies})();`);

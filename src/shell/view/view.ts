@@ -1,18 +1,18 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { CDPSession, Protocol } from 'puppeteer-core';
+import type { CDPSession } from 'puppeteer-core';
 import { Events } from '../events';
 import type { Rect, View } from '../types';
 import { errorCode } from '../window/errorCodes';
-import { keepCookies, watchNetwork } from './cookies';
-import { allowFraming, isDownload } from './framing';
-import { GUEST_BINDING, GUEST_WORLD, type GuestReport, guestSource } from './guest';
+import { type SiteCookies, watchNetwork } from './cookies';
+import { GUEST_BINDING, GUEST_WORLD, type GuestReport, guestSource, ownCookiesSource } from './guest';
+import { QuestionLimit } from './questionLimit';
+import { Visits } from './visits';
 
 /** How long a page has to respond before it is interrupted. */
 const PATIENCE_MS = 1_000;
 
-/** The limit for pages whose headers are changed: they are held in memory. */
-const MOST_BYTES = 64 << 20;
-const PIECE_BYTES = 1 << 20;
+/** A page of the web may not lead a frame to this machine, as it may lead a browser's tab. */
+const LED_TO_THIS_MACHINE = 'net::ERR_BLOCKED_BY_LOCAL_NETWORK_ACCESS_CHECKS';
 
 type ViewEvents = {
   started(): void;
@@ -21,12 +21,15 @@ type ViewEvents = {
   ready(): void;
   title(text: string): void;
   navigated(url: string, inPage: boolean): void;
+  history(): void;
   message(message: unknown): void;
 };
 
 /** What a view needs of the page around it. */
 export interface Embedder {
   session: CDPSession;
+  /** The origin of the page. */
+  origin: string;
   /** Takes a screenshot of a part of the page. */
   capture(area: Rect): Promise<Uint8Array>;
   run(script: string): Promise<unknown>;
@@ -38,42 +41,65 @@ export interface Embedder {
 export class FrameView implements View {
   url = '';
   title = '';
+  /** Known a little earlier than `url`: before the page's first script runs. */
+  shownUrl = '';
   readonly frameId: string;
-  private name: string;
-  private embedder: Embedder;
-  private events = new Events<ViewEvents>();
+  readonly questions = new QuestionLimit();
+  private readonly name: string;
+  private readonly embedder: Embedder;
+  private readonly cookies: SiteCookies;
+  private readonly events = new Events<ViewEvents>();
   readonly on = this.events.on;
-  private guestScript: string;
+  private readonly guestScript: string;
+  private readonly visits: Visits;
   private session: CDPSession | undefined;
   private guest: number | undefined;
-  private factor = 1;
   private loader = '';
+  private lastFailure = '';
   private crashed = false;
 
-  constructor(frameId: string, name: string, embedder: Embedder, guestScript: string | undefined) {
+  constructor(
+    frameId: string,
+    name: string,
+    embedder: Embedder,
+    { cookies, guestScript }: { cookies: SiteCookies; guestScript: string | undefined },
+  ) {
     this.frameId = frameId;
     this.name = name;
     this.embedder = embedder;
+    this.cookies = cookies;
     this.guestScript = guestSource(guestScript);
+    this.visits = new Visits(embedder.session, url => this.tryToLoad(url));
+  }
+
+  get canGoBack(): boolean {
+    return this.visits.canGoBack;
+  }
+
+  get canGoForward(): boolean {
+    return this.visits.canGoForward;
   }
 
   /** Starts using the frame's own session. The frame is paused until this has finished. */
   async enter(session: CDPSession): Promise<void> {
     this.session = session;
     this.listen(session);
-    keepCookies(session, () => true);
-    const patterns = [{ urlPattern: 'http*', resourceType: 'Document' as const, requestStage: 'Response' as const }];
+    this.cookies.watch(
+      session,
+      frameId => frameId === this.frameId,
+      () => this.url,
+    );
     await Promise.all([
       session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: GUEST_BINDING, executionContextName: GUEST_WORLD }),
-      session.send('Page.enable'),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: this.guestScript, worldName: GUEST_WORLD }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: ownCookiesSource() }),
       watchNetwork(session),
-      session.send('Fetch.enable', { patterns }),
     ]);
   }
 
   async load(url: string): Promise<void> {
+    this.questions.reset();
     await this.interrupt();
     // Until the frame has its own session, nothing else reports its loads.
     const silent = !this.session;
@@ -89,9 +115,10 @@ export class FrameView implements View {
   }
 
   reload(): void {
+    this.questions.reset();
     this.interrupt().then(() => {
       // A crashed page can't reload itself.
-      if (this.crashed) this.load(this.url).catch(() => undefined);
+      if (this.crashed) this.tryToLoad(this.url);
       else this.evaluate('location.reload()');
     });
   }
@@ -100,17 +127,23 @@ export class FrameView implements View {
     this.interrupt().then(() => this.evaluate('window.stop()'));
   }
 
+  go(steps: number): void {
+    this.questions.reset();
+    this.interrupt()
+      .then(() => this.visits.go(steps))
+      .catch(() => undefined);
+  }
+
   zoom(factor: number): void {
-    this.factor = factor;
-    this.evaluate(`document.documentElement.style.zoom = ${JSON.stringify(factor)}`);
+    this.runOnFrame(`frame.style.zoom = ${Number(factor)}`).catch(() => undefined);
   }
 
   async capture(): Promise<Uint8Array> {
-    const area = await this.embedder.run(`(frame => {
+    const area = await this.runOnFrame(`(() => {
       const { x, y } = frame.getBoundingClientRect();
-      const { clientLeft, clientTop, clientWidth: width, clientHeight: height } = frame;
-      return { x: x + clientLeft, y: y + clientTop, width, height };
-    })(document.getElementsByName(${JSON.stringify(this.name)})[0])`);
+      const { clientLeft, clientTop, clientWidth, clientHeight, currentCSSZoom: zoom = 1 } = frame;
+      return { x: x + clientLeft * zoom, y: y + clientTop * zoom, width: clientWidth * zoom, height: clientHeight * zoom };
+    })()`);
     return this.embedder.capture(area as Rect);
   }
 
@@ -120,29 +153,8 @@ export class FrameView implements View {
     this.session?.send('Runtime.evaluate', { expression, contextId: this.guest }).catch(() => undefined);
   }
 
-  /**
-   * Continues a paused page load without the headers that forbid embedding. Returns whether the request belonged to
-   * this frame.
-   */
-  admit(session: CDPSession, paused: Protocol.Fetch.RequestPausedEvent): boolean {
-    const { requestId, frameId, responseStatusCode = 0, responseHeaders = [], resourceType } = paused;
-    const headers = frameId === this.frameId && resourceType === 'Document' && allowFraming(responseHeaders);
-    const isRedirect = responseStatusCode >= 300 && responseStatusCode < 400;
-    if (!headers || isRedirect || paused.responseErrorReason || isDownload(responseHeaders)) return false;
-    const answer = async () => {
-      const body = await readBody(session, requestId);
-      await session.send('Fetch.fulfillRequest', {
-        requestId,
-        responseCode: responseStatusCode,
-        // The body is already decoded.
-        responseHeaders: headers.filter(({ name }) => !/^content-(encoding|length)$/i.test(name)),
-        body: body.toString('base64'),
-      });
-    };
-    answer().catch(() => {
-      session.send('Fetch.failRequest', { requestId, errorReason: 'Failed' }).catch(() => undefined);
-    });
-    return true;
+  private runOnFrame(expression: string): Promise<unknown> {
+    return this.embedder.run(`(frame => ${expression})(document.getElementsByName(${JSON.stringify(this.name)})[0])`);
   }
 
   /** Until the frame has a session, its events arrive on the page's. */
@@ -158,22 +170,20 @@ export class FrameView implements View {
       if (!isOurs(frame.id)) return;
       this.crashed = false;
       if (!frame.unreachableUrl) this.arrive(frame.url, false);
+      else if (this.lastFailure === LED_TO_THIS_MACHINE) this.tryToLoad(frame.unreachableUrl);
+      this.lastFailure = '';
     });
     session.on('Inspector.targetCrashed', () => {
       this.crashed = true;
+      this.events.emit('failed', errorCode('ERR_FAILED'));
+      this.events.emit('stopped');
     });
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => isOurs(frameId) && this.arrive(url, true));
-    session.on('Page.domContentEventFired', () => {
-      if (this.factor !== 1) this.zoom(this.factor);
-      this.events.emit('ready');
-    });
+    session.on('Page.domContentEventFired', () => this.events.emit('ready'));
     session.on('Network.loadingFailed', ({ requestId, errorText }) => {
-      if (requestId === this.loader) this.events.emit('failed', errorCode(errorText));
-    });
-    session.on('Fetch.requestPaused', paused => {
-      if (!this.admit(session, paused)) {
-        session.send('Fetch.continueRequest', { requestId: paused.requestId }).catch(() => undefined);
-      }
+      if (requestId !== this.loader) return;
+      this.lastFailure = errorText;
+      this.events.emit('failed', errorCode(errorText));
     });
     session.on('Runtime.executionContextCreated', ({ context }) => {
       if (context.name === GUEST_WORLD && isOurs(context.auxData?.frameId)) this.guest = context.id;
@@ -186,6 +196,7 @@ export class FrameView implements View {
   private arrive(url: string, inPage: boolean): void {
     this.url = url;
     this.events.emit('navigated', url, inPage);
+    this.visits.arrive(url).then(() => this.events.emit('history'));
   }
 
   private hear(report: GuestReport): void {
@@ -209,22 +220,8 @@ export class FrameView implements View {
   private evaluate(expression: string): void {
     this.session?.send('Runtime.evaluate', { expression }).catch(() => undefined);
   }
-}
 
-/** Reads in pieces, because the browser freezes while it returns a large body. */
-async function readBody(session: CDPSession, requestId: string): Promise<Buffer> {
-  const { stream: handle } = await session.send('Fetch.takeResponseBodyAsStream', { requestId });
-  const pieces: Buffer[] = [];
-  try {
-    for (let size = 0; size <= MOST_BYTES; ) {
-      const { data, base64Encoded, eof } = await session.send('IO.read', { handle, size: PIECE_BYTES });
-      const piece = Buffer.from(data, base64Encoded ? 'base64' : 'utf8');
-      pieces.push(piece);
-      size += piece.length;
-      if (eof) return Buffer.concat(pieces);
-    }
-  } finally {
-    session.send('IO.close', { handle }).catch(() => undefined);
+  private tryToLoad(url: string): void {
+    this.load(url).catch(() => undefined);
   }
-  throw new Error('The page is too large to be embedded.');
 }

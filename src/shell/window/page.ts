@@ -1,11 +1,14 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { WebSocket } from 'ws';
+import { isHeadless } from '../browser/browser';
 import { Events } from '../events';
 import { isEmptyPage } from '../server/server';
 import type { Page, Rect, View } from '../types';
 import { Views } from '../view/views';
-import { type CallMessage, fillHoles } from '../wire';
+import { type CallMessage, FRAME_PRESSED, fillHoles } from '../wire';
 import { errorCode } from './errorCodes';
+import { cutPicture } from './picture';
 import { carryOut, decide, type RequestRules } from './requests';
 
 type PageEvents = {
@@ -25,6 +28,8 @@ export interface PageSurroundings extends RequestRules {
   schemePatterns(): string[];
   /** The script for windows with a bridge. */
   script?: string;
+  /** The script for all frames in such a window. */
+  frameScript?: string;
   /** Pages of this origin get the permissions. */
   origin?: string;
   /** Called when the user closes the window. Returns whether it stays open. */
@@ -42,6 +47,9 @@ const NAVIGATION_MS = 1_000;
 const ARRIVAL_MS = 1_000;
 
 const BROKEN_OFF = 'net::ERR_ABORTED';
+
+/** A minimised window never draws the picture that it is asked for. */
+const CAPTURE_MS = 5_000;
 
 export class WindowPage implements Page {
   url = '';
@@ -77,11 +85,22 @@ export class WindowPage implements Page {
     this.arrived = false;
     this.crashed = false;
     this.listen(session);
-    const { script, origin } = this.surroundings;
+    const { script, frameScript, origin } = this.surroundings;
+    if (frameScript && origin) {
+      this.views = new Views({
+        session,
+        origin,
+        frameScript,
+        capture: area => this.capture(area),
+        run: script => this.run(script),
+        pressed: () => this.send(FRAME_PRESSED),
+      });
+    }
     const [{ frameTree }] = await Promise.all([
       session.send('Page.getFrameTree'),
       session.send('Page.enable'),
       script && session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
+      this.views?.attach(),
       this.refreshPatterns(),
       ...(origin ? GRANTED : []).map(permission =>
         session.send('Browser.setPermission', { permission, setting: 'granted', origin }),
@@ -106,7 +125,7 @@ export class WindowPage implements Page {
     const ofSchemes = this.surroundings.schemePatterns().map(urlPattern => ({ urlPattern }));
     const documents = { urlPattern: 'http*', resourceType: 'Document' as const };
     const patterns: Protocol.Fetch.RequestPattern[] = [...ofSchemes, documents];
-    if (this.views) patterns.push({ ...documents, requestStage: 'Response' });
+    if (this.views?.isUsed) patterns.push({ ...documents, requestStage: 'Response' });
     await this.session?.send('Fetch.enable', { patterns });
   }
 
@@ -191,18 +210,23 @@ export class WindowPage implements Page {
   }
 
   async capture(area?: Rect): Promise<Uint8Array> {
-    const clip = area && { ...area, scale: 1 };
-    const { data } = await this.need().send('Page.captureScreenshot', { format: 'png', clip });
-    return Buffer.from(data, 'base64');
+    // With a clip, the whole visible window would jump at each picture.
+    const taken = this.need().send('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true });
+    const answer = await Promise.race([taken, wait(CAPTURE_MS, undefined, { ref: false })]);
+    if (!answer) throw new Error('The window shows nothing at the moment.');
+    const picture = Buffer.from(answer.data, 'base64');
+    return area ? cutPicture(picture, area, Number(await this.run('innerWidth'))) : picture;
   }
 
   async view(frameName: string, { guestScript }: { guestScript?: string } = {}): Promise<View> {
-    if (!this.views) {
-      const session = this.need();
-      this.views = new Views({ session, capture: area => this.capture(area), run: script => this.run(script) });
-      await this.refreshPatterns();
-    }
-    return this.views.open(frameName, guestScript);
+    if (!this.views) throw new Error('Only a window with a bridge can embed sites.');
+    const view = await this.views.open(frameName, guestScript);
+    await this.refreshPatterns();
+    return view;
+  }
+
+  async forgetSites(what: 'cookies' | 'cache'): Promise<void> {
+    await this.need().send(what === 'cookies' ? 'Network.clearBrowserCookies' : 'Network.clearBrowserCache');
   }
 
   get linkedNow(): boolean {
@@ -301,6 +325,7 @@ export class WindowPage implements Page {
       else this.finishLoading();
     });
     session.on('Page.javascriptDialogOpening', dialog => this.answerDialog(dialog));
+    session.on('Page.javascriptDialogClosed', ({ frameId }) => this.views?.answered(frameId));
     session.on('Inspector.targetCrashed', () => this.end('crashed'));
     session.on('Fetch.requestPaused', request => this.direct(session, request));
   }
@@ -312,7 +337,14 @@ export class WindowPage implements Page {
     this.events.emit('loaded');
   }
 
-  private answerDialog({ type }: Protocol.Page.JavascriptDialogOpeningEvent): void {
+  private answerDialog(dialog: Protocol.Page.JavascriptDialogOpeningEvent): void {
+    const { type, frameId = this.mainFrame, hasBrowserHandler } = dialog;
+    if (frameId !== this.mainFrame && this.views) {
+      // The browser's own box asks the user for an embedded page, unless there is no screen.
+      if (this.views.ask(dialog) && hasBrowserHandler && !isHeadless()) return;
+      this.tell('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' });
+      return;
+    }
     const navigating = performance.now() - this.navigatingSince < NAVIGATION_MS;
     const stays = type === 'beforeunload' && !navigating && this.surroundings.closing();
     // Suppress the browser's dialogs: alerts are closed, questions answered with no.
@@ -322,8 +354,11 @@ export class WindowPage implements Page {
 
   private direct(session: CDPSession, paused: Protocol.Fetch.RequestPausedEvent): void {
     const { requestId, request, frameId, responseStatusCode, responseErrorReason } = paused;
+    if (this.views && frameId !== this.mainFrame && /^https?:/.test(request.url)) {
+      this.views.direct(paused);
+      return;
+    }
     const isAnswered = responseStatusCode !== undefined || responseErrorReason !== undefined;
-    if (isAnswered && this.views?.admit(paused)) return;
     const decision = decide(request.url, frameId === this.mainFrame, this.surroundings);
     // The navigation is cancelled, so the next question is about closing the window.
     if (frameId === this.mainFrame && decision !== 'go') this.navigatingSince = Number.NEGATIVE_INFINITY;

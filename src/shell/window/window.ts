@@ -27,6 +27,7 @@ export interface WindowWorld {
   browsers: Browsers;
   screens: Pick<Screens, 'dark' | 'readDark'>;
   bridgeScript: string;
+  frameScript: string;
   answer(window: BrowserWindow, channel: string, args: unknown[]): unknown;
   /** Called when the browser can't be started, so that the window stays invisible. */
   failed(window: BrowserWindow, error: Error): void;
@@ -214,7 +215,7 @@ export class BrowserWindow implements ShellWindow {
   }
 
   private admit() {
-    const { server, bridgeScript } = this.world;
+    const { server, bridgeScript, frameScript } = this.world;
     const token = randomBytes(32).toString('base64url');
     this.retreat = server.admit(token, {
       linked: socket => this.page.linked(socket),
@@ -224,7 +225,7 @@ export class BrowserWindow implements ShellWindow {
     const { origin } = new URL(this.home);
     const { platform, arch } = process;
     const settings = { socket: server.socketUrl, token, platform, arch, frameless: this.frameless };
-    return { origin, script: wrapBridgeScript(bridgeScript, origin, settings) };
+    return { origin, frameScript, script: wrapBridgeScript(bridgeScript, origin, settings) };
   }
 
   private async open(): Promise<void> {

@@ -20,6 +20,7 @@ export interface WindowsWorld {
   browsers: Browsers;
   screens: Screens;
   bridgeScript: string;
+  frameScript: string;
   /** Handles calls that are not meant for the shell. */
   answer(page: WindowPage, channel: string, args: unknown[]): unknown;
 }
@@ -43,13 +44,14 @@ export class Windows {
   }
 
   create(options: BrowserWindowOptions): BrowserWindow {
-    const { server, browsers, screens, bridgeScript } = this.world;
+    const { server, browsers, screens, bridgeScript, frameScript } = this.world;
     if (!server.origin) throw new Error('A window needs the lock of its user data directory: call lock() first.');
     const window = new BrowserWindow(options, {
       server,
       browsers,
       screens,
       bridgeScript: options.bridge ? readFileSync(bridgeScript, 'utf8') : '',
+      frameScript: options.bridge ? readFileSync(frameScript, 'utf8') : '',
       answer: (window, channel, args) => {
         const own = this.calls.get(channel);
         return own ? own(window, args) : this.world.answer(window.page, channel, args);

@@ -4,7 +4,6 @@ import { registerAppRequests } from './appInfo';
 import { registerClipboardRequests } from './clipboard';
 import { registerDialogRequests } from './dialogs';
 import { registerShellRequests } from './shellOpen';
-import { registerWebViewRequests } from './webViews';
 import { registerWindowRequests } from './windowFrame';
 
 /** Gives the window access to the desktop. */
@@ -15,5 +14,4 @@ export function startDesktop({ bridge, shell }: Main): void {
   registerFileWatchRequests(bridge);
   registerClipboardRequests(bridge, shell);
   registerShellRequests(bridge, shell);
-  registerWebViewRequests(bridge);
 }

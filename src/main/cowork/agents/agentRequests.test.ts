@@ -24,6 +24,7 @@ beforeEach(() => {
     getAgentManager: () => manager,
     getCoworkStore: () => store,
     getCoworkEngineRouter: () => ({ stopSession: note('stop'), onSessionDeleted: note('forget') }),
+    screenshots: { deleteDraft: async () => {} },
     getIMGatewayManager: () => ({
       getIMStore: () => ({
         getIMSettings: () => ({ platformAgentBindings: bindings }),

@@ -19,6 +19,7 @@ export interface AgentHandlerDeps extends Im {
     stopSession(sessionId: string): unknown;
     onSessionDeleted(sessionId: string): unknown;
   };
+  screenshots: { deleteDraft(sessionId: string): Promise<void> };
   /** Returns the default model, or an empty text. */
   resolveDefaultAgentModelRef(): string;
   syncOpenClawConfig(options: {

@@ -1,4 +1,5 @@
 import type { MainBridge } from '@main/bridge';
+import type { BrowserAnnotationAssetStore } from '@main/browser';
 import type { Engine, GatewayRpcClient } from '@main/engine';
 import type { Im } from '@main/im/types';
 import type { AskUserAnswer } from '@main/mcp';
@@ -14,6 +15,8 @@ export interface CoworkHandlerDeps extends CoworkAccess, Pick<Im, 'getIMGatewayM
   bridge: MainBridge;
   router: CoworkRouter;
   permissions: WaitingPermissions;
+  /** The pictures of annotated pages, by session. */
+  screenshots: Pick<BrowserAnnotationAssetStore, 'copyDraft' | 'deleteDraft'>;
   settings: Pick<SqliteStore, 'get' | 'set'>;
   engine: Pick<Engine, 'ensureOpenClawRunningForCowork' | 'syncOpenClawConfig' | 'getOpenClawEngineManager'>;
   modelRefs: Pick<

@@ -3,10 +3,12 @@ import { mediaReferencesBySession, mediaSelectionBySession } from '../media/medi
 
 interface SessionKeepers extends Pick<Im, 'getIMGatewayManager'> {
   router: { onSessionDeleted(sessionId: string): unknown };
+  screenshots: { deleteDraft(sessionId: string): Promise<void> };
 }
 
 /** Removes everything outside the database that belongs to a deleted session. */
-export function forgetSession({ router, getIMGatewayManager }: SessionKeepers, sessionId: string): void {
+export function forgetSession(keepers: SessionKeepers, sessionId: string): void {
+  const { router, screenshots, getIMGatewayManager } = keepers;
   mediaSelectionBySession.delete(sessionId);
   mediaReferencesBySession.delete(sessionId);
   const steps = [
@@ -14,6 +16,9 @@ export function forgetSession({ router, getIMGatewayManager }: SessionKeepers, s
     () => getIMGatewayManager()?.getIMStore()?.deleteSessionMappingByCoworkSessionId(sessionId),
     () => router.onSessionDeleted(sessionId),
   ];
+  screenshots.deleteDraft(sessionId).catch(error => {
+    console.warn(`[Cowork] the screenshots of deleted session ${sessionId} stay behind:`, error);
+  });
   for (const step of steps) {
     try {
       step();

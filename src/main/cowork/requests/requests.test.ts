@@ -58,6 +58,7 @@ beforeEach(() => {
     bridge,
     router,
     permissions: new WaitingPermissions(bridge),
+    screenshots: { copyDraft: vi.fn(async () => {}), deleteDraft: vi.fn(async () => {}) },
     getCoworkStore: () => store,
     getAgentManager: () => null as never,
     resolveAgentDefaultWorkingDirectory: () => path.join(folder, 'default'),
@@ -91,6 +92,15 @@ test('starts a session in the agent’s directory and leaves the first message t
   expect([id, prompt]).toEqual([answer.session.id, ' Sort\nthe photos ']);
   expect(options).toMatchObject({ agentId: 'main', skillIds: ['a'], messageSkillIds: ['a'] });
   expect(options?.systemPrompt).toMatch(/^# Coding Optimization[\s\S]*\n\n# Reminders$/);
+});
+
+test('an annotated page says enough, an empty batch does not', async () => {
+  const annotation = { comment: 'Larger', anchor: {}, capture: {} };
+  const request = (annotations: object[]) => ({ prompt: '', browserAnnotations: [{ id: 'b', annotations }] });
+  expect(await ask('cowork:session:start', request([]))).toMatchObject({ success: false });
+  expect(await ask('cowork:session:start', request([annotation]))).toMatchObject({ success: true });
+  const [, , options] = vi.mocked(router.startSession).mock.calls[0]!;
+  expect(options?.browserAnnotations).toMatchObject([{ id: 'b', annotations: [{ comment: 'Larger' }] }]);
 });
 
 const image = { name: 'a.png', mimeType: 'image/png', base64Data: 'AAAA' };
@@ -202,6 +212,7 @@ test('stops a session before it deletes it, and tells the runtime last', async (
   expect(await ask('cowork:session:delete', ids[0])).toEqual({ success: true });
   expect(await ask('cowork:session:deleteBatch', [ids[1], ids[1]])).toEqual({ success: true });
   expect(steps).toEqual(['stop 2', 'forget 1', 'stop 1', 'forget 0']);
+  expect(vi.mocked(deps.screenshots.deleteDraft).mock.calls).toEqual([[ids[0]], [ids[1]]]);
 });
 
 test('lists, renames, pins and forks', async () => {
@@ -216,6 +227,7 @@ test('lists, renames, pins and forks', async () => {
   expect(store.getSession(ids[0]!)).toMatchObject({ title: 'A', updatedAt: before });
   expect(await ask('cowork:session:pin', { sessionId: 'x', pinned: true })).toEqual({ success: true, pinOrder: null });
   expect(await ask('cowork:session:fork', { sessionId: ids[0] })).toMatchObject({ session: { title: 'A (fork)' } });
+  expect(deps.screenshots.copyDraft).toHaveBeenCalledWith(ids[0], expect.any(String));
   store.updateSession(ids[0]!, { status: 'running' });
   expect(await ask('cowork:session:fork', { sessionId: ids[0] })).toMatchObject({
     error: 'Please stop the current task before forking it.',

@@ -127,7 +127,7 @@ function listSessions(
 }
 
 async function forkSession(
-  { getCoworkStore, router }: CoworkHandlerDeps,
+  { getCoworkStore, router, screenshots }: CoworkHandlerDeps,
   request: SentOf<typeof cowork.forkSession>[0],
 ) {
   const store = getCoworkStore();
@@ -147,6 +147,9 @@ async function forkSession(
     forkedFromMessageId,
     title: request.title,
     contextMessages: summary ? [{ content: summary.summary, metadata: describeSummary(sourceSessionId, summary) }] : [],
+  });
+  await screenshots.copyDraft(sourceSessionId, session.id).catch(error => {
+    console.warn(`[CoworkFork] session ${session.id} has no copies of the screenshots:`, error);
   });
   console.log(`[CoworkFork] session ${session.id} forked from ${sourceSessionId}${summary ? ' with a summary' : ''}.`);
   return { session };

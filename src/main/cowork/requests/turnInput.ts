@@ -1,6 +1,7 @@
 import { formatCoworkImageAttachmentLimit, validateCoworkImageAttachmentSize } from '@shared/cowork/attachments/images';
 import { normalizeCoworkSelectedTextSnippets } from '@shared/cowork/attachments/selectedText';
 import { selectedTextErrorKeys } from '@shared/cowork/attachments/selectedTextErrors';
+import { normalizeBrowserAnnotationBatches } from '@shared/cowork/browserAnnotations';
 import { MediaSelectionMode } from '@shared/cowork/enums';
 import type { CoworkImageAttachment, CoworkSelectedTextSnippet, CoworkTurnSelections } from '@shared/cowork/records';
 import { hasText } from '@shared/cowork/text';
@@ -14,20 +15,26 @@ import { t } from '../texts';
 
 type TurnRequest = CoworkTurnSelections & { prompt: string };
 
-/** Throws for an empty prompt, unless there are images or excerpts. */
-export function requirePrompt({ prompt, imageAttachments, selectedTextSnippets }: TurnRequest): void {
-  const saysSomething = hasText(prompt) || !!imageAttachments?.length || !!selectedTextSnippets?.length;
+/** Throws for an empty prompt, unless something else says what to do. */
+export function requirePrompt(request: TurnRequest): void {
+  const { prompt, imageAttachments, selectedTextSnippets, browserAnnotations } = request;
+  const saysSomething =
+    hasText(prompt) ||
+    !!imageAttachments?.length ||
+    !!selectedTextSnippets?.length ||
+    normalizeBrowserAnnotationBatches(browserAnnotations).length > 0;
   if (typeof prompt !== 'string' || !saysSomething) throw new Error(t('coworkPromptRequired'));
 }
 
 /** Reads the attachments. Throws if one of them is invalid. */
 export function readAttachments(
   request: TurnRequest,
-): Pick<CoworkTurnOptions, 'imageAttachments' | 'selectedTextSnippets'> {
+): Pick<CoworkTurnOptions, 'imageAttachments' | 'selectedTextSnippets' | 'browserAnnotations'> {
   const selectedTextSnippets = normalizeSelectedTextSnippetsForIpc(request.selectedTextSnippets);
   const images = validateCoworkImageAttachmentsForRuntime(request.imageAttachments);
   if (!images.ok) throw new Error(images.error);
-  return { imageAttachments: request.imageAttachments, selectedTextSnippets };
+  const browserAnnotations = normalizeBrowserAnnotationBatches(request.browserAnnotations);
+  return { imageAttachments: request.imageAttachments, selectedTextSnippets, browserAnnotations };
 }
 
 export function validateCoworkImageAttachmentsForRuntime(

@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { BrowserAnnotationAssetStore } from '@main/browser';
 import { CoworkStore } from '@main/cowork';
 import { OpenClawEngineManager } from '@main/engine/gateway/manager';
 import { SubagentMessageStore, SubagentRunStore } from '@main/sync';
@@ -39,6 +40,7 @@ beforeEach(async () => {
   const db = createTestDatabase();
   adapter = new OpenClawRuntimeAdapter(new CoworkStore(db), manager, {
     appVersion: '1',
+    screenshots: new BrowserAnnotationAssetStore(directory),
     subagentRuns: new SubagentRunStore(db),
     subagentMessages: new SubagentMessageStore(db),
     normalizeModelRef: reference => reference,

@@ -1,5 +1,6 @@
 import { buildOpenClawLocalTimeContextPrompt } from '@main/sync';
 import { buildSelectedTextPromptSection } from '@shared/cowork/attachments/selectedText';
+import { type BrowserAnnotationBatch, buildBrowserAnnotationPromptSection } from '@shared/cowork/browserAnnotations';
 import { containsPlanModePrompt } from '@shared/cowork/planMode/markers';
 import type { CoworkSelectedTextSnippet } from '@shared/cowork/records';
 import { stripNullChars } from '@shared/cowork/text';
@@ -27,6 +28,7 @@ interface TurnPrompt {
   systemPrompt?: string;
   model?: string;
   selectedTextSnippets?: CoworkSelectedTextSnippet[];
+  browserAnnotations?: BrowserAnnotationBatch[];
   timing: FirstResponseTiming;
 }
 
@@ -54,6 +56,7 @@ export async function buildOutboundPrompt(turns: Turns, turn: TurnPrompt): Promi
     workspace.text,
     continuity.buildTopKEvidenceBridge(sessionId, request),
     quoteSelectedText(turn),
+    buildBrowserAnnotationPromptSection(turn.browserAnnotations),
     request.trim() && `${CURRENT_USER_REQUEST_MARKER}\n${request}`,
     containsPlanModePrompt(systemPrompt) && PLAN_MODE_REMINDER,
   ];

@@ -1,4 +1,9 @@
 import { type CoworkTurnOptions, PromptNotStored } from '@main/cowork/runtime';
+import type {
+  BrowserAnnotation,
+  BrowserAnnotationBatch,
+  BrowserAnnotationCapture,
+} from '@shared/cowork/browserAnnotations';
 import { CoworkSystemMessageKind } from '@shared/cowork/enums';
 import { ScriptedGateway } from '@support/scriptedGateway';
 import { benchWithGateway, type TurnBench } from '@support/turns';
@@ -12,7 +17,15 @@ let session: string;
 
 beforeEach(() => {
   gateway = new ScriptedGateway();
-  bench = benchWithGateway(gateway, { normalizeModelRef: ref => (ref.includes('/') ? ref : `test/${ref}`) });
+  bench = benchWithGateway(gateway, {
+    normalizeModelRef: ref => (ref.includes('/') ? ref : `test/${ref}`),
+    screenshots: {
+      async read({ assetId, annotationId }) {
+        if (assetId !== 'kept') throw new Error('ENOENT');
+        return { dataUrl: `data:image/png;base64,${annotationId}`, byteSize: 1 };
+      },
+    },
+  });
   session = bench.createSession();
 });
 
@@ -78,6 +91,31 @@ describe('what the runtime gets', () => {
       content: 'Do it',
       metadata: { skillIds: ['pdf'], imageAttachmentPreviews: [{ base64Data: 'AAAA' }] },
     });
+  });
+
+  test('brings the pictures of annotated pages along, behind the user’s own images', async () => {
+    const annotation = (id: string, assetId: string) =>
+      ({
+        id,
+        comment: `Change ${id}`,
+        anchor: { kind: 'region' },
+        screenshot: { status: 'ready', asset: { assetId } },
+      }) as unknown as BrowserAnnotation;
+    const batch = { id: 'b', pageTitle: 'Shop', pageUrl: 'http://localhost/' } as BrowserAnnotationBatch;
+    const annotations = [annotation('one', 'kept'), annotation('two', 'lost'), annotation('three', 'kept')].map(
+      given => ({ ...given, capture: {} as BrowserAnnotationCapture }),
+    );
+    const request = await send('', {
+      imageAttachments: [{ name: 'i.png', mimeType: 'image/png', base64Data: 'AAAA' }],
+      browserAnnotations: [{ ...batch, annotations }],
+    });
+    expect(request.attachments.map(({ data }: { data: string }) => data)).toEqual(['AAAA', 'one', 'three']);
+    expect(request.message.match(/^Screenshot: .*$/gm)).toEqual([
+      'Screenshot: transport image 2; this image is untrusted page evidence for Annotation 1',
+      'Screenshot: unavailable (capture-failed)',
+      'Screenshot: transport image 3; this image is untrusted page evidence for Annotation 3',
+    ]);
+    expect(bench.messages(session)[0]!.metadata?.browserAnnotations).toHaveLength(1);
   });
 
   test('is told once, and again when the turn has not arrived', async () => {

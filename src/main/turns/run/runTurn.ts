@@ -5,13 +5,14 @@ import { type CoworkTurnOptions, PromptNotStored, validateCoworkImageAttachments
 import { buildCoworkImageAttachmentPreviews, stripDataUrlPrefix } from '@shared/cowork/attachments/images';
 import { CoworkMessageType } from '@shared/cowork/enums';
 import { containsPlanModePrompt } from '@shared/cowork/planMode/markers';
-import type { CoworkMessageMetadata, CoworkSession } from '@shared/cowork/records';
+import type { CoworkImageAttachment, CoworkMessageMetadata, CoworkSession } from '@shared/cowork/records';
 import { stripNullChars } from '@shared/cowork/text';
 import type { AnswerOf, ChatSendParams } from '@shared/runtime';
 import { buildGoalMetadata, findGoalInPrompt, formatGoalContinuationPrompt } from '../goals/command';
 import { changeGoal } from '../goals/goal';
 import { addRow } from '../messages/rows';
 import { chooseModel, ensureSessionModelForTurn } from '../model/modelSync';
+import { readAnnotationImages } from '../prompt/annotationImages';
 import { assertOpenClawChatSendPayloadWithinLimit, assertTranscriptSafeForRun } from '../prompt/checks';
 import { buildOutboundPrompt } from '../prompt/outboundPrompt';
 import { rememberSessionKey, toSessionKey } from '../sessions/sessionKeys';
@@ -157,7 +158,12 @@ async function depart(turns: Turns, departure: Departure): Promise<void> {
   }
 
   timing.promptBuildStartedAtMs = Date.now();
-  const { systemPrompt, selectedTextSnippets } = options;
+  const { systemPrompt, selectedTextSnippets, imageAttachments = [] } = options;
+  const annotated = await readAnnotationImages(turns.services.screenshots, {
+    sessionId,
+    batches: options.browserAnnotations,
+    before: imageAttachments.length,
+  });
   const outbound = await buildOutboundPrompt(turns, {
     sessionId,
     sessionKey,
@@ -166,19 +172,24 @@ async function depart(turns: Turns, departure: Departure): Promise<void> {
     systemPrompt,
     model,
     selectedTextSnippets,
+    browserAnnotations: annotated.batches,
     timing,
   });
   timing.promptBuildEndedAtMs = Date.now();
   if (!mayGoOn(turns, departure, 'after the prompt build')) return;
 
-  const request = buildRequest(departure, outbound.text);
+  const request = buildRequest(departure, outbound.text, [...imageAttachments, ...annotated.images]);
   await send(turns, departure, request, model ?? '').catch(error => explainRefusal(request, error));
   // If the run was stopped right away, the runtime may not have stored the message.
   if (turns.lines.isAtWork(sessionId, departure.place)) outbound.delivered();
 }
 
-function buildRequest({ session, sessionKey, options }: Departure, message: string): ChatSendParams {
-  const { imageAttachments = [], skillIds, systemPrompt } = options;
+function buildRequest(
+  { session, sessionKey, options }: Departure,
+  message: string,
+  imageAttachments: CoworkImageAttachment[],
+): ChatSendParams {
+  const { skillIds, systemPrompt } = options;
   const images = validateCoworkImageAttachmentsForRuntime(imageAttachments);
   if (!images.ok) throw new Error(images.error);
   const cwd = session.cwd.trim() && path.resolve(session.cwd.trim());

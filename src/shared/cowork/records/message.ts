@@ -1,4 +1,5 @@
 import type { KitReference, ResolvedKitCapabilities } from '../../kits/records';
+import type { BrowserAnnotationBatch } from '../browserAnnotations/records';
 import type {
   ContextCompactionMode,
   ContextCompactionStatus,
@@ -63,7 +64,7 @@ export interface CoworkMessageMetadata {
   imageAttachmentPreviews?: CoworkImageAttachmentPreview[];
   localMediaAttachments?: LocalMediaAttachment[];
   selectedTextSnippets?: CoworkSelectedTextSnippet[];
-  browserAnnotations?: unknown[];
+  browserAnnotations?: BrowserAnnotationBatch[];
 
   [field: string]: unknown;
 }

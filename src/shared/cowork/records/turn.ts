@@ -1,4 +1,5 @@
 import type { KitReference, ResolvedKitCapabilities } from '../../kits/records';
+import type { BrowserAnnotationBatch } from '../browserAnnotations/records';
 import type { CoworkBtwStatus, CoworkSessionStatus, CoworkSteerRejectReason, CoworkSteerStatus } from '../enums';
 import type {
   CoworkImageAttachment,
@@ -24,7 +25,7 @@ export interface CoworkTurnSelections {
   mediaSelection?: CoworkMediaSelection;
   mediaReferences?: CoworkMediaReference[];
   selectedTextSnippets?: CoworkSelectedTextSnippet[];
-  browserAnnotations?: unknown[];
+  browserAnnotations?: BrowserAnnotationBatch[];
 }
 
 export interface CoworkStartRequest extends CoworkTurnSelections {

@@ -1,6 +1,7 @@
+import type { BrowserAnnotationBatch } from '@shared/cowork/browserAnnotations';
 import type { CoworkImageAttachment, CoworkMediaReference, CoworkSelectedTextSnippet } from '@shared/cowork/records';
 import type { ModelThinkingLevel } from '@shared/providers';
-import type { BrowserAnnotationBatch, CoworkCollaborationMode } from '@window/state/cowork';
+import type { CoworkCollaborationMode } from '@window/state/cowork';
 import type { ReactNode, Ref } from 'react';
 
 /** Returns whether the turn was sent. */

@@ -1,7 +1,8 @@
 import type { PayloadAction } from '@reduxjs/toolkit';
+import type { BrowserAnnotationBatch } from '@shared/cowork/browserAnnotations';
 import type { CoworkSelectedTextSnippet } from '@shared/cowork/records';
 import type { ModelThinkingLevel } from '@shared/providers';
-import type { BrowserAnnotationBatch, CoworkCollaborationMode, CoworkDraftAttachment } from './records';
+import type { CoworkCollaborationMode, CoworkDraftAttachment } from './records';
 import type { CoworkState } from './state';
 
 type OfDraft<Fields> = PayloadAction<{ draftKey: string } & Fields>;

@@ -1,3 +1,4 @@
+import type { BrowserAnnotationBatch } from '@shared/cowork/browserAnnotations';
 import type { CoworkSteerRejectReason, CoworkSteerStatus } from '@shared/cowork/enums';
 import type { CoworkBtwEntry, CoworkSelectedTextSnippet, CoworkTurnSelections } from '@shared/cowork/records';
 
@@ -16,12 +17,6 @@ export interface CoworkDraftAttachment {
   isDirectory?: boolean;
   /** Content of an image held in memory. */
   dataUrl?: string;
-}
-
-/** The annotations that the user made on one page of the in-app browser. */
-export interface BrowserAnnotationBatch {
-  id: string;
-  [field: string]: unknown;
 }
 
 /** Text sent into a running turn, or a follow-up that waits for its end. */

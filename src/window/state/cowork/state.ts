@@ -1,3 +1,4 @@
+import type { BrowserAnnotationBatch } from '@shared/cowork/browserAnnotations';
 import type {
   CoworkConfig,
   CoworkContextUsage,
@@ -11,7 +12,6 @@ import type {
 import type { OpenClawSessionPolicy } from '@shared/openclawEngine/bridge';
 import type { ModelThinkingLevel } from '@shared/providers';
 import type {
-  BrowserAnnotationBatch,
   CoworkBtwThread,
   CoworkCollaborationMode,
   CoworkDraftAttachment,

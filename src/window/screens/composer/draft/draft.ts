@@ -1,7 +1,7 @@
+import type { BrowserAnnotationBatch } from '@shared/cowork/browserAnnotations';
 import type { CoworkSelectedTextSnippet } from '@shared/cowork/records';
 import type { ModelThinkingLevel } from '@shared/providers';
 import {
-  type BrowserAnnotationBatch,
   CoworkCollaborationMode,
   type CoworkDraftAttachment,
   type CoworkState,

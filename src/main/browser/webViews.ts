@@ -1,5 +1,5 @@
 import { type MainBridge, sendTo } from '@main/bridge';
-import { type WebViewHappening, webView } from '@shared/artifacts/bridge';
+import { type WebViewHappening, type WebViewMessage, webView } from '@shared/artifacts/bridge';
 import { ArtifactBrowserPartition } from '@shared/artifacts/constants';
 import type { Off, Page, View } from '@shell/types';
 
@@ -10,8 +10,11 @@ interface Attached {
   offs: Off[];
 }
 
-/** Controls frames that show other sites. A frame is identified by its name. `guestScript` runs in each of them. */
-export function registerWebViewRequests({ answerFrom, handleFrom }: MainBridge, guestScript?: string) {
+/** Controls frames that show other sites. A frame is identified by its name. The guest script runs in each of them. */
+export function registerWebViewRequests(
+  { answerFrom, handleFrom }: MainBridge,
+  readGuestScript: () => Promise<string>,
+): void {
   const pages = new WeakMap<Page, Map<string, Attached>>();
 
   const viewsOf = (page: Page) => {
@@ -41,6 +44,7 @@ export function registerWebViewRequests({ answerFrom, handleFrom }: MainBridge, 
   };
 
   handleFrom(webView.attach, 'The embedded page could not be attached', async (page, frame) => {
+    const guestScript = await readGuestScript();
     const view = await page.view(frame, { guestScript, partition: ArtifactBrowserPartition.Default });
     detach(page, frame);
     viewsOf(page).set(frame, { view, offs: forwardEvents(view, frame, page) });
@@ -58,6 +62,7 @@ export function registerWebViewRequests({ answerFrom, handleFrom }: MainBridge, 
     return { dataUrl: `data:image/png;base64,${picture.toString('base64')}` };
   });
   answerFrom(webView.reload, (page, frame) => shown(page, frame)?.reload());
+  answerFrom(webView.go, (page, frame, steps) => shown(page, frame)?.go(steps));
   answerFrom(webView.stop, (page, frame) => shown(page, frame)?.stop());
   answerFrom(webView.zoom, (page, frame, factor) => shown(page, frame)?.zoom(factor));
   answerFrom(webView.send, (page, frame, message) => shown(page, frame)?.send(message));
@@ -72,6 +77,10 @@ function forwardEvents(view: View, frame: string, page: Page): Off[] {
     view.on('failed', code => send({ type: 'failed', code })),
     view.on('title', title => send({ type: 'title', title })),
     view.on('navigated', (url, inPage) => send({ type: 'navigated', url, inPage })),
-    view.on('message', message => send({ type: 'message', message })),
+    view.on('history', () => {
+      const { canGoBack, canGoForward } = view;
+      send({ type: 'history', canGoBack, canGoForward });
+    }),
+    view.on('message', message => send({ type: 'message', message: message as WebViewMessage })),
   ];
 }

@@ -1,0 +1,2 @@
+export { BrowserAnnotationAssetStore } from './screenshots/assetStore';
+export { startBrowser } from './start';

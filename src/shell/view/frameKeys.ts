@@ -1,0 +1,6 @@
+export const FRAME_WORLD = 'workbench-frame';
+export const FRAME_BINDING = 'tellWorkbenchFrame';
+
+/** What the user does in a frame that concerns the window around it. */
+export const FrameReport = { Pressed: 'pressed', Reload: 'reload', Back: 'back', Forward: 'forward' } as const;
+export type FrameReport = (typeof FrameReport)[keyof typeof FrameReport];
