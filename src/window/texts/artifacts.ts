@@ -40,7 +40,7 @@ export const artifactTexts = {
   artifactFileKindText: ['文本', 'Text'],
   artifactFileKindFile: ['文件', 'File'],
   artifactPreviewCardOpenPreview: ['在此预览', 'Show it here'],
-  artifactPreviewCardOpenInCrubelBrowser: ['在此打开', 'Open it here'],
+  artifactPreviewCardOpenInCrubelBrowser: ['打开网页', 'Open the page'],
   artifactPreviewCardShowMore: ['再显示 {count} 个', '{count} more'],
   artifactPreviewCardShowLess: ['收起', 'Show fewer'],
   artifactCardMenu: ['其他打开方式', 'Other ways to open it'],
