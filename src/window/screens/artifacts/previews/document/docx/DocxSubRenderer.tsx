@@ -11,6 +11,7 @@ import { useOfficePreviewZoom, useRegisterOfficePreviewZoomControls } from '../.
 import type { PreviewProps } from '../../types';
 import { describeDocumentFailure } from '../file/describeDocumentFailure';
 import { loadFileContent } from '../file/useFileContent';
+import { PageCount } from '../PageCount';
 import { type DrawnDocx, drawDocx } from './drawDocx';
 
 /** Narrower panes show their pages smaller. */
@@ -54,11 +55,7 @@ export default function DocxSubRenderer({ artifact }: PreviewProps) {
   return (
     <div className="relative flex h-full flex-col">
       {drawn && error !== null && <PreviewNotice>{t('artifactPreviewKept')}</PreviewNotice>}
-      {drawn && (
-        <div className="shrink-0 border-b px-4 py-1.5 text-small text-text-muted">
-          {pageCount ?? '…'} {t('artifactPdfPageCount')}
-        </div>
-      )}
+      {drawn && <PageCount count={pageCount} />}
       <div ref={setPlace} className={classNames('min-h-0 flex-1 bg-surface', !drawn && 'invisible')}>
         <DocumentFrame title={fileName || title} onPage={setPage} />
       </div>

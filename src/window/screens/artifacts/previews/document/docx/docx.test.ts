@@ -99,3 +99,17 @@ test('page fields are marked, with or without a result', () => {
     [undefined, 'today'],
   ]);
 });
+
+test('the last words of a line stand at its right end where the file says so', () => {
+  const tab: ParsedElement = { type: 'tab' };
+  const marks = (tabs: ParsedElement['tabs'], ...children: ParsedElement[]) =>
+    prepare([paragraph([run(...children)], { tabs })]).elements[0]!.children!.map(({ className }) => className);
+  const toRight = { style: 'right', leader: 'dot' };
+  expect(marks([toRight], text('Contents'), tab, text('3'))).toEqual([undefined, 'tab-gap tab-dots', undefined]);
+  expect(marks([{ style: 'center' }, { style: 'right' }], tab, tab, text('3'))).toEqual([
+    'tab-gap',
+    'tab-gap',
+    undefined,
+  ]);
+  expect(marks([{ style: 'left' }], text('a'), tab, text('b'))).toEqual([undefined]);
+});

@@ -105,6 +105,9 @@ function styleOf(page: Document, className: string): HTMLElement {
     .${className}-wrapper { background: none; padding: 24px; padding-bottom: 8px; min-width: max-content; box-sizing: border-box; }
     .${className}-wrapper > section.${className} { box-shadow: 0 0 0 1px rgb(0 0 0 / 12%); margin-bottom: 16px; flex: none; }
     .${className} a[href] { cursor: pointer; }
+    .${className} .${PageMark.TabLine} { display: flex; flex: auto; align-items: baseline; }
+    .${className} .${PageMark.TabGap} { flex: 1 1 1em; overflow: hidden; margin: 0 2px; }
+    .${className} .${PageMark.TabDots} { border-bottom: 1px dotted; }
     .${className} img { max-width: none; }`;
   return style;
 }

@@ -2,10 +2,17 @@
 export interface ParsedDocument {
   documentPart: { body: ParsedElement & { props?: SectionProps } };
   parts: { rootElement?: ParsedElement }[];
-  stylesPart?: { styles: { id?: string; paragraphProps?: { pageBreakBefore?: boolean } }[] };
+  stylesPart?: { styles: { id?: string; paragraphProps?: { pageBreakBefore?: boolean; tabs?: TabStop[] } }[] };
   numberingPart?: { domNumberings: NumberingLevel[] };
   settingsPart?: { settings?: { evenAndOddHeaders?: boolean } };
   extendedPropsPart?: { props?: { pages?: number } };
+}
+
+interface TabStop {
+  /** "left", "center" or "right". */
+  style?: string;
+  /** "dot", if the gap is filled. */
+  leader?: string;
 }
 
 export interface ParsedElement {
@@ -23,6 +30,7 @@ export interface ParsedElement {
   charType?: string;
   /** Of a paragraph. */
   styleName?: string;
+  tabs?: TabStop[];
   pageBreakBefore?: boolean;
   /** Of the last paragraph of a section. */
   sectionProps?: SectionProps;

@@ -9,6 +9,10 @@ export const PageMark = {
   NoteReference: 'note-reference',
   /** Rows that are repeated on each page. */
   HeadRow: 'head-row',
+  /** A line whose last words stand at its right end, and the gap before them. */
+  TabLine: 'tab-line',
+  TabGap: 'tab-gap',
+  TabDots: 'tab-dots',
   /** A page without a text. It shows how the pages look that follow the one before it. */
   Continuation: 'continuation',
 } as const;
@@ -24,12 +28,14 @@ export interface PreparedDocument {
 export function prepareDocument(document: ParsedDocument): PreparedDocument {
   const { body } = document.documentPart;
   let recordedBreaks = 0;
+  const tabsOfStyles = new Map(document.stylesPart?.styles.map(({ id, paragraphProps }) => [id, paragraphProps?.tabs]));
   const roots = new Set([body, ...document.parts.flatMap(({ rootElement }) => rootElement ?? [])]);
   for (const root of roots) {
     walk(root, element => {
       recordedBreaks += removeRecordedBreaks(element);
       replaceSymbols(element);
       markFields(element);
+      if (element.type === 'paragraph') markTabs(element, element.tabs ?? tabsOfStyles.get(element.styleName));
       markNoteReferences(element);
       if (element.isHeader !== undefined && element.isHeader !== false) addMark(element, PageMark.HeadRow);
     });
@@ -71,6 +77,43 @@ function replaceSymbols({ children = [] }: ParsedElement): void {
     const sign = child.type === 'symbol' && toUnicodeSign(child.font ?? '', child.char ?? 0);
     if (sign) children[index] = { type: 'text', text: sign };
   }
+}
+
+const isTab = ({ type }: ParsedElement) => type === 'tab';
+
+/**
+ * The renderer draws every tab as a blank. Lines of a table of contents, and headers that have something at their right
+ * end, get gaps that fill the line.
+ */
+function markTabs(paragraph: ParsedElement, stops: ParsedElement['tabs'] = []): void {
+  const right = stops.find(({ style }) => style === 'right');
+  if (!right) return;
+  // The entries of a table of contents are links.
+  const holders = [paragraph, ...(paragraph.children ?? []).filter(({ type }) => type === 'hyperlink')];
+  const holder = holders.find(({ children }) => children?.some(run => run.children?.some(isTab)));
+  const count = holder?.children?.flatMap(run => (run.children ?? []).filter(isTab)).length ?? 0;
+  const hasCentre = stops.some(({ style }) => style === 'center');
+  if (!holder || count !== (hasCentre ? 2 : 1)) return;
+  const gap = right.leader === 'dot' ? `${PageMark.TabGap} ${PageMark.TabDots}` : PageMark.TabGap;
+  holder.children = holder.children!.flatMap(run => {
+    if (!run.children?.some(isTab)) return [run];
+    return splitAtTabs(run.children).map(children => ({
+      ...run,
+      ...(isTab(children[0]!) && { className: gap }),
+      children,
+    }));
+  });
+  for (const element of new Set([paragraph, holder])) addMark(element, PageMark.TabLine);
+}
+
+function splitAtTabs(children: readonly ParsedElement[]): ParsedElement[][] {
+  const parts: ParsedElement[][] = [];
+  for (const child of children) {
+    const last = parts.at(-1);
+    if (!last || isTab(child) || isTab(last[0]!)) parts.push([child]);
+    else last.push(child);
+  }
+  return parts;
 }
 
 function markNoteReferences(element: ParsedElement): void {

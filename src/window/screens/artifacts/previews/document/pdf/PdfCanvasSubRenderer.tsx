@@ -1,5 +1,4 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { t } from '@window/services/i18n';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useCallback, useEffect, useState } from 'react';
 import { PreviewFrame } from '../../frame/PreviewFrame';
@@ -9,6 +8,7 @@ import { useOfficePreviewZoom, useRegisterOfficePreviewZoomControls } from '../.
 import type { PreviewProps } from '../../types';
 import { describeDocumentFailure } from '../file/describeDocumentFailure';
 import { loadFileContent } from '../file/useFileContent';
+import { PageCount } from '../PageCount';
 import { openPdf } from './openPdf';
 import { PdfPageCanvas } from './PdfPageCanvas';
 
@@ -70,9 +70,7 @@ function PdfPages({ document, ratio }: OpenPdf) {
 
   return (
     <div className="flex h-full flex-col">
-      <div className="shrink-0 border-b px-4 py-1.5 text-small text-text-muted">
-        {document.numPages} {t('artifactPdfPageCount')}
-      </div>
+      <PageCount count={document.numPages} />
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: without the focus no key could scroll it */}
       <div ref={setScroller} tabIndex={0} className="min-h-0 flex-1 overflow-auto bg-surface outline-none">
         <div className="relative min-w-full" style={{ height: virtualizer.getTotalSize(), width: width + 2 * PADDING }}>

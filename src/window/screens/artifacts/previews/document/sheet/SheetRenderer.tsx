@@ -32,7 +32,8 @@ export default function SheetRenderer({ artifact }: PreviewProps) {
           <SheetTabs names={names} active={active} onChoose={setChosen} />
           <div className="min-h-0 flex-1">{sheet && <SheetGrid key={active} sheet={sheet} zoom={zoom} />}</div>
           <div className="border-t px-4 py-1.5 text-small text-text-muted">
-            {sheet && `${sheet.rowCount.toLocaleString(i18nService.getLanguage())} ${t('artifactRowCount')}`}
+            {sheet &&
+              `${sheet.rowCount.toLocaleString(i18nService.getLanguage())} ${t(sheet.rowCount === 1 ? 'artifactRow' : 'artifactRowCount')}`}
             {sheet?.isCut && ` · ${t('artifactSheetCut')}`}
           </div>
         </div>
