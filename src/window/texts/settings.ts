@@ -12,7 +12,7 @@ export const settingsTexts = {
   settingsDiscard: ['放弃', 'Discard'],
   settingsKeepEditing: ['继续编辑', 'Keep editing'],
   settingsSaveFailed: ['未能保存设置：{reason}', 'The settings could not be saved: {reason}'],
-  agentSettingsRefused: ['Agent 未能采用更改', 'The agents could not take the changes'],
+  agentSettingsRefused: ['智能体未能采用更改', 'The agents could not take the changes'],
   coworkModelSettingsRequired: [
     '执行任务需要一个模型：选择服务商，填入密钥，然后测试连接。',
     'Tasks need a model: choose a provider, enter your key and test the connection.',

@@ -169,6 +169,7 @@ test('an agent needs a name, and what was written survives a failure and a stray
   await showTab('Instructions');
   await submit();
   expect(document.querySelector('[role="alert"]')?.textContent).toBe('Give the agent a name');
+  expect(document.activeElement).toBe(field('Name'));
   expect(sent('agents:create')).toEqual([]);
   await write('Name', 'Writer');
   await submit();

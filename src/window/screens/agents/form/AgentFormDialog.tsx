@@ -2,7 +2,8 @@ import { t } from '@window/services/i18n';
 import { useAppSelector } from '@window/state/store';
 import { Button, ConfirmDialog, Dialog, Spinner, TabList } from '@window/widgets';
 import { Tabs } from 'radix-ui';
-import { type ReactNode, useId, useState } from 'react';
+import { type ReactNode, useId, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { IdentityTab } from './IdentityTab';
 import { InstructionsTab } from './InstructionsTab';
 import { SubagentsTab } from './SubagentsTab';
@@ -40,6 +41,7 @@ export function AgentFormDialog(props: AgentFormDialogProps) {
   const { title, state, agentId, isSaving, submitLabel, onSubmit, onClose } = props;
   const { form, tab, setTab, changedFields } = state;
   const formId = useId();
+  const formRef = useRef<HTMLFormElement>(null);
   const [isAskingToDiscard, setIsAskingToDiscard] = useState(false);
   const [wasSubmitted, setWasSubmitted] = useState(false);
   const agents = useAppSelector(({ agent }) => agent.agents);
@@ -54,8 +56,11 @@ export function AgentFormDialog(props: AgentFormDialogProps) {
   const submit = () => {
     if (isSaving) return;
     if (form.name.trim()) return onSubmit();
-    setWasSubmitted(true);
-    setTab(AgentDetailTab.Identity);
+    flushSync(() => {
+      setWasSubmitted(true);
+      setTab(AgentDetailTab.Identity);
+    });
+    formRef.current?.querySelector<HTMLElement>('[aria-invalid=true]')?.focus();
   };
 
   return (
@@ -76,6 +81,7 @@ export function AgentFormDialog(props: AgentFormDialogProps) {
       }
     >
       <form
+        ref={formRef}
         id={formId}
         onSubmit={event => {
           event.preventDefault();
