@@ -90,7 +90,7 @@ const pagesOf = (first: string) =>
       first => {
         const body = document.querySelector('iframe')?.contentDocument?.body;
         const pages = [...(body?.querySelectorAll<HTMLElement>('div:not([style*="hidden"]) > div > section') ?? [])];
-        const isWhole = document.body.textContent?.includes(`${pages.length} pages`);
+        const isWhole = document.body.textContent?.includes(`${pages.length} page`);
         return isWhole && pages[0]?.textContent?.includes(first) && pages.map(({ textContent }) => textContent);
       },
       {},
