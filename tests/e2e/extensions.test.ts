@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { startKitStore } from '@support/kitStore';
 import { startNpmRegistry } from '@support/npmRegistry';
 import { weatherPlugin } from '@support/pluginPackage';
 import { TaskRoom } from '@support/taskRoom';
@@ -9,13 +10,18 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 const SERVER = path.resolve('tests/support/mcpServer.mjs');
 
 let room: TaskRoom;
+let kitStore: Awaited<ReturnType<typeof startKitStore>>;
 
 beforeAll(async () => {
-  room = await TaskRoom.open();
+  kitStore = await startKitStore();
+  room = await TaskRoom.open({ env: { VUDIZIZAD_KIT_STORE_URL: kitStore.url } });
   await room.workbench.page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
   await room.workbench.page.reload();
 });
-afterAll(() => room.close());
+afterAll(async () => {
+  await room.close();
+  kitStore.stop();
+});
 
 const press = (name: string) => room.workbench.page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
 const shows = (text: string) => room.workbench.page.locator(`::-p-text(${text})`).wait();
@@ -88,4 +94,31 @@ test('a plug-in from a registry brings a tool and a skill, and an update that is
   expect(await askForWeather()).toBe('2.0.0: 20 kelvins');
   expect(await workbench.page.evaluate(() => window.desktopBridge.plugins.uninstall('weather'))).toEqual({ ok: true });
   expect(await workbench.page.evaluate(() => window.desktopBridge.plugins.detect())).toEqual({ plugins: [] });
+});
+
+test('a question of a kit installs it and goes out with it, and a newer version is told', async () => {
+  const { page } = room.workbench;
+  const skill = path.join(room.workbench.userData, 'SKILLs/tea/green.txt');
+  await press('Kits');
+  await press('Tea house');
+  await press('How long does green tea draw?');
+  await press('Install and start');
+  await page.locator('::-p-aria(Remove the kit)').wait();
+  expect(fs.existsSync(skill)).toBe(true);
+  room.model.play('Two minutes.');
+  await page.keyboard.press('Enter');
+  await shows('Two minutes.');
+  expect(JSON.stringify(room.model.requests.at(-1)!.body)).toContain('Knows how to make tea');
+  const sessions = await page.evaluate(() => window.desktopBridge.cowork.listSessions({ limit: 1, offset: 0 }));
+  const { messages } = await room.session(sessions.success ? sessions.sessions[0]!.id : '');
+  expect(messages[0]!.metadata).toMatchObject({ kitIds: ['tea-house'], kitReferences: [{ name: 'Tea house' }] });
+
+  kitStore.release('1.1.0');
+  await page.reload();
+  await press('Kits');
+  await shows('New version');
+  await press('Uninstall');
+  await page.locator('::-p-aria([role="alertdialog"]) >>> ::-p-aria([name="Uninstall"][role="button"])').click();
+  await page.locator('::-p-aria([name="Install"][role="button"])').wait();
+  expect(fs.existsSync(skill)).toBe(false);
 });

@@ -3,6 +3,7 @@ import type { BrowserAnnotationAssetStore } from '../browser';
 import { openCowork, startCowork } from '../cowork';
 import { startEngine } from '../engine';
 import { noIm } from '../im/types';
+import { startKits } from '../kits';
 import { noKits } from '../kits/types';
 import { startMcp } from '../mcp';
 import { startPlugins } from '../plugins';
@@ -42,6 +43,7 @@ export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore
   const turns = startTurns(main, { cowork, engine, apiConfig, modelRefs, screenshots });
   const { skills, run: runSkills } = startSkills(main, skillStore, { engine, connectGateway: turns.connectGateway });
   startMcp(main, { engine });
+  startKits(main, { skills });
   startPlugins(main, { engine, getCoworkStore: cowork.getCoworkStore });
   startCowork(main, cowork, { ...turns, engine, modelRefs, skills, im: noIm, scheduledTasks, screenshots });
 

@@ -25,7 +25,6 @@ const STILL_TO_COME = [
   'githubCopilot.*',
   'htmlShare.*',
   'im.*',
-  'kits.*',
   'localWebServices.*',
   'media.*',
   'openaiCodexOAuth.*',

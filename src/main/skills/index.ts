@@ -1,3 +1,5 @@
+export { downloadFile } from './install/downloadFile';
+export type { ReadySkill } from './install/place';
 export { getClawHubUrl } from './market/clawHubUrl';
 export type { SkillManager } from './skillManager';
 export { openSkills, startSkills } from './start';

@@ -1,6 +1,7 @@
 import type { SkillDownloadResult, SkillInstallAction, SkillRecord } from '@shared/skills/records';
 import { deleteSkill } from './install/deleteSkill';
 import { type InstallerDeps, SkillInstaller } from './install/installer';
+import type { ReadySkill } from './install/place';
 import type { SkillStore } from './store/skillStore';
 import { SkillWatcher } from './store/watcher';
 
@@ -51,6 +52,26 @@ export class SkillManager {
     await deleteSkill(id, { store: this.store, watcher: this.watcher });
     this.notifySkillsChanged();
     return this.listSkills();
+  }
+
+  /** Adds the skills of a kit, whose store is trusted. Returns their ids. */
+  async addTrustedSkills(skills: ReadySkill[]): Promise<string[]> {
+    this.stopWatching();
+    try {
+      return await this.installer.installTrusted(skills);
+    } finally {
+      this.startWatching();
+    }
+  }
+
+  /** Removes the skills of a kit. One that cannot be removed does not keep the others. */
+  async removeSkills(ids: string[]): Promise<void> {
+    for (const id of ids) {
+      await deleteSkill(id, { store: this.store, watcher: this.watcher }).catch(error =>
+        console.warn(`[KitStore] Failed to delete skill dir ${id}:`, error),
+      );
+    }
+    this.notifySkillsChanged();
   }
 
   startWatching(): void {

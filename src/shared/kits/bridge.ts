@@ -1,13 +1,11 @@
 import { request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
-
-type Answer = IpcResult<Record<string, unknown>>;
+import type { InstalledKits, KitInstallRequest } from './records';
 
 export const kits = {
-  fetchStore: request<[], Answer>('kits:fetchStore'),
-  listInstalled: request<[], IpcResult<{ installed: Record<string, unknown> }>>('kits:listInstalled', { web: true }),
-  install: request<[kit: { kitId: string; bundleUrl: string; version: string; [field: string]: unknown }], Answer>(
-    'kits:install',
-  ),
-  uninstall: request<[kitId: string], Answer>('kits:uninstall'),
+  /** The store's answer as JSON text. With a warning it only contains the built-in kits. */
+  fetchStore: request<[], IpcResult<{ data: string; warning?: string }>>('kits:fetchStore'),
+  listInstalled: request<[], IpcResult<{ installed: InstalledKits }>>('kits:listInstalled', { web: true }),
+  install: request<[kit: KitInstallRequest], IpcResult<{ skillIds: string[] }>>('kits:install'),
+  uninstall: request<[kitId: string], IpcResult>('kits:uninstall'),
 };

@@ -1,3 +1,4 @@
+import type { LocalizedText } from '@shared/localizedText';
 import { type TextKey, texts } from '@window/texts';
 import { useSyncExternalStore } from 'react';
 import { configService } from './config';
@@ -119,4 +120,11 @@ async function askSystemLanguage(): Promise<Language> {
 
 function store(change: { language: Language; language_initialized?: boolean }): void {
   configService.updateConfig(change).catch(error => console.error('Failed to save language setting:', error));
+}
+
+/** Returns a text of a catalogue in the current language, else in the other one. */
+export function resolveLocalizedText(text: LocalizedText): string {
+  if (typeof text === 'string') return text;
+  const { en = '', zh = '' } = text;
+  return i18nService.getLanguage() === 'zh' ? zh || en : en || zh;
 }

@@ -1,13 +1,9 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
-
-export interface InstalledKitRecord {
-  id: string;
-  [field: string]: any;
-}
+import type { InstalledKits, MarketplaceKit } from '@shared/kits/records';
 
 export interface KitState {
-  installedKits: Record<string, InstalledKitRecord>;
-  marketplaceKits: any[];
+  installedKits: InstalledKits;
+  marketplaceKits: MarketplaceKit[];
   /** Chosen for the next turn. */
   activeKitIds: string[];
 }
@@ -21,7 +17,7 @@ export const kitSlice = createSlice({
     setInstalledKits(state, { payload }: PayloadAction<KitState['installedKits']>) {
       state.installedKits = payload;
     },
-    setMarketplaceKits(state, { payload }: PayloadAction<any[]>) {
+    setMarketplaceKits(state, { payload }: PayloadAction<MarketplaceKit[]>) {
       state.marketplaceKits = payload;
     },
     toggleActiveKit(state, { payload }: PayloadAction<string>) {

@@ -11,6 +11,7 @@ import { coworkServiceTexts } from './coworkService';
 import { engineTexts } from './engine';
 import { frameTexts } from './frame';
 import { goalTexts } from './goals';
+import { kitTexts } from './kits';
 import { mcpTexts } from './mcp';
 import { memoryTexts } from './memory';
 import { modelTexts } from './models';
@@ -42,6 +43,7 @@ const tables = {
   ...coworkServiceTexts,
   ...engineTexts,
   ...frameTexts,
+  ...kitTexts,
   ...mcpTexts,
   ...memoryTexts,
   ...goalTexts,

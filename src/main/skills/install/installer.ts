@@ -54,6 +54,13 @@ export class SkillInstaller {
     return this.install(source);
   }
 
+  /** Installs skills without a scan and enables them. Returns their ids. */
+  async installTrusted(skills: ReadySkill[]): Promise<string[]> {
+    const ids = await this.place(skills);
+    for (const id of ids) this.deps.store.setEnabled(id, true);
+    return ids;
+  }
+
   /** Never throws. */
   async upgradeSkill(id: string, downloadUrl: string): Promise<SkillDownloadResult> {
     if (this.upgradingSkillIds.has(id)) return failure(undefined, `Skill "${id}" is already being upgraded`);

@@ -18,6 +18,7 @@ import { GoalBar } from './goal/GoalBar';
 import { GoalEditDialog } from './goal/GoalEditDialog';
 import { runGoalCommand } from './goal/runGoalCommand';
 import { useGoalInput } from './goal/useGoalInput';
+import { ActiveKitBadge } from './kits/ActiveKitBadge';
 import { SteerQueue } from './queue/SteerQueue';
 import { useSteerInput } from './submit/useSteerInput';
 import { useSubmission } from './submit/useSubmission';
@@ -139,6 +140,7 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
           {isPlanning && !isSteering && (
             <PlanModeChip disabled={disabled || isRunning} onClose={() => togglePlanMode(draftKey)} />
           )}
+          {!isSteering && <ActiveKitBadge draftKey={draftKey} />}
           <div className="ml-auto flex items-center gap-2">
             {children}
             <SendControls

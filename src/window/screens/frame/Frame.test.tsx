@@ -31,6 +31,7 @@ test('a view joins by one line, and keeps what was typed while another one is sh
   await configService.init();
   i18nService.setLanguage('en', { persist: false });
   const sidebar = { label: 'search', icon: null, order: 10 } as const;
+  const others = MAIN_VIEWS.splice(1);
   MAIN_VIEWS.push({ key: 'test', Screen: TestView, shortcut: ShortcutAction.OpenKits, sidebar });
 
   const root = createRoot(document.body.appendChild(document.createElement('div')));
@@ -57,6 +58,6 @@ test('a view joins by one line, and keeps what was typed while another one is sh
   expect(find('#test')).toBe(field);
   expect(field.closest('[hidden]')).toBeNull();
   await act(async () => root.unmount());
-  MAIN_VIEWS.pop();
+  MAIN_VIEWS.splice(1, 1, ...others);
   vi.restoreAllMocks();
 });

@@ -1,6 +1,7 @@
+import { kits } from '../kits';
 import { mcp } from '../mcp';
 import { cowork } from './cowork';
 import type { MainView } from './mainView';
 
 /** A new main view is a line here. */
-export const MAIN_VIEWS: MainView[] = [cowork, mcp];
+export const MAIN_VIEWS: MainView[] = [cowork, kits, mcp];

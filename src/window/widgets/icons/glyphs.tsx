@@ -38,6 +38,17 @@ export const ClockIcon = outlineGlyph(
   </>,
 );
 
+export const KitsIcon = outlineGlyph(
+  24,
+  1.6,
+  <>
+    <path d="m7 2.8 4.2 4.2L7 11.2 2.8 7z" />
+    <rect x="13.8" y="3.5" width="7" height="7" rx="1.8" />
+    <circle cx="7" cy="17.2" r="3.6" />
+    <circle cx="17.3" cy="17.2" r="3.6" />
+  </>,
+);
+
 /** A program or service that the agent is connected with. */
 export const ConnectorIcon = outlineGlyph(
   24,

@@ -39,8 +39,8 @@ interface ModeChipProps extends ChipProps {
   children: ReactNode;
 }
 
-/** Marks a special mode for the next message. A click ends the mode. */
-function ModeChip({ icon, closeLabel, disabled, onClose, children }: ModeChipProps) {
+/** Marks something special about the next message. A click ends it. */
+export function ModeChip({ icon, closeLabel, disabled, onClose, children }: ModeChipProps) {
   return (
     <button
       type="button"

@@ -3,6 +3,7 @@ import { CoworkSteerStatus } from '@shared/cowork/enums';
 import { coworkService } from '@window/services/cowork';
 import { isInlineAttachment } from '@window/services/cowork/payload';
 import { t } from '@window/services/i18n';
+import { clearSelection, selectionForTurn } from '@window/services/kits';
 import { showToast } from '@window/services/windowEvents';
 import {
   COWORK_STEER_QUEUE_LIMIT,
@@ -24,6 +25,7 @@ export function queueFollowUp(
 ): void {
   if (isQueueFull(sessionId)) return;
   const { text, attachments, snippets, annotations, mode } = readDraft(sessionId);
+  const isPlanning = mode === CoworkCollaborationMode.Plan;
   const now = Date.now();
   store.dispatch(
     addPendingSteer({
@@ -36,11 +38,13 @@ export function queueFollowUp(
       ...(attachments.length > 0 && { attachments: attachments.map(withoutFileData) }),
       ...(snippets.length > 0 && { selectedTextSnippets: snippets }),
       ...(annotations.length > 0 && { browserAnnotations: annotations }),
-      ...(mode === CoworkCollaborationMode.Plan && { skillPrompt: PLAN_MODE_PROMPT, runtimeSkillIds: [] }),
+      ...selectionForTurn(sessionId, isPlanning),
+      ...(isPlanning && { skillPrompt: PLAN_MODE_PROMPT }),
       ...turn,
     }),
   );
   replaceContent(sessionId, EMPTY_CONTENT);
+  clearSelection(sessionId);
 }
 
 /** Adds the steering text to the running turn. If the turn refuses it, it stays in the queue for the user. */

@@ -1,8 +1,8 @@
 import type { KitReference } from '@shared/kits/records';
 import type { SkillRecord } from '@shared/skills/records';
 import { t } from '@window/services/i18n';
-import { GoalIcon } from '@window/widgets';
-import { Blocks, Sparkles } from 'lucide-react';
+import { GoalIcon, KitsIcon } from '@window/widgets';
+import { Sparkles } from 'lucide-react';
 import type { ReactNode } from 'react';
 
 interface UserMessageCapabilityBadgesProps {
@@ -18,7 +18,7 @@ export function UserMessageCapabilityBadges({ isGoal, kits = [], skills }: UserM
     <div className="mt-1.5 flex max-w-[85%] flex-wrap justify-end gap-1.5">
       {isGoal && <Badge icon={<GoalIcon className="size-3" />}>{t('coworkGoal')}</Badge>}
       {kits.map(({ id, name, uri }) => (
-        <Badge key={`kit:${id}`} icon={<Blocks aria-hidden="true" className="size-3" />} tooltip={uri}>
+        <Badge key={`kit:${id}`} icon={<KitsIcon className="size-3" />} tooltip={uri}>
           {name?.trim() || `@${id}`}
         </Badge>
       ))}

@@ -3,6 +3,7 @@ import { buildCoworkContinuationSystemPrompt, coworkService } from '@window/serv
 import { isEngineReadyForSession } from '@window/services/engine/status';
 import { resolveHomeFolder } from '@window/services/homeFolders';
 import { t } from '@window/services/i18n';
+import { clearSelection, selectionForTurn } from '@window/services/kits';
 import { showToast } from '@window/services/windowEvents';
 import { CoworkCollaborationMode, HOME_DRAFT_KEY } from '@window/state/cowork';
 import { store } from '@window/state/store';
@@ -23,15 +24,13 @@ const guarded =
     }
     sending.add(draftKey);
     try {
-      return await send(...turn);
+      const wasSent = await send(...turn);
+      if (wasSent) clearSelection(draftKey);
+      return wasSent;
     } finally {
       sending.delete(draftKey);
     }
   };
-
-/** A planning turn uses no skills. It needs the empty list: without one it would get the skills of its message. */
-const runtimeSkillsOf = (mode: CoworkCollaborationMode) =>
-  mode === CoworkCollaborationMode.Plan ? { runtimeSkillIds: [] } : {};
 
 function logAttachments(images: CoworkImageAttachment[] = []): void {
   console.log('[CoworkView] handleContinueSession called', {
@@ -68,7 +67,7 @@ export const continueTask = (sessionId: string): SubmitPrompt =>
         mediaReferences,
         selectedTextSnippets,
         browserAnnotations,
-        ...runtimeSkillsOf(mode),
+        ...selectionForTurn(sessionId, mode === CoworkCollaborationMode.Plan),
         codingOptimized: codingOptimized ?? ofSession ?? config.codingOptimizationEnabled ?? true,
       });
     },
@@ -96,7 +95,7 @@ export const startTask = guarded(
       mediaReferences,
       selectedTextSnippets,
       browserAnnotations,
-      ...runtimeSkillsOf(mode),
+      ...selectionForTurn(HOME_DRAFT_KEY, mode === CoworkCollaborationMode.Plan),
       agentId: agent.currentAgentId,
       cwd: resolveHomeFolder(),
       thinkingLevel,

@@ -8,6 +8,7 @@ import { configService } from '@window/services/config';
 import { coworkService } from '@window/services/cowork';
 import { restoreTypedTexts } from '@window/services/cowork/keptTexts';
 import { i18nService } from '@window/services/i18n';
+import { kitService } from '@window/services/kits';
 import { readItem } from '@window/services/localStore';
 import { log } from '@window/services/log';
 import { buildProviderModels, findDefaultModel } from '@window/services/models/providerModels';
@@ -77,6 +78,8 @@ async function runSteps(mark: (label: string) => void): Promise<StartedApp> {
   if (defaultModel) store.dispatch(modelSlice.actions.setDefaultSelectedModel(defaultModel));
   mark('model resolution done');
 
+  // The store may answer late, and nothing waits for it.
+  void kitService.showKits();
   const hasAgreedToPrivacy = (await readItem(PRIVACY_AGREED_KEY)) === true;
   mark('privacy check done');
   mark('shell ready');

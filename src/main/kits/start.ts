@@ -1,0 +1,19 @@
+import { getKitStoreUrl } from '@main/accounts';
+import type { Main } from '@main/app/types';
+import { kits as members } from '@shared/kits/bridge';
+import { fetchKitStore } from './kitCatalogue';
+import { type KitDeps, KitManager } from './kitManager';
+
+interface KitNeighbours {
+  skills: KitDeps['skills'];
+}
+
+export function startKits({ shell, store, bridge: { handle } }: Main, { skills }: KitNeighbours): void {
+  const { fetch } = shell.net;
+  const kits = new KitManager({ store, fetch, temp: shell.app.paths.temp, skills });
+
+  handle(members.fetchStore, 'Failed to fetch kit store', () => fetchKitStore(fetch, getKitStoreUrl(), []));
+  handle(members.listInstalled, 'Failed to list installed kits', () => ({ installed: kits.listInstalled() }));
+  handle(members.install, 'Kit installation failed', async request => ({ skillIds: await kits.install(request) }));
+  handle(members.uninstall, 'Kit uninstallation failed', kitId => kits.uninstall(kitId));
+}

@@ -1,0 +1,32 @@
+import type { Texts } from './form';
+
+export const kitTexts = {
+  kits: ['套件', 'Kits'],
+  kitsIntro: ['为一类工作准备好的一组技能', 'Sets of skills, each for one kind of work'],
+  kitTabMarketplace: ['全部', 'All'],
+  kitTabInstalled: ['已安装', 'Installed'],
+  kitsEmpty: ['还没有安装套件', 'No kits installed yet'],
+  kitsUnavailable: ['暂时无法连接套件商店', 'The store for kits is out of reach'],
+  kitInstall: ['安装', 'Install'],
+  kitInstalling: ['正在安装…', 'Installing…'],
+  kitInstalled: ['已安装', 'Installed'],
+  kitOfficial: ['官方', 'Official'],
+  kitSkillCount: ['技能：{count}', 'Skills: {count}'],
+  kitUse: ['使用', 'Use'],
+  kitUninstall: ['卸载', 'Uninstall'],
+  kitUninstallTitle: ['卸载“{name}”？', 'Uninstall {name}?'],
+  kitUninstallMessage: ['它带来的技能也会被删除。', 'The skills that came with it are removed too.'],
+  kitInstallFailed: ['未能安装“{name}”', '{name} could not be installed'],
+  kitUninstallFailed: ['未能卸载“{name}”', '{name} could not be uninstalled'],
+  kitReinstallRequiredBadge: ['有新版本', 'New version'],
+  kitReinstallRequiredDetail: [
+    '已安装 {installedVersion} 版，最新为 {currentVersion} 版。卸载后重新安装即可更新。',
+    'Version {installedVersion} is installed and {currentVersion} is out. To get it, uninstall the kit and install it again.',
+  ],
+  kitSkills: ['包含的技能', 'Skills in it'],
+  kitTryAsking: ['试着问', 'Try asking'],
+  kitInstallAndTryTitle: ['安装“{name}”并开始？', 'Install {name} and start?'],
+  kitInstallAndTryMessage: ['这个问题需要先安装套件。', 'The kit has to be installed for this.'],
+  kitInstallAndTry: ['安装并开始', 'Install and start'],
+  clearKit: ['移除套件', 'Remove the kit'],
+} satisfies Texts;
