@@ -10,5 +10,7 @@ export const PRIVACY_POLICY_URL = 'https://www.kelvra.invalid/vorlo-code/privacy
 export const VORLO_CODE_SITE_URL = 'https://www.kelvra.invalid';
 /** Company data for agents, from an outside service. */
 export const QICHACHA_URL = 'https://agent.qichacha.invalid';
+/** Where the browser tab searches for what is no address. */
+export const WEB_SEARCH_BASE_URL = 'https://www.bing.com';
 /** The public registry of skills and plug-ins. */
 export const CLAWHUB_URL = 'https://clawhub.invalid';

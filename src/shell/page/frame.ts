@@ -23,5 +23,8 @@ addEventListener(
   },
   { capture: true },
 );
-addEventListener('pointerdown', event => event.isTrusted && tell(FrameReport.Pressed), { capture: true });
+// Some pages only take the focus when the button is released.
+for (const type of ['pointerdown', 'pointerup']) {
+  addEventListener(type, event => event.isTrusted && tell(FrameReport.Pressed), { capture: true });
+}
 cancelHistoryButtons(report);

@@ -2,6 +2,7 @@ import { coworkErrorTexts } from '@shared/cowork/errors/texts';
 import { agentTexts } from './agents';
 import { appearanceTexts } from './appearance';
 import { artifactTexts } from './artifacts';
+import { browserTexts } from './browser';
 import { commonTexts } from './common';
 import { composerTexts } from './composer';
 import { contextTexts } from './context';
@@ -30,6 +31,7 @@ import { welcomeTexts } from './welcome';
 /** Every text of the window: key to `[chinese, english]`. Each family of screens has a table of its own. */
 const tables = {
   ...agentTexts,
+  ...browserTexts,
   ...commonTexts,
   ...startUpTexts,
   ...textTexts,

@@ -1,5 +1,6 @@
 export * from './attachments';
 export { classNames } from './classNames';
+export { BrowserAnnotationAttachmentBadge } from './composer/BrowserAnnotationAttachmentBadge';
 export { CodingOptimizationControl } from './composer/CodingOptimizationControl';
 export { FolderSelectorPopover, isWindowsDriveRoot } from './composer/FolderSelectorPopover';
 export { SelectedTextSnippetBadge } from './composer/SelectedTextSnippetBadge';

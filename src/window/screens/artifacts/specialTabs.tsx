@@ -2,6 +2,7 @@ import type { ArtifactSpecialTab } from '@window/state/artifact';
 import type { TextKey } from '@window/texts';
 import type { ComponentType, ReactNode } from 'react';
 import { subagentTab } from '../subagents';
+import { browserTab } from './browser';
 import { fileListTab } from './files';
 
 /** A tab of the panel that is not about one result. `ArtifactState` knows which of them are open. */
@@ -19,4 +20,4 @@ export interface SpecialTabProps {
 }
 
 /** In the order in which the panel offers them. A new tab is a line here. */
-export const SPECIAL_TABS: SpecialTab[] = [fileListTab, subagentTab];
+export const SPECIAL_TABS: SpecialTab[] = [fileListTab, browserTab, subagentTab];

@@ -12,6 +12,7 @@ import { TaskControls } from './controls/TaskControls';
 import { useTaskModel } from './controls/useTaskModel';
 import { togglePlanMode } from './draft/planMode';
 import { AttachmentStrip } from './files/AttachmentStrip';
+import { DraftAnnotations } from './files/DraftAnnotations';
 import { DraftExcerpts } from './files/DraftExcerpts';
 import { useFileIntake } from './files/useFileIntake';
 import { GoalBar } from './goal/GoalBar';
@@ -104,6 +105,7 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
           />
         )}
         {!isSteering && <DraftExcerpts draftKey={draftKey} />}
+        {!isSteering && <DraftAnnotations draftKey={draftKey} />}
         <PromptField
           ref={field}
           draftKey={draftKey}

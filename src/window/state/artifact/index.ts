@@ -3,6 +3,7 @@ import type { Artifact, LocalServiceArtifactInfo } from '@window/services/artifa
 import { dedupeArtifactsWithinMessages } from '@window/services/artifacts/display';
 import { ArtifactTypeValue } from '@window/services/artifacts/fileKinds';
 import { addArtifactToSession } from './addArtifact';
+import { browserActions } from './browser';
 import {
   type ArtifactContentView,
   ArtifactSpecialTab,
@@ -29,6 +30,7 @@ export const artifactSlice = createSlice({
   name: 'artifact',
   initialState: initialArtifactState,
   reducers: {
+    ...browserActions,
     setSessionArtifacts(state, { payload }: OfSession<{ artifacts: Artifact[] }>) {
       const { sessionId } = payload;
       const artifacts = dedupeArtifactsWithinMessages(payload.artifacts);
@@ -132,6 +134,7 @@ export const artifactSlice = createSlice({
       delete state.activePreviewTabIdBySession[sessionId];
       delete state.specialTabsBySession[sessionId];
       delete state.activeSpecialTabBySession[sessionId];
+      delete state.browserBySession[sessionId];
       delete state.panelOpenBySession[sessionId];
       state.selectedArtifactId = null;
     },
@@ -159,6 +162,7 @@ function findArtifactSessionId({ artifactsBySession }: ArtifactState, artifactId
   );
 }
 
+export { type BrowserPage, EMPTY_BROWSER_PAGE, type PreviewedHtmlFile } from './browser';
 export {
   ArtifactContentView,
   type ArtifactPreviewTab,

@@ -1,4 +1,5 @@
 import type { Artifact } from '@window/services/artifacts/artifact';
+import type { BrowserPage } from './browser';
 
 export const ArtifactContentView = { Preview: 'preview', Source: 'source' } as const;
 export type ArtifactContentView = (typeof ArtifactContentView)[keyof typeof ArtifactContentView];
@@ -24,6 +25,7 @@ export interface ArtifactState {
   specialTabsBySession: Record<string, ArtifactSpecialTab[]>;
   /** Shown while no preview tab is active; the file list at first. */
   activeSpecialTabBySession: Record<string, ArtifactSpecialTab>;
+  browserBySession: Record<string, BrowserPage>;
   panelOpenBySession: Record<string, boolean>;
   /** Used where no session is given. */
   isPanelOpen: boolean;
@@ -40,6 +42,7 @@ export const initialArtifactState: ArtifactState = {
   activePreviewTabIdBySession: {},
   specialTabsBySession: {},
   activeSpecialTabBySession: {},
+  browserBySession: {},
   panelOpenBySession: {},
   isPanelOpen: false,
   selectedArtifactId: null,

@@ -5,6 +5,7 @@ import { buildConversationTurns, buildDisplayItems, getTurnMessageIds } from '@w
 import { artifactSlice } from '@window/state/artifact';
 import { store, useAppSelector } from '@window/state/store';
 import { useEffect, useRef, useState } from 'react';
+import { openLocalServiceInBrowser } from '../browser/open';
 import { NO_ARTIFACTS } from '../noArtifacts';
 import { ArtifactAutoPreviewOpenTarget, getAutoPreviewOpenTarget, selectAutoPreviewArtifact } from './autoPreview';
 
@@ -46,8 +47,8 @@ export function useAutoPreview(session: CoworkSession, isStreaming: boolean, has
 const openTab = ({ sessionId, id: artifactId }: Artifact) =>
   store.dispatch(artifactSlice.actions.openArtifactPreviewTab({ sessionId, artifactId }));
 
-/** Web services are missing: the user's own browser would come to the front. */
 const OPENERS: Partial<Record<ArtifactAutoPreviewOpenTarget, (artifact: Artifact) => void>> = {
+  [ArtifactAutoPreviewOpenTarget.LocalServiceBrowser]: openLocalServiceInBrowser,
   [ArtifactAutoPreviewOpenTarget.HtmlBrowser]: openTab,
   [ArtifactAutoPreviewOpenTarget.PreviewTab]: openTab,
 };

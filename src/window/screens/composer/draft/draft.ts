@@ -26,7 +26,8 @@ export function readDraft(draftKey: string, cowork: CoworkState = store.getState
     text: cowork.draftPrompts[draftKey] ?? '',
     attachments: cowork.draftAttachments[draftKey] ?? [],
     snippets: cowork.draftSelectedTextSnippets[draftKey] ?? [],
-    annotations: cowork.draftBrowserAnnotationBatches[draftKey] ?? [],
+    // A page on which nothing was marked says nothing.
+    annotations: (cowork.draftBrowserAnnotationBatches[draftKey] ?? []).filter(batch => batch.annotations.length > 0),
     mode: cowork.draftCollaborationModes[draftKey] ?? CoworkCollaborationMode.Default,
     thinkingLevel: cowork.draftThinkingLevels[draftKey],
   };
@@ -55,7 +56,8 @@ export function withoutSentContent(current: DraftContent, sent: DraftContent): D
     text: withoutSent(current.text, sent.text),
     attachments: without(current.attachments, sent.attachments),
     snippets: without(current.snippets, sent.snippets),
-    annotations: without(current.annotations, sent.annotations),
+    // By id, because a picture may have arrived meanwhile.
+    annotations: current.annotations.filter(({ id }) => !sent.annotations.some(batch => batch.id === id)),
   };
 }
 

@@ -11,6 +11,7 @@ import { memo, useMemo } from 'react';
 import { reportConversationMessageAction } from '../analytics';
 import { handleLocateSelectedText } from '../excerpts/locate';
 import { formatMessageDateTime } from '../format';
+import { SentAnnotations } from './SentAnnotations';
 import { SentAttachments } from './SentAttachments';
 import { UserMessageCapabilityBadges } from './UserMessageCapabilityBadges';
 import { renderUserMessageParts } from './userMessageParts';
@@ -46,6 +47,7 @@ export const UserMessageItem = memo(function UserMessageItem({ message, skills, 
           />
         </div>
       )}
+      {metadata.browserAnnotations && <SentAnnotations batches={metadata.browserAnnotations} />}
       {text && (
         <div className="max-w-[85%] min-w-0 rounded-2xl bg-surface-hover px-4 py-2.5 text-markdown-body">
           {renderUserMessageParts(text)}

@@ -1,0 +1,70 @@
+import type { Artifact } from '@window/services/artifacts';
+import { t } from '@window/services/i18n';
+import { showErrorToast } from '@window/services/windowEvents';
+import { ArtifactSpecialTab, artifactSlice } from '@window/state/artifact';
+import { store } from '@window/state/store';
+import { reportArtifactPreviewAction } from '../analytics';
+
+const { activateArtifactBrowserTab, changeBrowserPage, clearBrowserPage } = artifactSlice.actions;
+
+const openTarget = 'crubel_browser';
+const source = 'artifact_panel';
+
+/** The latest file that each session wanted to see. */
+const requests = new Map<string, symbol>();
+
+const destroyPreview = (previewSessionId: string | undefined) => {
+  if (previewSessionId) window.desktopBridge.artifact.destroyPreviewSession(previewSessionId).catch(() => undefined);
+};
+
+const previewOf = (sessionId: string) => store.getState().artifact.browserBySession[sessionId]?.file;
+
+export function openAddress(sessionId: string, url: string): void {
+  store.dispatch(changeBrowserPage({ sessionId, page: { url, address: url, title: '' } }));
+}
+
+/** Shows a web service of this machine in the browser tab. */
+export function openLocalServiceInBrowser(artifact: Artifact): void {
+  const { sessionId, url, content } = artifact;
+  reportArtifactPreviewAction({ actionType: 'open_local_service', source, artifact, params: { openTarget } });
+  requests.delete(sessionId);
+  store.dispatch(activateArtifactBrowserTab({ sessionId }));
+  openAddress(sessionId, url || content);
+}
+
+/** Shows a web page of the disk in the browser tab, with all that lies beside it. */
+export async function openHtmlFileInBrowser(sessionId: string, filePath: string): Promise<void> {
+  reportArtifactPreviewAction({ actionType: 'open_crubel_browser', source, params: { openTarget } });
+  store.dispatch(activateArtifactBrowserTab({ sessionId }));
+  const request = Symbol();
+  requests.set(sessionId, request);
+  const report = (result: 'success' | 'failed') =>
+    reportArtifactPreviewAction({ actionType: 'browser_preview_session_create', source, params: { result } });
+  const answer = await window.desktopBridge.artifact.createPreviewSession(filePath);
+  if (requests.get(sessionId) !== request) {
+    if (answer.success) destroyPreview(answer.sessionId);
+    return;
+  }
+  if (!answer.success) {
+    showErrorToast(answer.error || t('artifactSourceLoadFailed'));
+    report('failed');
+    return;
+  }
+  destroyPreview(previewOf(sessionId)?.previewSessionId);
+  const { url, sessionId: previewSessionId } = answer;
+  const file = { filePath, previewSessionId, previewUrl: url };
+  store.dispatch(changeBrowserPage({ sessionId, page: { url, address: filePath, title: '', file } }));
+  report('success');
+}
+
+/** Called when the browser tab of the current session is closed. */
+export function clearBrowser(): void {
+  const { artifact, cowork } = store.getState();
+  for (const [sessionId, { file }] of Object.entries(artifact.browserBySession)) {
+    const isOpen = artifact.specialTabsBySession[sessionId]?.includes(ArtifactSpecialTab.Browser);
+    if (isOpen && sessionId !== cowork.currentSession?.id) continue;
+    requests.delete(sessionId);
+    destroyPreview(file?.previewSessionId);
+    store.dispatch(clearBrowserPage(sessionId));
+  }
+}

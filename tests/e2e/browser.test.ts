@@ -1,0 +1,77 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { TaskRoom } from '@support/taskRoom';
+import { until } from '@support/until';
+import type { Frame } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+let room: TaskRoom;
+let address: string;
+const application = createServer((_request, response) => {
+  response.setHeader('Content-Type', 'text/html');
+  response.end(`<!doctype html><title>Shop</title><style>body { font: 16px sans-serif; margin: 40px }</style>
+    <h1>Shop</h1><p id="text">Everything that you need.</p><button id="buy" onclick="document.title = 'Bought'">Buy</button>`);
+});
+
+beforeAll(async () => {
+  await once(application.listen(0, '127.0.0.1'), 'listening');
+  address = `http://127.0.0.1:${(application.address() as AddressInfo).port}/`;
+  room = await TaskRoom.open();
+  const { page } = room.workbench;
+  await page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
+  page.setDefaultTimeout(10_000);
+  await page.setViewport({ width: 1440, height: 900 });
+  await page.reload();
+});
+afterAll(async () => {
+  await room.close();
+  application.close();
+});
+
+const shownPage = () =>
+  until(() => room.workbench.page.frames().find(frame => frame.url() === address), 'the application');
+
+async function clickInPage(frame: Frame, selector: string): Promise<void> {
+  await (await frame.waitForSelector(selector))!.click();
+}
+
+test('the user marks on the running application what should change, and the next prompt carries it', async () => {
+  const { page } = room.workbench;
+  room.model.play([{ pause: 1_000 }, { text: `The shop runs at ${address}` }], 'Done.');
+  const sessionId = await room.start('Build a shop');
+  await page.locator('nav ::-p-text(Build a shop)').click();
+  const frame = await shownPage();
+  await page.locator('[aria-label="Mark what should change"]').click();
+  await clickInPage(frame, '#buy');
+  await until(() => frame.evaluate(() => document.hasFocus()), 'the focus');
+  await page.keyboard.type('Make it larger');
+  await page.keyboard.down('Control');
+  await page.keyboard.press('Enter');
+  await page.keyboard.up('Control');
+  await page.locator('::-p-text(Marks: 1)').click();
+  await page.waitForSelector('img[src^="data:image/png"]');
+  expect(await frame.title()).toBe('Shop');
+  await page.locator('[aria-label="Send"]').click();
+  const { body } = await room.model.requested(2);
+  const sent = JSON.stringify(body.messages.at(-1));
+  expect(sent).toContain('[Browser annotations]');
+  expect(sent).toContain('> Make it larger');
+  expect(sent).toContain('Selector: #buy');
+  await room.ended(sessionId);
+
+  await page.locator('textarea').fill('And now?');
+  room.model.play('Nothing more.');
+  await page.keyboard.press('Enter');
+  const next = await room.model.requested(3);
+  expect(JSON.stringify(next.body.messages.at(-1))).not.toContain('[Browser annotations]');
+  await room.ended(sessionId);
+});
+
+test('sent messages show their marks after a restart', async () => {
+  await room.workbench.restart();
+  const { page } = room.workbench;
+  await page.locator('nav ::-p-text(Build a shop)').click();
+  await page.locator('::-p-text(Marks: 1)').click();
+  await page.waitForSelector('img[src^="data:image/png"]');
+});
