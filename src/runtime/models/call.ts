@@ -12,9 +12,9 @@ import { FailoverReason, type MessageUsage, OpenClawApi } from '@shared/runtime'
 import type { StoredAssistantMessage } from '../sessions/message';
 import type { Tool } from '../tools/types';
 import type { Model } from './catalog';
-import { adaptTo, type Extras, extrasOf } from './extras';
+import { adaptTo, adaptToCutAnswer, type Extras, extrasOf } from './extras';
 import { brokenStream, connectionFailure, emptyStream, errorInAnswer, ModelFailure } from './failure';
-import { callOptions, idleSecondsOf, openModel } from './provider';
+import { callOptions, idleSecondsOf, openModel, withOutputLimit } from './provider';
 
 export interface ModelRequest {
   model: Model;
@@ -23,6 +23,8 @@ export interface ModelRequest {
   level: ModelThinkingLevel;
   /** The model sees the tools, but must not call them. */
   withoutCalls?: boolean;
+  /** The tokens that the context window has left for the answer. */
+  room?: number;
   stopped: AbortSignal;
 }
 
@@ -164,13 +166,16 @@ function usageOf({ inputTokens, outputTokens }: Extract<LanguageModelV3StreamPar
 /** Sends one request and reads the whole answer. Throws only `ModelFailure`, or the abort after a stop. */
 export async function callModel(request: ModelRequest, answer: AnswerSoFar): Promise<void> {
   for (;;) {
+    const extras = extrasOf(request.model);
+    const model = withOutputLimit(request.model, request.room ?? Number.POSITIVE_INFINITY, extras);
     try {
-      await call(request, extrasOf(request.model), answer);
+      await call({ ...request, model }, extras, answer);
+      if (answer.stopReason === StopReason.Length) adaptToCutAnswer(model);
       return;
     } catch (error) {
       if (!(error instanceof ModelFailure)) throw error;
-      error.model = request.model;
-      if (!adaptTo(request.model, error)) throw error;
+      error.model = model;
+      if (!adaptTo(model, error)) throw error;
     }
   }
 }

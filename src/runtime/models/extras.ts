@@ -1,4 +1,4 @@
-import { FailoverReason } from '@shared/runtime';
+import { FailoverReason, OpenClawApi } from '@shared/runtime';
 import { log } from '../log';
 import type { Model } from './catalog';
 import type { ModelFailure } from './failure';
@@ -14,6 +14,8 @@ export interface Extras {
   cacheMarks: boolean;
   streamOptions: boolean;
   outputLimit: boolean;
+  /** Limits the output to what every provider allows. */
+  smallOutput: boolean;
 }
 
 const ALL: Extras = {
@@ -23,7 +25,11 @@ const ALL: Extras = {
   cacheMarks: true,
   streamOptions: true,
   outputLimit: true,
+  smallOutput: false,
 };
+
+export const SMALL_OUTPUT_TOKENS = 8_192;
+const OUTPUT_LIMIT = /max_?(completion|output)?_?tokens/i;
 
 /** By model reference. Kept until the gateway ends. */
 const changed = new Map<string, Partial<Extras>>();
@@ -41,16 +47,31 @@ const REMEDIES: [RegExp, Partial<Extras>][] = [
   [/reasoning|thinking|effort/i, { reasoning: false }],
   [/cache_control/i, { cacheMarks: false }],
   [/stream_options|include_usage/i, { streamOptions: false }],
-  [/max_(completion_|output_)?tokens/i, { outputLimit: false }],
+  [OUTPUT_LIMIT, { outputLimit: false }],
 ];
 
 /** Changes the optional fields after a refusal. Returns whether it is worth trying again. */
 export function adaptTo(model: Model, { reason, detail: { raw } }: ModelFailure): boolean {
-  if (reason !== FailoverReason.BadRequest || !raw) return false;
+  if (!raw) return false;
   const tried = changed.get(model.ref) ?? {};
-  const remedy = REMEDIES.find(([pattern, change]) => pattern.test(raw) && !(Object.keys(change)[0]! in tried))?.[1];
+  const remedy = smallerOutput(model, raw, tried) ?? (reason === FailoverReason.BadRequest && untried(raw, tried));
   if (!remedy) return false;
   changed.set(model.ref, { ...tried, ...remedy });
   log('model', `${model.ref} refuses the request: asking again with ${JSON.stringify(remedy)}`);
   return true;
+}
+
+/** A limit that is too high can be refused as a lack of credit or of space, so this comes before the reason. */
+function smallerOutput({ entry }: Model, raw: string, tried: Partial<Extras>): Partial<Extras> | undefined {
+  const canShrink = (entry.maxTokens ?? 0) > SMALL_OUTPUT_TOKENS && !tried.smallOutput && tried.outputLimit !== false;
+  return canShrink && OUTPUT_LIMIT.test(raw) ? { smallOutput: true } : undefined;
+}
+
+const untried = (raw: string, tried: Partial<Extras>) =>
+  REMEDIES.find(([pattern, change]) => pattern.test(raw) && !(Object.keys(change)[0]! in tried))?.[1];
+
+/** Thinking can use up the whole output. Where the API allows it, the provider's own limit applies from now on. */
+export function adaptToCutAnswer({ ref, api, entry }: Model): void {
+  if (!entry.reasoning || !entry.maxTokens || api === OpenClawApi.AnthropicMessages) return;
+  changed.set(ref, { ...changed.get(ref), outputLimit: false });
 }

@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
 import type { ApiKind, Turn } from '@support/scriptedModel';
 import { afterEach, expect, test } from 'vitest';
@@ -232,4 +234,65 @@ test('continues an answer that was cut at the output limit', async () => {
   expect(await runtime.run('Count.')).toMatchObject({ state: 'final', message: { content: [{ text: 'three.' }] } });
   const { messages } = await runtime.request('chat.history', { sessionKey, limit: 9 });
   expect(messages.map(({ role }) => role)).toEqual(['user', 'assistant', 'assistant']);
+});
+
+const limitsOf = ({ model }: TestRuntime) => model.requests.map(({ body }) => body.max_tokens);
+
+test.each([
+  [400, 'input length and `max_tokens` exceed context limit: 10000 + 32000 > 40000'],
+  [402, 'This request requires more credits, or fewer max_tokens. You requested up to 32000 tokens.'],
+])('asks for less output after a refusal with %s that names the limit, and remembers it', async (status, message) => {
+  runtime = await startRuntime([{ status, message }, 'One.', 'Two.'], {
+    api: 'anthropic-messages',
+    model: { maxTokens: 32_000 },
+  });
+  expect(await runtime.run('Hello.')).toMatchObject({ state: 'final' });
+  await runtime.run('Again.');
+  expect(limitsOf(runtime)).toEqual([32_000, 8_192, 8_192]);
+});
+
+test('believes a refusal that stays with less output', async () => {
+  const message = 'This request requires more credits, or fewer max_tokens.';
+  runtime = await startRuntime(
+    [
+      { status: 402, message },
+      { status: 402, message },
+    ],
+    { model: { maxTokens: 32_000 } },
+  );
+  expect(await runtime.run('Hello.')).toMatchObject({ state: 'error', failoverReason: 'billing' });
+  expect(limitsOf(runtime)).toEqual([32_000, 8_192]);
+});
+
+test('asks for no more output than the context window has left', async () => {
+  runtime = await startRuntime([[{ text: 'One.' }, { usage: { input: 60_000, output: 10_000 } }], 'Two.'], {
+    api: 'anthropic-messages',
+    model: { maxTokens: 64_000 },
+  });
+  await runtime.run('Hello.');
+  await runtime.run('Again.');
+  const [first, second] = limitsOf(runtime);
+  expect(first).toBe(64_000);
+  expect(second).toBeGreaterThan(29_000);
+  expect(second).toBeLessThan(30_000);
+});
+
+test('lets a model think on without our limit after it has thought until it was cut', async () => {
+  runtime = await startRuntime([[{ thinking: 'Hm, hm.' }, { finish: 'length' }], 'Done.', 'Again.']);
+  expect(await runtime.run('Think.')).toMatchObject({ state: 'final', message: { content: [{ text: 'Done.' }] } });
+  await runtime.run('Again.');
+  expect(limitsOf(runtime)).toEqual([8_192, undefined, undefined]);
+});
+
+test('lets a model with a high limit write a long file in one call', async () => {
+  const content = 'A line of the long file.\n'.repeat(4_000);
+  runtime = await startRuntime([{ tool: 'write', input: { path: 'long.txt', content } }, 'Written.'], {
+    api: 'anthropic-messages',
+    model: { id: 'claude-opus-4-7', contextWindow: 1_000_000, maxTokens: 128_000 },
+    config: { agents: { defaults: { model: { primary: 'test/claude-opus-4-7' } } } },
+  });
+  await runtime.request('sessions.patch', { key: sessionKey, thinkingLevel: 'high' });
+  expect(await runtime.run('Write it.')).toMatchObject({ state: 'final' });
+  expect(readFileSync(join(runtime.folder, 'long.txt'), 'utf8')).toBe(content);
+  expect(limitsOf(runtime)).toEqual([128_000, 128_000]);
 });

@@ -7,7 +7,7 @@ import {
 import type { ModelThinkingLevel } from '@shared/providers/thinkingProfiles';
 import { OpenClawApi, type OpenClawProviderConfig, type OpenClawTransportApi } from '@shared/runtime';
 import type { Model } from './catalog';
-import type { Extras } from './extras';
+import { type Extras, SMALL_OUTPUT_TOKENS } from './extras';
 import { modelFetch } from './http';
 import { reasoningEffort, thinkingBudget, thinkingEffort, thinksAdaptively } from './thinking';
 
@@ -33,7 +33,17 @@ type Edit = (body: Record<string, any>) => Record<string, any>;
 
 const withoutEnd = (url: string, end: string) => url.slice(0, -end.length);
 const openaiBase = (url: string) => withoutEnd(buildOpenAIChatCompletionsURL(url), '/chat/completions');
-const DEFAULT_MAX_TOKENS = 8_192;
+const DEFAULT_MAX_TOKENS = 32_000;
+const LEAST_OUTPUT_TOKENS = 1_024;
+
+/** Lowers the output limit to what fits into the context window, which counts the answer too. */
+export function withOutputLimit(model: Model, room: number, extras: Extras): Model {
+  const { api, entry } = model;
+  const own = entry.maxTokens ?? (api === OpenClawApi.AnthropicMessages ? DEFAULT_MAX_TOKENS : undefined);
+  if (own === undefined) return model;
+  const allowed = extras.smallOutput ? SMALL_OUTPUT_TOKENS : own;
+  return { ...model, entry: { ...entry, maxTokens: Math.min(own, allowed, Math.max(room, LEAST_OUTPUT_TOKENS)) } };
+}
 
 /** Thinking tokens are part of the output limit. */
 function splitOutput(model: Model, level: ModelThinkingLevel): { budget: number; rest: number } {

@@ -4,7 +4,7 @@ import { emptyStream, ModelFailure } from '../models/failure';
 import { isRefused, markRefused, toPrompt } from '../models/prompt';
 import { withRetries } from '../models/retries';
 import type { StoredAssistantMessage, StoredMessage } from '../sessions/message';
-import { conversationOf } from './context/conversation';
+import { conversationOf, requestTokens } from './context/conversation';
 import type { RunScene } from './scene';
 import { tidyCalls } from './tidyCalls';
 
@@ -50,8 +50,10 @@ async function callWithoutRefusedImages(scene: RunScene, answer: AnswerSoFar): P
   const { run, transcript, model, system, tools, level } = scene;
   const messages = conversationOf(transcript);
   const prompt = await toPrompt(system, messages, model);
+  const room = model.contextWindow - requestTokens(scene);
+  const request = { model, prompt, tools, level, room, stopped: run.stopped };
   try {
-    await run.lane.through(run.stopped, () => callModel({ model, prompt, tools, level, stopped: run.stopped }, answer));
+    await run.lane.through(run.stopped, () => callModel(request, answer));
   } catch (error) {
     if (!(error instanceof ModelFailure) || !dropRefusedImages(messages, error)) throw error;
     await callWithoutRefusedImages(scene, answer);

@@ -5,7 +5,8 @@ import { toPrompt } from '../models/prompt';
 import { withRetries } from '../models/retries';
 import type { Services } from '../services';
 import { failedResult, openCalls, userMessage } from '../sessions/message';
-import { conversationOf } from './context/conversation';
+import { conversationOf, requestTokens } from './context/conversation';
+import { textTokens } from './context/tokens';
 import type { Run } from './Run';
 import { setScene } from './scene';
 
@@ -26,9 +27,8 @@ export async function answerAside(run: Run, question: string, services: Services
 }
 
 async function ask({ sessionKey, request, stopped }: Run, question: string, services: Services): Promise<string> {
-  const { model, system, tools, level, transcript } = await setScene(services, services.config.current, sessionKey, {
-    cwd: request.cwd,
-  });
+  const scene = await setScene(services, services.config.current, sessionKey, { cwd: request.cwd });
+  const { model, system, tools, level, transcript } = scene;
   const conversation = conversationOf(transcript);
   const messages = [
     ...conversation,
@@ -38,9 +38,10 @@ async function ask({ sessionKey, request, stopped }: Run, question: string, serv
     ),
   ];
   const prompt = await toPrompt(system, messages, model);
+  const room = model.contextWindow - requestTokens(scene) - textTokens(question);
   return withRetries(stopped, async () => {
     const answer = new AnswerSoFar(() => {});
-    await callModel({ model, prompt, tools, level, withoutCalls: true, stopped }, answer);
+    await callModel({ model, prompt, tools, level, withoutCalls: true, room, stopped }, answer);
     const text = answer.text.trim();
     if (!text) throw new Error('The model gave an empty answer.');
     return text;

@@ -48,7 +48,7 @@ export const PROVIDER_DEFINITIONS: readonly ProviderDefinition[] = [
         contextWindow: 1_048_576,
         maxTokens: 8_192,
       }),
-      model('kimi-k2.6', 'Kimi K2.6', SEES_AND_THINKS),
+      model('kimi-k2.6', 'Kimi K2.6', { ...SEES_AND_THINKS, maxTokens: 32_000 }),
     ],
   },
   {
@@ -166,7 +166,11 @@ export const PROVIDER_DEFINITIONS: readonly ProviderDefinition[] = [
     defaultBaseUrl: 'https://api.anthropic.com',
     defaultApiFormat: ApiFormat.Anthropic,
     defaultModels: [
-      model('claude-opus-4-7', 'Claude Opus 4.7', SEES_AND_THINKS),
+      model('claude-opus-4-7', 'Claude Opus 4.7', {
+        ...SEES_AND_THINKS,
+        contextWindow: 1_000_000,
+        maxTokens: 128_000,
+      }),
       model('claude-sonnet-4-5', 'Claude Sonnet 4.5', {
         ...SEES_AND_THINKS,
         contextWindow: 200_000,

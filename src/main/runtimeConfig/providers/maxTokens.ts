@@ -1,7 +1,7 @@
 import { OpenClawApi } from '@shared/providers';
 import type { OpenClawModelCatalog } from './modelCatalog';
 
-const OPENCLAW_DEFAULT_MODEL_MAX_TOKENS = 8_192;
+const OPENCLAW_DEFAULT_MODEL_MAX_TOKENS = 32_000;
 
 type Catalog = Pick<OpenClawModelCatalog, 'resolveOpenClawCatalogModelMaxTokens'>;
 

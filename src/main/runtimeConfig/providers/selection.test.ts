@@ -134,7 +134,7 @@ describe('a provider of the settings, as the runtime knows it', () => {
 });
 
 test.each<[ProviderSelectionOptions, object]>([
-  [{ providerName: 'anthropic', modelId: 'Claude-x-4.6', apiType: 'anthropic' }, { maxTokens: 8192 }],
+  [{ providerName: 'anthropic', modelId: 'Claude-x-4.6', apiType: 'anthropic' }, { maxTokens: 32_000 }],
   [{ providerName: 'anthropic', modelId: 'claude-x-4.6', apiType: 'anthropic' }, { maxTokens: 64_000 }],
   [{ providerName: 'anthropic', modelId: 'm', apiType: 'anthropic', contextWindow: 8000 }, { maxTokens: 4000 }],
   [
