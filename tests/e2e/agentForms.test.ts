@@ -100,6 +100,8 @@ test('an agent is made, changed, deleted and made again without a mouse, and the
   await go('More for Tutor');
   await choose('Delete agent');
   await room.workbench.page.locator('::-p-text(its tasks \\(2\\))').wait();
+  // The menu, whose entry has the same name, still has the focus for a moment.
+  await room.workbench.page.waitForSelector('[aria-modal="true"]:focus-within');
   await go('Delete agent');
   await until(async () => !(await room.workbench.page.$('[aria-label="More for Tutor"]')), 'the end of the agent');
 
