@@ -17,15 +17,15 @@ async function freePort() {
   return port;
 }
 
-/** The built runtime with one provider behind it, and a client that is greeted. */
-export async function startRuntime(providerUrl, home = temporaryFolder()) {
+/** The built runtime with one provider behind it, and a client that is greeted. `more` is added to the configuration. */
+export async function startRuntime(providerUrl, home = temporaryFolder(), more = {}) {
   const folder = join(home, 'project');
   const state = join(home, 'state');
   for (const path of [folder, state]) mkdirSync(path, { recursive: true });
   const provider = { baseUrl: providerUrl, api: 'openai-completions', apiKey: 'none', models: [{ id: 'model' }] };
   const defaults = { model: { primary: 'test/model' }, workspace: join(home, 'workspace') };
   const config = join(state, 'openclaw.json');
-  writeFileSync(config, JSON.stringify({ models: { providers: { test: provider } }, agents: { defaults } }));
+  writeFileSync(config, JSON.stringify({ models: { providers: { test: provider } }, agents: { defaults }, ...more }));
 
   const token = randomUUID();
   const port = await freePort();

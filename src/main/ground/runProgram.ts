@@ -27,6 +27,12 @@ export interface ProgramResult {
 const LAST_OUTPUT_MS = 1_000;
 const MAX_OUTPUT_BYTES = 32 * 1024 * 1024;
 
+const running = new Set<number>();
+// Programs in groups of their own do not notice the end of this one.
+process.once('exit', () => {
+  for (const pid of running) killTree(pid);
+});
+
 /**
  * Runs an outside program without a shell and without input. Its exit code is part of the result; it only throws if the
  * program cannot start, takes too long or is stopped.
@@ -44,12 +50,15 @@ export function runProgram(program: string, args: string[], options: ProgramOpti
       detached: process.platform !== 'win32',
       windowsHide: true,
     });
+    const { pid } = child;
+    if (pid) running.add(pid);
     const output = { stdout: '', stderr: '' };
     let bytes = 0;
     const end = (error?: Error) => {
       clearTimeout(limit);
       stopped?.removeEventListener('abort', onStop);
-      if (error && child.pid) killTree(child.pid);
+      if (error && pid) killTree(pid);
+      if (pid) running.delete(pid);
       if (error) reject(error);
     };
     const onStop = () => end(stopped!.reason as Error);

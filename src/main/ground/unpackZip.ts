@@ -1,8 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { Transform } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
-import { type Entry, getFileNameLowLevel, openPromise, validateFileName } from 'yauzl';
+import { type Entry, fromBufferPromise, getFileNameLowLevel, validateFileName } from 'yauzl';
 import { t } from './texts';
 
 export const MAX_UNPACKED_BYTES = 1024 ** 3;
@@ -31,8 +29,10 @@ export function refuseLeadingOut(name: string): void {
 /** Unpacks files and folders. Leaves out links, because they could lead out of the folder. */
 export async function unpackZip(file: string, folder: string): Promise<void> {
   const budget = new UnpackBudget();
-  const zip = await openPromise(file, { decodeStrings: false });
+  // Reading an archive piece by piece takes several times as long.
+  const zip = await fromBufferPromise(fs.readFileSync(file), { decodeStrings: false });
   try {
+    if (zip.entryCount > MAX_UNPACKED_ENTRIES) throw new Error(t('archiveTooLarge'));
     for await (const entry of zip.eachEntry()) {
       budget.countEntry();
       const name = nameOf(entry);
@@ -45,18 +45,16 @@ export async function unpackZip(file: string, folder: string): Promise<void> {
       const mode = entry.externalFileAttributes >>> 16;
       if ((mode & fs.constants.S_IFMT) === fs.constants.S_IFLNK) continue;
       fs.mkdirSync(path.dirname(target), { recursive: true });
-      const count = new Transform({
-        transform(chunk: Buffer, _encoding, done) {
-          try {
-            budget.countBytes(chunk.length);
-            done(null, chunk);
-          } catch (error) {
-            done(error as Error);
-          }
-        },
-      });
-      const output = fs.createWriteStream(target, { mode: mode & 0o111 ? 0o755 : 0o644 });
-      await pipeline(await zip.openReadStreamPromise(entry), count, output);
+      const output = fs.openSync(target, 'w', mode & 0o111 ? 0o755 : 0o644);
+      try {
+        for await (const chunk of await zip.openReadStreamPromise(entry)) {
+          budget.countBytes(chunk.length);
+          // Archives have thousands of small files, and opening a stream for each would take longer than the rest.
+          fs.writeSync(output, chunk as Buffer);
+        }
+      } finally {
+        fs.closeSync(output);
+      }
     }
   } finally {
     zip.close();

@@ -1,56 +1,88 @@
-import { readdir, readFile, stat } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { type Dirent, type FSWatcher, lstatSync, readdirSync, readFileSync, realpathSync, watch } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
 import { canBeSkill, SKILL_FILE_NAME } from '@shared/skills/folders';
 import type { RoutableSkill } from '@shared/skills/routingPrompt';
+
+type ReadDefinition = typeof import('@shared/skills/definition').readSkillDefinition;
 
 export interface FoundSkill extends RoutableSkill {
   directory: string;
 }
 
-interface Definition {
-  stamp: string;
-  name: string;
-  description: string;
-}
-
-const known = new Map<string, Definition>();
+/** The skills of each directory, as long as nothing changes there. Every prompt needs them. */
+const known = new Map<string, FoundSkill[]>();
 
 /**
  * Finds the skills directly in these directories and follows links. Deeper ones can't be switched off, because nobody
  * lists them. If an id appears twice, the first wins.
  */
 export async function findSkills(roots: readonly string[]): Promise<FoundSkill[]> {
-  const found = await Promise.all(roots.map(findIn));
+  const { readSkillDefinition } = await import('@shared/skills/definition');
+  // Hear of everything that has changed until now.
+  await setImmediate();
+  await setImmediate();
   const byId = new Map<string, FoundSkill>();
-  for (const skill of found.flat()) if (!byId.has(skill.id)) byId.set(skill.id, skill);
+  for (const skill of roots.flatMap(root => known.get(root) ?? findIn(root, readSkillDefinition))) {
+    if (!byId.has(skill.id)) byId.set(skill.id, skill);
+  }
   return [...byId.values()];
 }
 
-async function findIn(root: string): Promise<FoundSkill[]> {
-  const names = await readdir(root).catch((): string[] => []);
-  const directories = names.includes(SKILL_FILE_NAME)
-    ? [root]
-    : names
-        .filter(canBeSkill)
-        .sort()
-        .map(name => join(root, name));
-  const skills = await Promise.all(directories.map(readSkill));
-  return skills.filter(skill => skill !== undefined);
+function findIn(root: string, read: ReadDefinition): FoundSkill[] {
+  let entries: Dirent[];
+  try {
+    entries = readdirSync(root, { withFileTypes: true });
+  } catch {
+    return [];
+  }
+  const folders = entries
+    .filter(entry => !entry.isFile() && canBeSkill(entry.name))
+    .map(({ name }) => join(root, name));
+  // Watch first, so that no change is missed while they are read.
+  const isWatched = watchOnce(root, folders, () => known.delete(root));
+  const isSkill = entries.some(({ name }) => name === SKILL_FILE_NAME);
+  const skills = (isSkill ? [root] : folders.sort()).flatMap(directory => readSkill(directory, read) ?? []);
+  if (isWatched) known.set(root, skills);
+  return skills;
 }
 
-async function readSkill(directory: string): Promise<FoundSkill | undefined> {
+/**
+ * Calls back at the first change. Also watches folders that are no skills yet. Returns false if not everything can be
+ * watched.
+ */
+function watchOnce(root: string, folders: string[], changed: () => void): boolean {
+  const watchers: FSWatcher[] = [];
+  const end = () => {
+    for (const watcher of watchers) watcher.close();
+    changed();
+  };
+  const own = new Set(folders);
+  // Skills may write into their own folders.
+  const isChange = (directory: string, name: string | null) =>
+    !own.has(directory) || name === null || name === SKILL_FILE_NAME;
+  try {
+    for (const directory of new Set([root, ...folders, ...folders.flatMap(findLinkedFolder)])) {
+      const watcher = watch(directory, { persistent: false }, (_event, name) => isChange(directory, name) && end());
+      watchers.push(watcher.on('error', end));
+    }
+    return true;
+  } catch {
+    end();
+    return false;
+  }
+}
+
+/** A definition can be a link to a file somewhere else. */
+function findLinkedFolder(folder: string): string[] {
+  const file = join(folder, SKILL_FILE_NAME);
+  return lstatSync(file, { throwIfNoEntry: false })?.isSymbolicLink() ? [dirname(realpathSync(file))] : [];
+}
+
+function readSkill(directory: string, read: ReadDefinition): FoundSkill | undefined {
   const skillPath = join(directory, SKILL_FILE_NAME);
   try {
-    const { mtimeMs, size } = await stat(skillPath);
-    const stamp = `${mtimeMs} ${size}`;
-    let definition = known.get(skillPath);
-    if (definition?.stamp !== stamp) {
-      const { readSkillDefinition } = await import('@shared/skills/definition');
-      const { name, description } = readSkillDefinition(await readFile(skillPath, 'utf8'), basename(directory));
-      definition = { stamp, name, description };
-      known.set(skillPath, definition);
-    }
-    const { name, description } = definition;
+    const { name, description } = read(readFileSync(skillPath, 'utf8'), basename(directory));
     return { id: basename(directory), name, description, skillPath, directory };
   } catch {
     return undefined;

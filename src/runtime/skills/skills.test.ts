@@ -47,6 +47,23 @@ test('offers what is on, for the agent, as it stands now', async () => {
   expect(await skillsPrompt(config, ['pdf'])).toContain('<name>Better PDF</name>');
 });
 
+test('notices every change, also of what links lead to', async () => {
+  const config = { skills: { load: { extraDirs: [join(root, 'own')] } } };
+  const offered = async () =>
+    [...((await skillsPrompt(config)) ?? '').matchAll(/<description>(.*?)</g)].map(match => match[1]);
+  put('elsewhere', 'First.');
+  mkdirSync(join(root, 'own/linked'), { recursive: true });
+  expect(await offered()).toEqual([]);
+  symlinkSync(join(root, 'elsewhere/SKILL.md'), join(root, 'own/linked/SKILL.md'));
+  expect(await offered()).toEqual(['First.']);
+  put('elsewhere', 'Second.');
+  expect(await offered()).toEqual(['Second.']);
+  put('own/new', 'New.');
+  expect(await offered()).toEqual(['Second.', 'New.']);
+  rmSync(join(root, 'own/linked'), { recursive: true });
+  expect(await offered()).toEqual(['New.']);
+});
+
 test('says nothing where there is none', async () => {
   expect(await skillsPrompt({})).toBeNull();
   expect(await requestedSkillsNote({}, ['pdf'])).toBeNull();

@@ -248,3 +248,20 @@ test('fetches repositories and archives', async () => {
   server.close();
   expect(await install('no such thing')).toMatchObject({ error: expect.stringContaining('not known') });
 });
+
+test('takes a folder of a repository on GitHub from its archive, and names a whole one after the repository', async () => {
+  const asked: string[] = [];
+  const archive = await zip(['ann-tools-1a2b/SKILL.md', 'x'], ['ann-tools-1a2b/skills/pdf/SKILL.md', 'Reads PDFs.']);
+  await room.close();
+  room = createSkillRoom({
+    fetch: async url => {
+      asked.push(url);
+      return url.includes('refs/heads') ? new Response('', { status: 404 }) : new Response(new Uint8Array(archive));
+    },
+  });
+  expect(await install('https://github.com/ann/tools/tree/v1/skills/pdf')).toMatchObject({ skills: [{ id: 'pdf' }] });
+  expect(asked).toEqual(['heads', 'tags'].map(kind => `https://github.com/ann/tools/archive/refs/${kind}/v1.zip`));
+  expect(await install('ann/tools')).toMatchObject({ skills: [{ id: 'pdf' }, { id: 'tools' }] });
+  expect(asked.at(-1)).toBe('https://api.github.com/repos/ann/tools/zipball');
+  expect(await install('https://github.com/ann/tools/tree/v1/none')).toMatchObject({ error: 'Path "none" not found' });
+});

@@ -46,7 +46,7 @@ export function stageSkill(skillDir: string, source: string, target: string): bo
 
   copy(path.join(fs.realpathSync(path.dirname(skillDir)), path.basename(skillDir)), target, [], false);
   forgetRuntimeSource(target);
-  return fs.existsSync(path.join(target, SKILL_FILE_NAME));
+  return fs.statSync(path.join(target, SKILL_FILE_NAME), { throwIfNoEntry: false })?.isFile() ?? false;
 }
 
 function resolveLink(link: string): string | undefined {
