@@ -46,6 +46,12 @@ const targets = {
         alias: { '@nodesecure/ts-source-parser': './src/main/skills/security/noTypeScript.ts' },
       }),
   },
+  computerUse: {
+    sources: ['src/computerUse', 'src/shared'],
+    output: 'dist/computerUse.mjs',
+    build: output =>
+      bundle({ entryPoints: ['src/computerUse/entry.ts'], outfile: output, platform: 'node', target: 'node20' }),
+  },
   bridge: {
     sources: ['src/window/entry', 'src/window/bridge', 'src/shell', 'src/shared'],
     output: 'dist/bridge.js',

@@ -12,6 +12,8 @@ const ROOMS: Record<string, { uses: string[]; packages?: RegExp }> = {
   runtime: { uses: ['shared'] },
   // Run by the agent, on their own, wherever its user keeps them.
   skills: { uses: [] },
+  // A program of its own that lies alone in the user's data, so it is given its packages when it runs.
+  computerUse: { uses: ['shared'], packages: /^(node:|zod$|@modelcontextprotocol\/)/ },
   // Reaches the desktop only through the `Shell` object it is handed.
   main: { uses: ['shared', 'shell/types.ts'] },
   // Runs in a page and reaches the main process only through the bridge object.
@@ -36,6 +38,7 @@ const DOMAINS = [
   'sharing', // shows the user's files as pages, and publishes them for the account
   'browser', // shows other sites in the window, and keeps pictures of them
   'mcp', // servers whose tools the runtime is given
+  'computerUse', // one of them, which uses the desktop
   'skills', // instructions that the runtime is given
   'kits', // skills that are installed together
   'plugins', // tools and skills that the runtime loads itself

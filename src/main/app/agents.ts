@@ -1,10 +1,10 @@
 import { startAccounts } from '../accounts';
 import type { BrowserAnnotationAssetStore } from '../browser';
+import { startComputerUse } from '../computerUse';
 import { openCowork, startCowork } from '../cowork';
 import { startEngine } from '../engine';
 import { noIm } from '../im/types';
 import { startKits } from '../kits';
-import { noKits } from '../kits/types';
 import { startMcp } from '../mcp';
 import { startPlugins } from '../plugins';
 import { startProviders } from '../providers';
@@ -20,14 +20,16 @@ export type Agents = ReturnType<typeof startAgents>;
 /** Everything behind an agent's work: sessions, models, skills and the runtime that drives them. */
 export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore) {
   const scheduledTasks = noScheduledTasks;
+  const computerUse = startComputerUse(main);
   const accounts = startAccounts(main);
-  const skillStore = openSkills(main, noKits);
+  const skillStore = openSkills(main, computerUse);
   const providers = startProviders(main, accounts);
   const { apiConfig } = providers;
   const cowork = openCowork(main);
   const { engine, bootstrap } = startEngine(main, {
     accounts,
     apiConfig,
+    computerUse,
     permissions: cowork.permissions,
     resolveDesktopSessionId: key =>
       resolveLocalDesktopCoworkSessionIdByOpenClawSessionKey(main.store.getDatabase(), key),
@@ -43,12 +45,13 @@ export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore
   const turns = startTurns(main, { cowork, engine, apiConfig, modelRefs, screenshots });
   const { skills, run: runSkills } = startSkills(main, skillStore, { engine, connectGateway: turns.connectGateway });
   startMcp(main, { engine });
-  startKits(main, { skills });
+  startKits(main, { skills, computerUse, engine });
   startPlugins(main, { engine, getCoworkStore: cowork.getCoworkStore });
   startCowork(main, cowork, { ...turns, engine, modelRefs, skills, im: noIm, scheduledTasks, screenshots });
 
   return {
     engine,
+
     /** Called once the window is opening. Starting the runtime takes a while, and nothing has to wait for it. */
     async run(): Promise<void> {
       await runSkills();

@@ -96,6 +96,7 @@ beforeEach(() => {
     systemProxy: new SystemProxy({ isReady: () => true, resolveProxy: async () => 'DIRECT' }),
     bridge,
     mcpStore: new McpStore(createTestDatabase()),
+    computerUse: { resolveServer: async () => null },
     permissions: { ask() {}, dismiss() {} },
     getCurrentApiConfig: () => null,
     waitForPendingTokenRefresh: async () => {},

@@ -1,5 +1,6 @@
 import path from 'node:path';
 import type { MainBridge } from '@main/bridge';
+import type { ComputerUse } from '@main/computerUse';
 import { NodeRuntime } from '@main/ground/nodeRuntime';
 import { McpRuntime, type McpRuntimeDeps, McpServers, type McpStore } from '@main/mcp';
 import type { CoworkApiConfig } from '@main/providers';
@@ -33,6 +34,7 @@ export interface EngineDeps extends Pick<BootstrapDeps, 'waitForPendingTokenRefr
   app: Pick<Shell['app'], 'paths' | 'packaged'>;
   bridge: Pick<MainBridge, 'publish'>;
   mcpStore: McpStore;
+  computerUse: Pick<ComputerUse, 'resolveServer'>;
   systemProxy: SystemProxy;
   getCurrentApiConfig(): CoworkApiConfig | null;
 }
@@ -175,6 +177,13 @@ export class Engine {
         CRUBELAI_ELECTRON_PATH: environment.getElectronNodeRuntimePath(),
         ...(app.packaged && { CRUBELAI_NPM_BIN_DIR: node.npmBinDir }),
       },
+      resolveBuiltIn: () =>
+        this.deps.computerUse.resolveServer({
+          askUserCallbackUrl: this.mcp.getAskUserCallbackUrl(),
+          bridgeSecret: this.mcp.getBridgeSecret(),
+          findNode: async () =>
+            (app.packaged ? null : await node.findSystemNodePath()) ?? environment.getElectronNodeRuntimePath(),
+        }),
       publishChange: () => bridge.publish(mcp.onChanged),
       syncOpenClawConfig: options => this.syncOpenClawConfig(options),
     });

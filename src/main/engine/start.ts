@@ -10,7 +10,7 @@ import { SystemProxy } from './environment/systemProxy';
 import { followSettings } from './followSettings';
 import { registerEngineRequests } from './requests';
 
-export interface EngineNeighbours extends Pick<EngineDeps, 'permissions' | 'resolveDesktopSessionId'> {
+export interface EngineNeighbours extends Pick<EngineDeps, 'permissions' | 'resolveDesktopSessionId' | 'computerUse'> {
   accounts: Pick<AccountAccess, 'waitForPendingTokenRefresh'>;
   apiConfig: Pick<ApiConfigResolver, 'getCurrentApiConfig'>;
 }

@@ -10,9 +10,11 @@ import {
   type KitSkill,
   KitStoreKey,
 } from '@shared/kits/records';
+import type { BuiltInKit } from './computerUseKit';
 import { collectSkillDirs, normalizeKitSkillMetadataList } from './kitSkills';
 
 export interface KitDeps {
+  builtIn: BuiltInKit;
   store: { get(key: string): unknown; set(key: string, value: unknown): void };
   fetch: Fetch;
   temp: string;
@@ -35,26 +37,35 @@ export class KitManager {
   async install(request: KitInstallRequest): Promise<string[]> {
     const { kitId, version, bundleUrl } = request;
     console.log(`[KitStore] installing ${kitId} ${version} from ${bundleUrl}`);
+    const { skills, fetch } = this.deps;
+    const builtIn = this.findBuiltIn(kitId);
+    builtIn?.check(request);
     const folder = fs.mkdtempSync(path.join(this.deps.temp, 'crubelai-kit-'));
     try {
       const bundle = path.join(folder, 'kit-bundle.zip');
       await downloadFile(bundleUrl, bundle, {
-        fetch: (url, init) => fetchSecurely(this.deps.fetch, url, init),
+        fetch: (url, init) => fetchSecurely(fetch, url, init),
         refused: ({ status }) => `Download failed (HTTP ${status})`,
       });
+      await builtIn?.checkBundle(bundle);
       const extracted = path.join(folder, 'extracted');
       fs.mkdirSync(extracted);
       await unpackZip(bundle, extracted);
       const found = collectSkillDirs(extracted);
       if (found.length === 0) throw new Error('No skills found in kit bundle (no SKILL.md detected)');
+      await builtIn?.prepare();
+      if (builtIn) await skills.removeSkills([builtIn.skillId]);
       const ready = found.map(directory => ({ directory, name: normalizeFolderName(path.basename(directory)) }));
 
       const earlier = this.listInstalled()[kitId]?.skills?.skillIds ?? [];
-      const skillIds = await this.deps.skills.addTrustedSkills(ready);
+      const skillIds = await skills.addTrustedSkills(ready);
       const metadata = metadataOf(found, skillIds, request.skillList);
-      this.save({ ...this.listInstalled(), [kitId]: toRecord(request, skillIds, metadata) });
-      // The skills of an earlier version would be left without a kit.
-      if (earlier.length > 0) await this.deps.skills.removeSkills(earlier);
+      const record = builtIn ? builtIn.record(skillIds, metadata) : toRecord(request, skillIds, metadata);
+      this.save({ ...this.listInstalled(), [kitId]: record });
+      // The skills of an earlier version would be left without a kit. A new one may have taken the name of a lost one.
+      const left = earlier.filter(id => !skillIds.includes(id));
+      if (left.length > 0) await skills.removeSkills(left);
+      await builtIn?.installed();
       console.log(`[KitStore] installed ${kitId}: ${skillIds.join(', ')}`);
       return skillIds;
     } finally {
@@ -65,10 +76,17 @@ export class KitManager {
   async uninstall(kitId: string): Promise<void> {
     const { [kitId]: kit } = this.listInstalled();
     if (!kit) throw new Error(`Kit "${kitId}" is not installed`);
-    await this.deps.skills.removeSkills(kit.skills?.skillIds ?? []);
+    const builtIn = this.findBuiltIn(kitId);
+    await this.deps.skills.removeSkills([...(kit.skills?.skillIds ?? []), ...(builtIn ? [builtIn.skillId] : [])]);
     const { [kitId]: _removed, ...others } = this.listInstalled();
     this.save(others);
+    await builtIn?.removed();
     console.log(`[KitStore] uninstalled ${kitId}`);
+  }
+
+  private findBuiltIn(kitId: string): BuiltInKit | undefined {
+    const { builtIn } = this.deps;
+    return kitId === builtIn.id ? builtIn : undefined;
   }
 
   private save(kits: InstalledKits): void {

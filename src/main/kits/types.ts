@@ -2,5 +2,3 @@
 export interface Kits {
   isComputerUseKitInstalled(): boolean;
 }
-
-export const noKits: Kits = { isComputerUseKitInstalled: () => false };

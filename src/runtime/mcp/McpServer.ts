@@ -8,13 +8,14 @@ import {
   PaginatedResultSchema,
   ToolListChangedNotificationSchema,
 } from '@modelcontextprotocol/sdk/types.js';
+import { COMPUTER_USE_SERVER_NAME } from '@shared/computerUse/server';
 import { errorText } from '@shared/errorText';
 import type { McpServerConfig } from '@shared/runtime';
 import { EnvHttpProxyAgent, fetch } from 'undici';
 import { z } from 'zod';
 import { log, rememberSecrets, withoutSecrets } from '../log';
 import type { ProcessLedger } from '../tools/commands/ProcessLedger';
-import type { ToolResult } from '../tools/types';
+import type { ToolContext, ToolResult } from '../tools/types';
 import { runtimeVersion } from '../version';
 import { type OfferedTool, readOffers } from './offers';
 import { StdioTransport } from './StdioTransport';
@@ -37,6 +38,8 @@ const ToolsPageSchema = PaginatedResultSchema.extend({ tools: z.array(z.unknown(
 const patient = new EnvHttpProxyAgent({ headersTimeout: 0, bodyTimeout: 0 });
 const patientFetch = ((url: string, init: object) =>
   fetch(url, { ...init, dispatcher: patient })) as unknown as typeof globalThis.fetch;
+
+type CallContext = Pick<ToolContext, 'stopped' | 'taskKey'>;
 
 /** One configured server. It is started at once, and again by the next call if it has died. */
 export class McpServer {
@@ -86,9 +89,12 @@ export class McpServer {
     await this.list(await this.connection);
   }
 
-  async call(tool: string, input: Record<string, unknown>, stopped: AbortSignal): Promise<ToolResult> {
+  /** `taskKey` is the session in which the user sees the work. */
+  async call(tool: string, input: Record<string, unknown>, { stopped, taskKey }: CallContext): Promise<ToolResult> {
     const client = await this.connect();
-    const request = { method: 'tools/call' as const, params: { name: tool, arguments: input } };
+    // This server asks the user there before it touches an application. Others must not learn of sessions.
+    const meta = this.key === COMPUTER_USE_SERVER_NAME && { _meta: { sessionKey: taskKey } };
+    const request = { method: 'tools/call' as const, params: { name: tool, arguments: input, ...meta } };
     const options = { signal: stopped, timeout: CALL_TIMEOUT_MS };
     try {
       return toolResult(await client.request(request, CallToolResultSchema, options));

@@ -103,9 +103,9 @@ function toolsOf(servers: McpServer[]): Tool[] {
         description,
         parameters,
         ...(changes && { changes }),
-        run: (input, { stopped }) =>
-          server.call(name, input, stopped).catch(error => {
-            if (stopped.aborted) throw error;
+        run: (input, context) =>
+          server.call(name, input, context).catch(error => {
+            if (context.stopped.aborted) throw error;
             return failure(`The server ${server.key} failed: ${errorText(error)}`);
           }),
       } satisfies Tool;

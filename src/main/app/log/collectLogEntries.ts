@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { getRecentComputerUseLogEntries } from '../../computerUse';
 import type { Engine } from '../../engine';
 import type { Main } from '../types';
 import { getRecentOpenClawDailyLogEntries, type LogEntry } from './logFiles';
@@ -10,6 +11,7 @@ export function collectLogEntries({ shell }: Pick<Main, 'shell'>, engine: Engine
   const entries = [
     ...getRecentMainLogEntries(),
     { archiveName: 'cowork.log', filePath: engine.environment.getCoworkLogPath() },
+    ...getRecentComputerUseLogEntries(shell.app.paths),
     ...manager.getRecentGatewayLogEntries(),
     ...getRecentOpenClawDailyLogEntries(manager.getOpenClawDailyLogDir()),
   ];

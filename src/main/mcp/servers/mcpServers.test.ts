@@ -42,6 +42,7 @@ beforeEach(() => {
       npm_config_fetch_retries: '0',
     }),
     shimEnv: { CRUBELAI_ELECTRON_PATH: 'node', SHARED: 'ours' },
+    resolveBuiltIn: async () => null,
     publishChange,
     syncOpenClawConfig,
   });

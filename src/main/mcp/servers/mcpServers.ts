@@ -1,3 +1,4 @@
+import { COMPUTER_USE_SERVER_NAME } from '@shared/computerUse/server';
 import { errorText } from '@shared/errorText';
 import { McpLaunchResolutionStatus, type McpServerRecord } from '@shared/mcp/records';
 import type { AnswerOf, GatewayClientLike } from '@shared/runtime';
@@ -12,6 +13,8 @@ const STATUS_TIMEOUT_MS = 70_000;
 export interface McpServersDeps extends Pick<LaunchResolverDeps, 'store' | 'node' | 'installRoot' | 'getToolEnv'> {
   /** Passed to local servers: the command that runs JavaScript files, and where npm is. */
   shimEnv: Record<string, string>;
+  /** Returns the server that comes with the program, or null where there is none. */
+  resolveBuiltIn(): Promise<ResolvedMcpServer | null>;
   publishChange(): void;
   /** Never throws; the result contains errors. */
   syncOpenClawConfig(options: { reason: string; expectedImpact: 'restart' }): Promise<unknown>;
@@ -89,10 +92,11 @@ export class McpServers {
   /** Returns the enabled servers that can be started now. Others follow as soon as they are prepared. */
   private async getResolvedServers(): Promise<ResolvedMcpServer[]> {
     const startedAt = Date.now();
-    const counts = { optimized: 0, raw: 0, skipped: 0 };
+    const counts = { optimized: 0, raw: 0, skipped: 0, builtIn: 0 };
     const enabled = this.store.getEnabledServers();
     const resolved: ResolvedMcpServer[] = [];
-    const keys = new Map<string, string>();
+    // The runtime trusts this one with more than the others.
+    const keys = new Map([['built-in', COMPUTER_USE_SERVER_NAME]]);
     for (const server of enabled) {
       const name = takeName(server, keys);
       if (server.transportType !== 'stdio') {
@@ -110,6 +114,9 @@ export class McpServers {
         counts.raw++;
       } else counts.skipped++;
     }
+    const builtIn = await this.deps.resolveBuiltIn();
+    if (builtIn) resolved.push(builtIn);
+    if (builtIn) counts.builtIn++;
     this.keys = keys;
     const numbers = Object.entries(counts).map(([what, count]) => `${what}=${count}`);
     console.log(
