@@ -74,7 +74,10 @@ function useFinishedTurn(session: CoworkSession, isStreaming: boolean): Finished
     const wasAppended = !isStreaming && totalMessages > countBefore;
     if (!isAtEnd || !(hasEnded || wasAppended)) return;
     const turn = buildConversationTurns(buildDisplayItems(latest.current.messages)).at(-1);
-    if (turn?.assistantItems.length) setFinished({ id: turn.id, messageIds: getTurnMessageIds(turn) });
+    if (!turn?.assistantItems.length) return;
+    const messageIds = getTurnMessageIds(turn);
+    // A turn without a question shares its id with those of other sessions.
+    setFinished({ id: [...messageIds][0]!, messageIds });
   }, [isStreaming, totalMessages, isAtEnd]);
   return finished;
 }
