@@ -27,11 +27,6 @@ export function PreviewTab({ tab, artifact }: OpenArtifact) {
     [isRemoteManaged],
   );
   const cwd = useAppSelector(({ cowork }) => cowork.currentSession?.cwd ?? '');
-  /** Tells two files of one name apart. */
-  const folder = filePath
-    ?.replace(/[\\/][^\\/]*$/, '')
-    .replace(cwd, '')
-    .replace(/^[\\/]/, '');
   const latest = useRef(artifact);
   latest.current = artifact;
   useEffect(() => (filePath ? watchFile(filePath, () => refreshArtifact(latest.current)) : undefined), [filePath]);
@@ -55,7 +50,7 @@ export function PreviewTab({ tab, artifact }: OpenArtifact) {
           <span className="max-w-full shrink-0 truncate text-text-secondary">
             {artifact.fileName || artifact.title}
           </span>
-          <span className="min-w-0 truncate text-text-muted">{folder}</span>
+          <span className="min-w-0 truncate text-text-muted">{folderWithin(cwd, filePath)}</span>
         </div>
         {zoom && <ZoomButtons {...zoom} />}
         {hasSourceView(artifact) && (
@@ -88,6 +83,13 @@ export function PreviewTab({ tab, artifact }: OpenArtifact) {
       </div>
     </div>
   );
+}
+
+/** Tells two files of one name apart. */
+function folderWithin(workingDirectory: string, filePath = ''): string {
+  const folder = filePath.replace(/[\\/][^\\/]*$/, '');
+  if (folder === workingDirectory) return '';
+  return folder.startsWith(`${workingDirectory}/`) ? folder.slice(workingDirectory.length + 1) : folder;
 }
 
 function ZoomButtons(controls: OfficePreviewZoomControls) {
