@@ -104,23 +104,24 @@ export class MemoryIndex {
 
   /** Returns the passages of each word, without words that are in `tooMany` passages. */
   private findWords(words: readonly string[], tooMany: number): number[][] {
-    const byToken = this.db.prepare('SELECT rowid FROM words WHERE words MATCH ? LIMIT ?').pluck();
+    const byToken = this.db.prepare('SELECT rowid FROM words WHERE words MATCH ?').pluck();
+    const hasMore = this.db.prepare('SELECT 1 FROM words WHERE words MATCH ? LIMIT 1 OFFSET ?').pluck();
     const byText = this.db
       .prepare('SELECT id FROM passages WHERE text LIKE $like OR section LIKE $like LIMIT $tooMany')
       .pluck();
     return words
-      .map(word =>
-        [...word].length >= SHORTEST_TOKEN
-          ? (byToken.all(`"${word}"`, tooMany) as number[])
-          : (byText.all({ like: `%${word}%`, tooMany }) as number[]),
-      )
+      .map(word => {
+        if ([...word].length < SHORTEST_TOKEN) return byText.all({ like: `%${word}%`, tooMany }) as number[];
+        const token = `"${word}"`;
+        // Asked first, because it takes less time than reading many ids only to drop them.
+        return hasMore.get(token, tooMany - 1) ? [] : (byToken.all(token) as number[]);
+      })
       .filter(ids => ids.length > 0 && ids.length < tooMany);
   }
 
-  get(id: number): FoundPassage {
-    return this.db
-      .prepare('SELECT path, firstLine, lastLine, section, text FROM passages WHERE id = ?')
-      .get(id) as FoundPassage;
+  read(ids: readonly number[]): FoundPassage[] {
+    const passage = this.db.prepare('SELECT path, firstLine, lastLine, section, text FROM passages WHERE id = ?');
+    return ids.map(id => passage.get(id) as FoundPassage);
   }
 
   /** Returns passages that have no vector yet, latest first. */

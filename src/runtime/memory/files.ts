@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, statSync } from 'node:fs';
 import { appendFile, mkdir, readFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, sep } from 'node:path';
 import { MEMORY_OFF_FILE } from '@shared/runtime';
 
 export const MEMORY_FILE = 'MEMORY.md';
@@ -24,10 +24,12 @@ export interface MemoryFile {
 }
 
 /** Returns the daily notes, oldest first. */
-export const notesOf = (workspace: string): MemoryFile[] =>
-  noteNamesOf(workspace)
+export function notesOf(workspace: string): MemoryFile[] {
+  const folder = join(workspace, NOTES_DIR) + sep; // joined once, because there may be a note for every day of years
+  return noteNamesOf(workspace)
     .sort()
-    .flatMap(name => memoryFile(join(workspace, NOTES_DIR, name)));
+    .flatMap(name => memoryFile(folder + name));
+}
 
 export const hasNotes = (workspace: string) => noteNamesOf(workspace).length > 0;
 

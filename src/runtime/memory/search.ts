@@ -23,14 +23,12 @@ export async function searchMemory(
       scores.set(id, embeddings.weight * Math.max(0, product(asked, vector)) + (1 - embeddings.weight) * words);
     }
   }
-  return (
-    [...scores]
-      .filter(([, score]) => score >= LEAST_SCORE)
-      // Later notes win with equal scores.
-      .sort(([a, scoreA], [b, scoreB]) => scoreB - scoreA || b - a)
-      .slice(0, BEST)
-      .map(([id]) => index.get(id))
-  );
+  const best = [...scores]
+    .filter(([, score]) => score >= LEAST_SCORE)
+    // Later notes win with equal scores.
+    .sort(([a, scoreA], [b, scoreB]) => scoreB - scoreA || b - a)
+    .slice(0, BEST);
+  return index.read(best.map(([id]) => id));
 }
 
 /** Also requests missing vectors, as far as time allows. */
