@@ -4,7 +4,7 @@ import { MEMORY_INDEX_META_KEY, type MemoryIndexMeta, memoryIndexFile } from '@s
 import type Database from 'better-sqlite3';
 import { PRIVATE_DIR } from '../sessions/files';
 import type { Embeddings } from './embeddings';
-import { memoryFilesOf } from './files';
+import { type MemoryFile, memoryFilesOf } from './files';
 import { type Passage, passagesOf } from './passages';
 import { openDatabase } from './sqlite';
 import { wordsOf } from './words';
@@ -33,6 +33,7 @@ const SCHEMA = `
   END;
   PRAGMA user_version = ${SCHEMA_VERSION};
 `;
+const FILES_META_KEY = 'files';
 const TOKENIZER = 'trigram';
 /** The tokenizer ignores shorter words. */
 const SHORTEST_TOKEN = 3;
@@ -159,25 +160,36 @@ export class MemoryIndex {
       ? { model: embeddings.model, provider: embeddings.provider, ftsTokenizer: TOKENIZER }
       : { model: 'fts-only', provider: 'none', ftsTokenizer: TOKENIZER };
     const text = JSON.stringify(meta);
-    const present = this.db.prepare('SELECT value FROM meta WHERE key = ?').pluck().get(MEMORY_INDEX_META_KEY);
-    if (present === text) return;
+    if (this.readMeta(MEMORY_INDEX_META_KEY) === text) return;
     this.db.transaction(() => {
       this.dropVectors();
-      this.db.prepare('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)').run(MEMORY_INDEX_META_KEY, text);
+      this.writeMeta(MEMORY_INDEX_META_KEY, text);
     })();
   }
 
   private follow(workspace: string): void {
+    const files = memoryFilesOf(workspace);
+    // One text for all files: mostly nothing has changed, and rows would take longer to read.
+    const state = files.map(({ path, stamp }) => `${path} ${stamp}`).join('\n');
+    if (this.readMeta(FILES_META_KEY) === state) return;
     const rows = this.db.prepare('SELECT path, stamp FROM files').raw().all() as [string, string][];
     const known = new Map(rows);
-    const files = memoryFilesOf(workspace);
     const changed = files.filter(({ path, stamp }) => known.get(path) !== stamp);
     for (const { path } of files) known.delete(path);
-    if (!changed.length && !known.size) return;
     this.db.transaction(() => {
       for (const path of known.keys()) this.forget(path);
-      for (const { path, stamp } of changed) this.take(path, stamp);
+      const isComplete = changed.map(file => this.take(file)).every(Boolean);
+      // A file that cannot be read now is tried again by the next search.
+      this.writeMeta(FILES_META_KEY, isComplete ? state : '');
     })();
+  }
+
+  private readMeta(key: string): unknown {
+    return this.db.prepare('SELECT value FROM meta WHERE key = ?').pluck().get(key);
+  }
+
+  private writeMeta(key: string, value: string): void {
+    this.db.prepare('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)').run(key, value);
   }
 
   private forget(path: string): void {
@@ -185,13 +197,14 @@ export class MemoryIndex {
     this.db.prepare('DELETE FROM files WHERE path = ?').run(path);
   }
 
-  private take(path: string, stamp: string): void {
+  /** Returns false for a file that cannot be read. */
+  private take({ path, stamp }: MemoryFile): boolean {
     let content: string;
     try {
       content = readFileSync(path, 'utf8');
     } catch {
       this.forget(path);
-      return;
+      return false;
     }
     const rows = this.db.prepare('SELECT text, vector FROM passages WHERE path = ?').raw().all(path);
     const vectors = new Map(rows as [string, Buffer | null][]);
@@ -203,6 +216,7 @@ export class MemoryIndex {
       add.run(path, firstLine, lastLine, section, text, vectors.get(text) ?? null);
     }
     this.db.prepare('INSERT INTO files (path, stamp) VALUES (?, ?)').run(path, stamp);
+    return true;
   }
 }
 
