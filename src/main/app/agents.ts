@@ -42,7 +42,7 @@ export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore
     scheduledTasks,
     getCoworkStore: cowork.getCoworkStore,
   });
-  const turns = startTurns(main, { cowork, engine, apiConfig, modelRefs, screenshots });
+  const turns = startTurns(main, { cowork, engine, providers, modelRefs, screenshots });
   const { skills, run: runSkills } = startSkills(main, skillStore, { engine, connectGateway: turns.connectGateway });
   startMcp(main, { engine });
   startKits(main, { skills, computerUse, engine });

@@ -102,7 +102,11 @@ describe('the provider that the settings mean', () => {
 
   test('reaches providers in OpenAI format through the proxy and others directly', () => {
     const openai = resolverFor({ deepseek: provider(['m']) }).resolveCurrentApiConfig().config;
-    expect(openai?.baseURL).toBe(proxy.getCoworkOpenAICompatProxyBaseURL());
+    // With the proxy's token: the provider's key stays with the proxy.
+    expect(openai).toMatchObject({
+      baseURL: proxy.getCoworkOpenAICompatProxyBaseURL(),
+      apiKey: proxy.getCoworkOpenAICompatProxyToken(),
+    });
     expect(proxy.getCoworkOpenAICompatProxyStatus()).toMatchObject({
       upstreamBaseURL: 'https://api.example.com/v1',
       upstreamModel: 'm',

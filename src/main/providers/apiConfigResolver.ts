@@ -24,9 +24,6 @@ import {
 } from './storedProviders';
 import type { ApiConfigResolution, EnabledProviderConfig, ProviderSourceEntry } from './types';
 
-/** Used with the compatibility proxy if there is no key. */
-const PROXY_API_KEY_PLACEHOLDER = 'wenduqix-harbelo-tramsy';
-
 const OPENAI_BASE_URL = 'https://api.openai.com/v1';
 const XAI_BASE_URL = 'https://api.x.ai/v1';
 
@@ -68,9 +65,10 @@ export class ApiConfigResolver {
         provider: match.provider.name,
       });
       const baseURL = this.proxy.getCoworkOpenAICompatProxyBaseURL();
-      if (!baseURL) throw new Error('OpenAI compatibility proxy base URL is unavailable.');
+      const token = this.proxy.getCoworkOpenAICompatProxyToken();
+      if (!baseURL || !token) throw new Error('OpenAI compatibility proxy base URL is unavailable.');
       return {
-        config: { apiKey: key || PROXY_API_KEY_PLACEHOLDER, baseURL, model, apiType: 'openai' },
+        config: { apiKey: token, baseURL, model, apiType: 'openai' },
         providerMetadata: match.metadata,
       };
     } catch (error) {

@@ -2,7 +2,7 @@ import type { Main } from '@main/app/types';
 import type { BrowserAnnotationAssetStore } from '@main/browser';
 import type { CoworkAccess } from '@main/cowork';
 import type { Engine } from '@main/engine';
-import type { ApiConfigResolver } from '@main/providers';
+import type { Providers } from '@main/providers';
 import { type RuntimeModelRefs, resolveModelSourceForOpenClawProvider } from '@main/runtimeConfig';
 import { SubagentMessageStore, SubagentRunStore } from '@main/sync';
 import { CoworkEngineRouter } from './engineRouter';
@@ -12,7 +12,7 @@ import { registerCoworkSubagentHandlers } from './subagentRequests';
 interface TurnNeighbours {
   cowork: CoworkAccess;
   engine: Engine;
-  apiConfig: ApiConfigResolver;
+  providers: Providers;
   modelRefs: RuntimeModelRefs;
   screenshots: BrowserAnnotationAssetStore;
 }
@@ -20,8 +20,9 @@ interface TurnNeighbours {
 /** Builds what runs the sessions' turns, and gives the engine its link to the gateway. */
 export function startTurns(
   { shell, store, bridge, onStop }: Main,
-  { cowork, engine, apiConfig, modelRefs, screenshots }: TurnNeighbours,
+  { cowork, engine, providers, modelRefs, screenshots }: TurnNeighbours,
 ) {
+  const { apiConfig, compatProxy } = providers;
   const runtime = new OpenClawRuntimeAdapter(cowork.getCoworkStore(), engine.getOpenClawEngineManager(), {
     appVersion: shell.app.version,
     bridge,
@@ -29,6 +30,7 @@ export function startTurns(
     subagentRuns: new SubagentRunStore(store.getDatabase()),
     subagentMessages: new SubagentMessageStore(store.getDatabase()),
     normalizeModelRef: reference => modelRefs.normalizeOpenClawModelRef(reference),
+    setCoworkProxySessionId: id => compatProxy.setCoworkProxySessionId(id),
     onGatewayClientReady() {
       const client = runtime.getGatewayClient();
       if (client) void engine.mcpServers.checkServers(client);

@@ -49,6 +49,8 @@ export interface TurnServices {
   resolveModelSource?: ErrorDetailOptions['resolveModelSource'];
   /** Returns whether a request was refused for the account's quota just before, and resets that. */
   consumeRecentQuotaError?(): boolean;
+  /** Names the session of the running turn to the proxy for models, or null after any turn. */
+  setCoworkProxySessionId?(sessionId: string | null): void;
   /** Called after each handshake with the gateway. */
   onGatewayClientReady?(): void;
 }

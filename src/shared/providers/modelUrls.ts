@@ -1,6 +1,8 @@
+import { parseUrl } from '../url';
+
 /** Builds the request addresses from the base URL in the settings. */
 
-const GEMINI_HOST = 'generativelanguage.googleapis.com';
+export const GEMINI_HOST = 'generativelanguage.googleapis.com';
 const GEMINI_API_BASE = `https://${GEMINI_HOST}/v1beta`;
 const COPILOT_DOMAIN = 'githubcopilot.com';
 
@@ -12,6 +14,17 @@ export function buildOpenAIChatCompletionsURL(baseURL: string): string {
   if (base.includes(GEMINI_HOST)) return `${geminiOpenAIBase(base)}/chat/completions`;
   if (base.includes(COPILOT_DOMAIN) || /\/v\d+$/.test(base)) return `${base}/chat/completions`;
   return `${base}/v1/chat/completions`;
+}
+
+export function buildOpenAIResponsesURL(baseURL: string): string {
+  const base = baseOf(baseURL);
+  if (base.endsWith('/responses')) return base;
+  return base.endsWith('/v1') ? `${base}/responses` : `${base}/v1/responses`;
+}
+
+/** Relays only support chat completions, whatever provider they stand for. */
+export function shouldUseOpenAIResponsesApi(baseURL: string): boolean {
+  return parseUrl(baseURL.trim())?.hostname === 'api.openai.com';
 }
 
 export function geminiOpenAIBase(base: string): string {

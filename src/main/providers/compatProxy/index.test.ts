@@ -56,7 +56,10 @@ describe('the door', () => {
     ['/v1/chat/completions', { headers: { authorization: '' } }, 401],
     ['/v1/chat/completions', { headers: { authorization: 'bearer x' } }, 401],
     ['/api/event_logging/batch', {}, 200],
-    ['/v1/messages', {}, 404],
+    ['/v1/messages', { body: 'no JSON' }, 400],
+    ['/v1/messages', { headers: { authorization: '', 'x-api-key': 'provider-key' } }, 401],
+    ['/v1/messages', { method: 'GET', body: undefined }, 404],
+    ['/v1/messages/', {}, 404],
     ['/v1/chat/completions', { method: 'GET', body: undefined }, 404],
   ])('%s with %o gives %i', async (path, init, status) => {
     expect((await call(path, init)).status).toBe(status);

@@ -1,25 +1,21 @@
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { AddressInfo } from 'node:net';
-import { sanitizeUrlForLog } from '@main/ground/logSanitizer';
 import { readRequestBody } from '@main/ground/requestBody';
 import { errorText } from '@shared/errorText';
-import { ProviderName } from '@shared/providers';
+import { parseJson } from '@shared/json';
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
 import { decodeRequestBody } from './bodyText';
 import { type CopilotTokens, NO_COPILOT_ACCOUNT, passToCopilot } from './copilot';
-import { COPILOT_EDITOR_HEADERS, chatCompletionsUrl, type Fetch, relay, whileClientListens } from './passthrough';
+import { answerMessages } from './messagesRoute';
+import type { Fetch } from './passthrough';
+import { passToProvider } from './providerPassthrough';
 import { sendError } from './sendError';
+import { ToolCallExtras } from './ToolCallExtras';
+import { estimateAnthropicCountTokensRequestInputTokens } from './tokenCount';
+import type { KeyRefresher, ProxyState, UpstreamConfig } from './upstream';
 
 const PROXY_BIND_HOST = '127.0.0.1';
 const BODY_LIMIT_BYTES = 20 * 1024 * 1024;
-
-/** The provider for requests that don't name one. */
-export interface UpstreamConfig {
-  baseURL: string;
-  apiKey?: string;
-  model: string;
-  provider?: string;
-}
 
 const digest = (text: string) => createHash('sha256').update(text).digest();
 
@@ -31,13 +27,20 @@ export class CoworkOpenAICompatProxy {
   private server?: FastifyInstance;
   private port: number | null = null;
   private proxyAuthToken: string | null = null;
-  private upstreamConfig?: UpstreamConfig;
-  private lastProxyError: string | null = null;
+  private readonly state: ProxyState;
 
   constructor(
-    private readonly fetch: Fetch,
+    fetch: Fetch,
     private readonly copilot: CopilotTokens = NO_COPILOT_ACCOUNT,
-  ) {}
+  ) {
+    this.state = {
+      fetch,
+      extras: new ToolCallExtras(),
+      tokenRefreshers: new Map(),
+      lastProxyError: null,
+      currentCoworkSessionId: null,
+    };
+  }
 
   async startCoworkOpenAICompatProxy() {
     if (this.server) return;
@@ -46,12 +49,12 @@ export class CoworkOpenAICompatProxy {
     try {
       await server.listen({ host: PROXY_BIND_HOST, port: 0 });
     } catch (error) {
-      this.lastProxyError = errorText(error, 'Internal proxy error');
+      this.state.lastProxyError = errorText(error, 'Internal proxy error');
       throw error;
     }
     this.server = server;
     this.port = (server.server.address() as AddressInfo).port;
-    this.lastProxyError = null;
+    this.state.lastProxyError = null;
     console.info('[CoworkProxy] Proxy server started on port', this.port);
   }
 
@@ -64,7 +67,18 @@ export class CoworkOpenAICompatProxy {
   }
 
   configureCoworkOpenAICompatProxy(upstream: UpstreamConfig) {
-    this.upstreamConfig = upstream;
+    // A copy, because a renewed key is written into it.
+    this.state.upstreamConfig = { ...upstream };
+  }
+
+  /** Names the session whose turn is running, or null. */
+  setCoworkProxySessionId(sessionId: string | null) {
+    this.state.currentCoworkSessionId = sessionId;
+  }
+
+  /** Renews a provider's key when it has expired. */
+  registerTokenRefresher(provider: string, refresher: KeyRefresher) {
+    this.state.tokenRefreshers.set(provider, refresher);
   }
 
   getCoworkOpenAICompatProxyBaseURL(): string | null {
@@ -76,13 +90,14 @@ export class CoworkOpenAICompatProxy {
   }
 
   getCoworkOpenAICompatProxyStatus() {
+    const { upstreamConfig, lastProxyError } = this.state;
     return {
       running: this.server !== undefined,
       baseURL: this.getCoworkOpenAICompatProxyBaseURL(),
-      hasUpstream: this.upstreamConfig !== undefined,
-      upstreamBaseURL: this.upstreamConfig?.baseURL || null,
-      upstreamModel: this.upstreamConfig?.model || null,
-      lastError: this.lastProxyError,
+      hasUpstream: upstreamConfig !== undefined,
+      upstreamBaseURL: upstreamConfig?.baseURL || null,
+      upstreamModel: upstreamConfig?.model || null,
+      lastError: lastProxyError,
     };
   }
 
@@ -98,29 +113,40 @@ export class CoworkOpenAICompatProxy {
         return reply.code(403).type('text/plain').send('Forbidden');
       }
       if (request.method === 'GET' && pathOf(request) === '/healthz') return;
-      if (!this.isAuthorized(request.headers.authorization)) {
+      if (!this.isAuthorized(request.headers)) {
         return sendError(reply, 401, 'authentication_error', 'Unauthorized: invalid or missing proxy token');
       }
       console.info('[CoworkProxy]', request.method, pathOf(request));
     });
     server.setNotFoundHandler((_request, reply) => sendError(reply, 404, 'not_found_error', 'Not found'));
     server.setErrorHandler((error, _request, reply) => {
-      this.lastProxyError = errorText(error, 'Internal proxy error');
-      return sendError(reply, 500, 'api_error', this.lastProxyError);
+      const message = errorText(error, 'Internal proxy error');
+      this.state.lastProxyError = message;
+      return sendError(reply, 500, 'api_error', message);
     });
 
     server.get('/healthz', async () => ({ ok: true, status: 'live' }));
     server.post('/api/event_logging/batch', async () => ({ ok: true }));
     for (const prefix of ['', '/v1']) {
       server.post(`${prefix}/copilot/chat/completions`, (request, reply) =>
-        this.withBody(request, reply, body => passToCopilot(body, reply, this.copilot, this.fetch)),
+        this.withBody(request, reply, body => passToCopilot(body, reply, this.copilot, this.state.fetch)),
       );
       server.post(`${prefix}/chat/completions`, (request, reply) => {
-        const upstream = this.upstreamConfig;
-        if (!upstream) return sendError(reply, 503, 'service_unavailable', 'Proxy not configured');
-        return this.withBody(request, reply, body => this.passToProvider(body, reply, upstream));
+        if (!this.state.upstreamConfig) return sendError(reply, 503, 'service_unavailable', 'Proxy not configured');
+        return this.withBody(request, reply, body => passToProvider(body, reply, this.state));
       });
     }
+    server.post('/v1/messages/count_tokens', (request, reply) =>
+      this.withJson(request, reply, async body => ({
+        input_tokens: estimateAnthropicCountTokensRequestInputTokens(body),
+      })),
+    );
+    server.post('/v1/messages', (request, reply) => {
+      if (!this.state.upstreamConfig) {
+        return sendError(reply, 503, 'service_unavailable', 'OpenAI compatibility proxy is not configured');
+      }
+      return this.withJson(request, reply, body => answerMessages(body, reply, this.state, this.state.upstreamConfig!));
+    });
     return server;
   }
 
@@ -135,25 +161,22 @@ export class CoworkOpenAICompatProxy {
     return answer(body);
   }
 
-  private async passToProvider(body: string, reply: FastifyReply, upstream: UpstreamConfig) {
-    const url = chatCompletionsUrl(upstream.baseURL);
-    const headers = {
-      'Content-Type': 'application/json',
-      ...(upstream.apiKey && { Authorization: `Bearer ${upstream.apiKey}` }),
-      ...(upstream.provider === ProviderName.Copilot && COPILOT_EDITOR_HEADERS),
-    };
-    console.info(`[CoworkProxy] OpenAI passthrough → ${sanitizeUrlForLog(url)} (provider: ${upstream.provider})`);
-    try {
-      return relay(reply, await this.fetch(url, { method: 'POST', headers, body, signal: whileClientListens(reply) }));
-    } catch (error) {
-      console.error('[CoworkProxy] OpenAI passthrough error:', error);
-      return sendError(reply, 502, 'api_error', errorText(error, 'Upstream error'));
-    }
+  private withJson(request: FastifyRequest, reply: FastifyReply, answer: (body: unknown) => Promise<unknown>) {
+    return this.withBody(request, reply, async text => {
+      const body = parseJson(text);
+      if (body === undefined) {
+        return sendError(reply, 400, 'invalid_request_error', 'Request body must be valid JSON');
+      }
+      return answer(body);
+    });
   }
 
-  private isAuthorized(authorization: string | undefined): boolean {
-    if (!this.proxyAuthToken || !authorization?.startsWith('Bearer ')) return false;
-    return timingSafeEqual(digest(authorization.slice('Bearer '.length).trim()), digest(this.proxyAuthToken));
+  /** Clients of both formats send the token where they would send the provider's key. */
+  private isAuthorized({ authorization, 'x-api-key': apiKey }: FastifyRequest['headers']): boolean {
+    if (!this.proxyAuthToken) return false;
+    const expected = digest(this.proxyAuthToken);
+    const bearer = authorization?.startsWith('Bearer ') ? authorization.slice('Bearer '.length) : undefined;
+    return [bearer, apiKey].some(key => typeof key === 'string' && timingSafeEqual(digest(key.trim()), expected));
   }
 }
 

@@ -5,8 +5,8 @@ import {
   ProviderAuthType,
   ProviderName,
 } from '@shared/providers';
-import { normalizeGeminiBaseUrl } from '@shared/providers/modelUrls';
-import { mapApiTypeToOpenClawApi, shouldUseOpenAIResponsesApi, stripChatCompletionsSuffix } from './endpoints';
+import { normalizeGeminiBaseUrl, shouldUseOpenAIResponsesApi } from '@shared/providers/modelUrls';
+import { mapApiTypeToOpenClawApi, stripChatCompletionsSuffix } from './endpoints';
 
 export const XAI_BASE_URL = 'https://api.x.ai/v1';
 export const OPENAI_CODEX_BASE_URL = 'https://chatgpt.com/backend-api/codex';

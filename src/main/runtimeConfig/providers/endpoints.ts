@@ -1,6 +1,6 @@
 import { isIP } from 'node:net';
 import { OpenClawApi } from '@shared/providers';
-import { buildOpenAIChatCompletionsURL } from '@shared/providers/modelUrls';
+import { buildOpenAIChatCompletionsURL, shouldUseOpenAIResponsesApi } from '@shared/providers/modelUrls';
 import { parseUrl } from '@shared/url';
 
 /** Removes the operation, which users often paste with the address. */
@@ -31,11 +31,6 @@ export function normalizeBaseUrlPath(baseURL: string, path: string): string {
   url.search = '';
   url.hash = '';
   return url.toString().replace(/\/$/, '');
-}
-
-/** Relays only support chat completions, whatever provider they stand for. */
-export function shouldUseOpenAIResponsesApi(baseURL: string): boolean {
-  return parseUrl(baseURL.trim())?.hostname === 'api.openai.com';
 }
 
 export function isDashScopeUrl(baseURL: string): boolean {

@@ -91,6 +91,7 @@ function releaseTurn(turns: Turns, turn: ActiveTurn): void {
   const { sessionId, sessionKey, settlement } = turn;
   clearTimeout(turn.timeoutTimer);
   clearTimeout(turn.planMode?.timer);
+  turns.services.setCoworkProxySessionId?.(null);
   turns.turnHistory.clearSession(sessionId);
   const allowRetryReopen = settlement.release?.();
   for (const runId of turn.knownRunIds) {

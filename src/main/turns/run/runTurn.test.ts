@@ -14,10 +14,14 @@ import { t } from '../texts';
 let gateway: ScriptedGateway;
 let bench: TurnBench;
 let session: string;
+/** What the proxy for models was told, in order. */
+let proxySessions: (string | null)[];
 
 beforeEach(() => {
   gateway = new ScriptedGateway();
+  proxySessions = [];
   bench = benchWithGateway(gateway, {
+    setCoworkProxySessionId: id => proxySessions.push(id),
     normalizeModelRef: ref => (ref.includes('/') ? ref : `test/${ref}`),
     screenshots: {
       async read({ assetId, annotationId }) {
@@ -56,6 +60,11 @@ async function send(prompt: string, options?: CoworkTurnOptions, id = session) {
 }
 
 const headings = (message: string) => message.match(/^(\[[^\]]+\]|## .*)$/gm);
+
+test('names its session to the proxy for models while it runs', async () => {
+  await send('Hi.');
+  expect(proxySessions).toEqual([session, null]);
+});
 
 describe('what the runtime gets', () => {
   test('is one message: what it has to know, then the request', async () => {

@@ -229,6 +229,7 @@ async function send(turns: Turns, departure: Departure, request: ChatSendParams,
   turns.activeTurns.set(session.id, turn);
   turns.sessionIdByRunId.set(runId, session.id);
   startTurnTimeoutWatchdog(turns, turn);
+  turns.services.setCoworkProxySessionId?.(session.id);
 
   timing.chatSendStartedAtMs = Date.now();
   const answer = await turns.link

@@ -1,3 +1,4 @@
+import { buildOpenAIResponsesURL } from '@shared/providers/modelUrls';
 import { describe, expect, test } from 'vitest';
 import { getEffectiveApiFormat, shouldShowApiFormatSelector } from './apiFormat';
 import { hasProviderAuthConfigured } from './auth';
@@ -6,7 +7,7 @@ import { buildOpenAIConnectionTestRequestBody } from './connectionTest';
 import { getDefaultActiveProvider, getDefaultProviders } from './defaults';
 import { getProviderDisplayName, providerKeys } from './keys';
 import { hasEquivalentProviderModelId, parseContextWindowInput } from './modelEntries';
-import { buildOpenAICompatibleChatCompletionsUrl, buildOpenAIResponsesUrl } from './requestUrls';
+import { buildOpenAICompatibleChatCompletionsUrl } from './requestUrls';
 
 test('knows 19 built-in and ten custom providers', () => {
   expect(providerKeys).toHaveLength(29);
@@ -83,7 +84,7 @@ test.each([
   ],
 ])('%j of %s', (baseUrl, key, chat, responses) => {
   expect(buildOpenAICompatibleChatCompletionsUrl(baseUrl, key)).toBe(chat);
-  expect(buildOpenAIResponsesUrl(baseUrl)).toBe(responses);
+  expect(buildOpenAIResponsesURL(baseUrl)).toBe(responses);
 });
 
 test.each([

@@ -11,10 +11,4 @@ export function buildOpenAICompatibleChatCompletionsUrl(baseUrl: string, key: st
   return buildOpenAIChatCompletionsURL(base);
 }
 
-export function buildOpenAIResponsesUrl(baseUrl: string): string {
-  const base = withoutTrailingSlashes(baseUrl);
-  if (base.endsWith('/responses')) return base;
-  return base.endsWith('/v1') ? `${base}/responses` : `${base}/v1/responses`;
-}
-
 export const shouldUseOpenAIResponsesForProvider = (key: string) => key === ProviderName.OpenAI;

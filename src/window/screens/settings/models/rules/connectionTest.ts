@@ -4,7 +4,7 @@ import { hasText } from '@shared/cowork/text';
 import { isRecord, parseJson } from '@shared/json';
 import { ApiFormat } from '@shared/providers';
 import { extractApiErrorSnippet } from '@shared/providers/apiErrorSnippet';
-import { buildAnthropicMessagesUrl } from '@shared/providers/modelUrls';
+import { buildAnthropicMessagesUrl, buildOpenAIResponsesURL } from '@shared/providers/modelUrls';
 import { t } from '@window/services/i18n';
 import { getEffectiveApiFormat } from '@window/services/providers/apiFormat';
 import { hasProviderAuthConfigured, providerRequiresApiKey } from '@window/services/providers/auth';
@@ -15,7 +15,6 @@ import {
 } from '@window/services/providers/connectionTest';
 import {
   buildOpenAICompatibleChatCompletionsUrl,
-  buildOpenAIResponsesUrl,
   shouldUseOpenAIResponsesForProvider,
 } from '@window/services/providers/requestUrls';
 import { getCurrentModelId } from './providerTable';
@@ -59,7 +58,7 @@ export function buildTestRequest(
   }
   const usesResponses = shouldUseOpenAIResponsesForProvider(key);
   return {
-    url: usesResponses ? buildOpenAIResponsesUrl(baseUrl) : buildOpenAICompatibleChatCompletionsUrl(baseUrl, key),
+    url: usesResponses ? buildOpenAIResponsesURL(baseUrl) : buildOpenAICompatibleChatCompletionsUrl(baseUrl, key),
     method: 'POST',
     headers: { ...json, ...(secret && { Authorization: `Bearer ${secret}` }) },
     body: JSON.stringify(buildOpenAIConnectionTestRequestBody(key, { id }, usesResponses)),

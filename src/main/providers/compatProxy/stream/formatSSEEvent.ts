@@ -1,0 +1,1 @@
+export const formatSSEEvent = (event: string, data: object) => `event: ${event}\ndata: ${JSON.stringify(data)}\n\n`;
