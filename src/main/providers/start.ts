@@ -5,6 +5,7 @@ import { cowork } from '@shared/cowork/bridge';
 import { ApiConfigResolver } from './apiConfigResolver';
 import { CoworkOpenAICompatProxy } from './compatProxy';
 import { CoworkConfigStore } from './coworkConfigStore';
+import { probeCoworkModelReadiness } from './readiness';
 import { ServerModels } from './serverModels';
 
 export interface Providers {
@@ -28,8 +29,12 @@ function registerApiConfigRequests(
   apiConfig: ApiConfigResolver,
   legacyStore: CoworkConfigStore,
 ): void {
-  answer(cowork.checkApiConfig, () => {
+  answer(cowork.checkApiConfig, async options => {
     const { config, error } = apiConfig.resolveCurrentApiConfig();
+    if (config && options?.probeModel === true) {
+      const probe = await probeCoworkModelReadiness(apiConfig);
+      if (!probe.ok) return { hasConfig: false, config: null, error: probe.error };
+    }
     // Without the key, because paired browsers can call this too.
     return { hasConfig: config !== null, config: config && { ...config, apiKey: '' }, error };
   });

@@ -9,6 +9,9 @@ export function extractApiErrorSnippet(answer: string): string {
   return (messageIn(parseJson(text)) ?? collapseWhitespace(text)).slice(0, API_ERROR_SNIPPET_MAX_CHARS);
 }
 
+/** An answer that only hit the limit of a small test request proves that the model works. */
+export const isOutputLimitReached = (answer: string) => /model output limit was reached/i.test(answer);
+
 function messageIn(answer: unknown): string | undefined {
   if (!isRecord(answer)) return undefined;
   const { error, message } = answer;

@@ -3,7 +3,7 @@ import type { ProviderConfig } from '@shared/app/appConfig';
 import { hasText } from '@shared/cowork/text';
 import { isRecord, parseJson } from '@shared/json';
 import { ApiFormat } from '@shared/providers';
-import { extractApiErrorSnippet } from '@shared/providers/apiErrorSnippet';
+import { extractApiErrorSnippet, isOutputLimitReached } from '@shared/providers/apiErrorSnippet';
 import { buildAnthropicMessagesUrl, buildOpenAIResponsesURL } from '@shared/providers/modelUrls';
 import { t } from '@window/services/i18n';
 import { getEffectiveApiFormat } from '@window/services/providers/apiFormat';
@@ -71,8 +71,7 @@ export function findTestFailure({ ok, status, data, error }: ApiFetchResponse): 
   const parsed = typeof data === 'string' ? parseJson(data) : data;
   const answer = Array.isArray(parsed) ? parsed[0] : parsed; // Gemini puts its errors into a list
   const words = wordsOf(answer);
-  // Hitting the token limit of this test also proves that the model works.
-  if (words?.toLowerCase().includes('model output limit was reached')) return undefined;
+  if (words && isOutputLimitReached(words)) return undefined;
   if (ok && isRecord(answer) && !answer.error) return undefined;
   if (ok && typeof data === 'string' && /^(data|event|id|:)/.test(data.trimStart())) return undefined;
   if (status === 401) return [t('connectionKeyRefused'), words].filter(Boolean).join('\n');
