@@ -124,14 +124,14 @@ export function SettingsDialog({ initialTab, initialTabRequestId, notice, onClos
             </h2>
             <Tabs.List
               aria-label={t('settings')}
-              className="flex flex-col gap-0.5 max-sm:flex-row max-sm:overflow-x-auto"
+              className="flex min-h-0 flex-col gap-0.5 overflow-y-auto max-sm:flex-row max-sm:overflow-x-auto"
             >
               {pages.map(({ key, label, icon }) => (
                 <Tabs.Trigger
                   key={key}
                   value={key}
                   data-autofocus={key === page.key}
-                  className="flex h-9 shrink-0 items-center gap-2.5 rounded-lg px-2 text-left text-text-secondary transition-colors hover:bg-surface-hover data-[state=active]:bg-surface-hover data-[state=active]:font-medium data-[state=active]:text-foreground"
+                  className="flex h-9 shrink-0 items-center gap-2.5 rounded-lg px-2 -outline-offset-2 text-left text-text-secondary transition-colors hover:bg-surface-hover data-[state=active]:bg-surface-hover data-[state=active]:font-medium data-[state=active]:text-foreground"
                 >
                   {icon}
                   {t(label)}
