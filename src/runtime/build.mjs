@@ -34,7 +34,7 @@ const options = {
   target: 'node20',
   format: 'esm',
   logLevel: 'warning',
-  external: ['bufferutil', 'utf-8-validate'],
+  external: ['bufferutil', 'utf-8-validate', 'playwright-core'],
   define: { RUNTIME_VERSION: JSON.stringify(version) },
   // Bundled CommonJS packages still ask for Node's modules by `require`.
   banner: {
@@ -69,6 +69,11 @@ cpSync(
   join(root, 'node_modules/better-sqlite3/build/Release/better_sqlite3.node'),
   `${fresh}/dist/better_sqlite3.node`,
 );
+// It finds its own files by their paths. Its viewer for recordings is not needed.
+cpSync(join(root, 'node_modules/playwright-core'), join(fresh, 'node_modules/playwright-core'), {
+  recursive: true,
+  filter: path => !/playwright-core\/(?:lib\/vite|types)/.test(path),
+});
 cpSync(join(root, 'src/runtime/templates'), join(fresh, 'docs/reference/templates'), { recursive: true });
 
 const old = `${fresh}.old`;

@@ -53,12 +53,15 @@ describe('the port', () => {
     expect(await runtime.run('Are you?')).toMatchObject({ state: 'final' });
   });
 
-  test('answers health checks, and keeps the browser port for later', async () => {
+  test('answers health checks, and questions about the browser', async () => {
     runtime = await startRuntime();
     const get = (port: number, headers = {}) => fetch(`http://127.0.0.1:${port}/health`, { headers });
     expect(await (await get(runtime.port)).text()).toBe('{"ok":true}');
     expect((await get(runtime.port + 2)).status).toBe(401);
-    expect((await get(runtime.port + 2, { authorization: `Bearer ${runtime.token}` })).status).toBe(501);
+    const ask = (path: string) =>
+      fetch(`http://127.0.0.1:${runtime.port + 2}${path}`, { headers: { authorization: `Bearer ${runtime.token}` } });
+    expect(await (await ask('/profiles')).json()).toEqual({ profiles: [{ name: 'openclaw', running: false }] });
+    expect((await ask('/status?profile=user')).status).toBe(404);
   });
 
   test('answers a wrong request with an error that names what is wrong', async () => {

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { createApprovals } from './approvals';
+import { AgentBrowser } from './browser/AgentBrowser';
 import { LiveConfig } from './config/liveConfig';
 import { writeModelCatalog } from './config/modelCatalog';
 import { takeEnvironment } from './environment';
@@ -26,7 +27,11 @@ export async function startGateway(port: number): Promise<void> {
   // Once the parent is gone, writing fails. That must not interrupt the shut-down.
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
   const { home, stateDir, configPath, token, variables } = takeEnvironment();
-  const config = new LiveConfig(configPath, variables, stateDir, taken => writeModelCatalog(stateDir, taken));
+  const browser = new AgentBrowser(home);
+  const config = new LiveConfig(configPath, variables, stateDir, taken => {
+    writeModelCatalog(stateDir, taken);
+    browser.follow(taken.browser);
+  });
   const sessions = new Sessions(stateDir);
   sessions.endInterruptedRuns();
 
@@ -34,13 +39,21 @@ export async function startGateway(port: number): Promise<void> {
   const raise: Services['raise'] = (event, payload) => clients.raise(event, payload);
   const approvals = createApprovals({ home, raise });
   const mcpServers = config.current.mcp?.servers;
-  const toolbox = onceOnly(async () => (await import('./tools')).createToolbox({ home, approvals, mcpServers }));
+  const toolbox = onceOnly(async () =>
+    (await import('./tools')).createToolbox({ home, approvals, browser, mcpServers }),
+  );
   const services: Services = { stateDir, config, sessions, raise, approvals, toolbox };
   const runs = new Runs(services);
 
   const dreaming = new Dreaming(services, runs);
 
-  const closeServer = await openServer({ port, token, clients, methods: gatewayMethods(services, runs, dreaming) });
+  const closeServer = await openServer({
+    port,
+    token,
+    clients,
+    methods: gatewayMethods(services, runs, dreaming),
+    browser,
+  });
   log('gateway', `listening on 127.0.0.1:${port}`);
   config.report();
   const unwatchConfig = config.watch();

@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, realpath, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Approvals, createApprovals } from '@runtime/approvals';
+import { AgentBrowser } from '@runtime/browser/AgentBrowser';
 import type { Helpers } from '@runtime/helpers/Helpers';
 import { createToolbox, type Toolbox, type ToolRun } from '@runtime/tools';
 import type { Tool, ToolContext, ToolResult } from '@runtime/tools/types';
@@ -17,6 +18,7 @@ export interface ToolRunInTest {
   /** Events raised so far. */
   events: Array<{ event: string; payload: any }>;
   /** What the tools reported while they ran. */
+  browser: AgentBrowser;
   updates: string[];
   stop: AbortController;
   steer: AbortController;
@@ -34,7 +36,8 @@ export async function startToolRun(
   const events: ToolRunInTest['events'] = [];
   const home = join(root, 'home');
   const approvals = createApprovals({ home, raise: (event, payload) => void events.push({ event, payload }) });
-  const toolbox = createToolbox({ home, approvals, mcpServers });
+  const browser = new AgentBrowser(home);
+  const toolbox = createToolbox({ home, approvals, browser, mcpServers });
   const context = { sessionKey: 'agent:main:test', agentId: 'main' };
   const tools = await toolbox.toolsFor({
     ...context,
@@ -53,6 +56,7 @@ export async function startToolRun(
     home,
     toolbox,
     approvals,
+    browser,
     events,
     updates,
     stop,

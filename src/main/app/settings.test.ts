@@ -115,10 +115,10 @@ test.each<[string, string, object, string[]]>([
   ],
   ['proxy on while stopped: no sync', 'ready', { useSystemProxy: true }, ['proxy true']],
   [
-    'browser access alone: a sync that restarts',
+    'browser access alone: the running gateway takes it',
     'running',
     { browserWebAccess: { browserEnabled: false } },
-    ['sync "app-config-change" true'],
+    ['sync "app-config-change" false'],
   ],
   [
     'browser access and a secret: the sync restarts, nothing else',

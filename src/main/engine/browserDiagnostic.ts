@@ -18,7 +18,7 @@ type Call = (path: string, options?: RequestInit & { timeoutMs?: number }) => Pr
 type Engine = Pick<OpenClawEngineManager, 'getStatus' | 'getGatewayConnectionInfo'>;
 
 /** Calls the runtime's browser control service. */
-function createBrowserControlClient(engine: Engine): Call {
+export function createBrowserControlClient(engine: Engine): Call {
   return async (path, { timeoutMs = REQUEST_TIMEOUT_MS, headers, ...options } = {}) => {
     const { port, token } = engine.getGatewayConnectionInfo();
     const response = await fetch(`http://127.0.0.1:${port! + BROWSER_CONTROL_PORT_OFFSET}${path}`, {

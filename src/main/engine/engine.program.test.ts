@@ -223,7 +223,7 @@ test('a broken configuration is set aside by the repair', async () => {
   expect(JSON.parse(fs.readFileSync(config, 'utf8')).gateway.mode).toBe('local');
 });
 
-test('the browser test ends where the runtime has no browser', async () => {
+test('the browser test ends at the first step that fails', async () => {
   expect(await ask('openclaw:browser:test')).toMatchObject({
     success: false,
     steps: [{ step: 'gateway-status', status: 'error' }],
@@ -231,5 +231,10 @@ test('the browser test ends where the runtime has no browser', async () => {
   await engine.bootstrapOpenClawEngine({ reason: 'startup' });
   const result = await ask('openclaw:browser:test', { profile: 'a b' });
   expect(result.success).toBe(false);
-  expect(result.steps.map((step: { status: string }) => step.status)).toEqual(['success', 'error']);
+  expect(result.steps.map((step: { status: string }) => step.status)).toEqual([
+    'success',
+    'success',
+    'warning',
+    'error',
+  ]);
 });

@@ -69,8 +69,8 @@ async function bringToRuntime(previous: AppSettings, next: AppSettings, engine: 
 
   const result = await engine.syncOpenClawConfig({
     reason: 'app-config-change',
-    // The gateway reads the browser settings only when it starts.
-    restartGatewayIfRunning: impact === OpenClawConfigImpact.Restart || browserAccessChanged,
+    // The gateway takes new browser settings while it runs, so a blocked host is out of reach at once.
+    restartGatewayIfRunning: impact === OpenClawConfigImpact.Restart,
   });
   if (!result.success) console.error('[OpenClaw] Failed to sync config after app_config update:', result.error);
 }

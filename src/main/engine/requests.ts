@@ -4,7 +4,7 @@ import { gwDiagTs } from '@main/ground/localTime';
 import { isRecord } from '@shared/json';
 import { browser, engine as engineMembers, sessionPolicy } from '@shared/openclawEngine/bridge';
 import { OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclawEngine/records';
-import { testBrowser } from './browserDiagnostic';
+import { createBrowserControlClient, testBrowser } from './browserDiagnostic';
 import type { Engine } from './engine';
 import { loadOpenClawSessionPolicyConfig, saveOpenClawSessionPolicyConfig } from './sessionPolicy';
 import { SingleFlight } from './singleFlight';
@@ -43,6 +43,12 @@ export function registerEngineRequests({ answer, handle }: MainBridge, engine: E
     }
   });
 
+  const control = createBrowserControlClient(manager);
+  const ask = async (path: string, options?: RequestInit) => (await control(path, options)) as Record<string, unknown>;
+  const failed = "The agent's browser did not answer";
+  handle(browser.getStatus, failed, () => ask('/status'));
+  handle(browser.listProfiles, failed, () => ask('/profiles'));
+  handle(browser.resetProfile, failed, () => ask('/reset-profile', { method: 'POST' }));
   answer(browser.test, (options: unknown) => {
     const profile = isRecord(options) && typeof options.profile === 'string' ? options.profile : undefined;
     return testBrowser(manager, profile);

@@ -1,6 +1,6 @@
 import { createHash, timingSafeEqual } from 'node:crypto';
 import { once } from 'node:events';
-import { createServer, type IncomingMessage, type Server } from 'node:http';
+import { createServer } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { errorText } from '@shared/errorText';
 import {
@@ -18,6 +18,8 @@ import {
 } from '@shared/runtime/frames';
 import type { WebSocket } from 'ws';
 import { WebSocketServer } from 'ws';
+import type { AgentBrowser } from '../browser/AgentBrowser';
+import { openBrowserControl } from '../browser/control';
 import { log, withoutSecrets } from '../log';
 import { runtimeVersion } from '../version';
 import { Client, type Clients } from './clients';
@@ -32,13 +34,14 @@ interface ServerOptions {
   token: string;
   clients: Clients;
   methods: Methods;
+  browser: AgentBrowser;
 }
 
 const HOST = '127.0.0.1';
 const digest = (text: string) => createHash('sha256').update(text).digest();
 
 /** Opens the gateway's port. Returns a function that closes it. */
-export async function openServer({ port, token, clients, methods }: ServerOptions): Promise<() => void> {
+export async function openServer({ port, token, clients, methods, browser }: ServerOptions): Promise<() => void> {
   const expected = digest(token);
   const isToken = (given: unknown) => typeof given === 'string' && timingSafeEqual(digest(given), expected);
 
@@ -64,13 +67,13 @@ export async function openServer({ port, token, clients, methods }: ServerOption
   http.listen(port, HOST);
   await once(http, 'listening');
 
-  const browser = openBrowserPort(port + BROWSER_PORT_OFFSET, isToken);
+  const browserControl = openBrowserControl(port + BROWSER_PORT_OFFSET, isToken, browser);
   const ticking = setInterval(() => clients.raise('tick', { ts: Date.now() }), TICK_INTERVAL_MS);
   return () => {
     clearInterval(ticking);
     clients.closeAll();
     http.close();
-    browser.close();
+    browserControl.close();
   };
 }
 
@@ -130,16 +133,3 @@ async function answer({ id, method, params }: RequestFrame, client: Client, meth
 
 const isRecord = (value: unknown): value is Params =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
-
-/** Occupies the port of the browser control, which does not exist yet. */
-function openBrowserPort(port: number, isToken: (given: unknown) => boolean): Server {
-  const bearer = (request: IncomingMessage) => /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1];
-  const server = createServer((request, response) => {
-    const known = isToken(bearer(request));
-    response.writeHead(known ? 501 : 401, { 'content-type': 'application/json' });
-    response.end(JSON.stringify({ error: known ? 'browser control is not available' : 'unauthorized' }));
-  });
-  server.on('error', error => log('gateway', `port ${port} is not available: ${errorText(error)}`));
-  server.listen(port, HOST);
-  return server;
-}

@@ -8,6 +8,8 @@ import {
   type OpenClawConfig,
 } from '@shared/runtime';
 import type { Approvals } from '../approvals';
+import type { AgentBrowser } from '../browser/AgentBrowser';
+import { createBrowserTool } from '../browser/tool';
 import { createHelperTools, type HelpingAgent } from '../helpers/tools';
 import { log } from '../log';
 import { startMcpServers } from '../mcp';
@@ -39,6 +41,7 @@ export interface ToolboxDeps {
   /** The path from `OPENCLAW_HOME`. The output of commands is stored there. */
   home: string;
   approvals: Approvals;
+  browser: AgentBrowser;
   /** The servers from the configuration at the start of the gateway. */
   mcpServers?: Record<string, McpServerConfig>;
 }
@@ -73,7 +76,7 @@ export interface Toolbox {
 
 const DEFAULT_IMAGE_MB = 5;
 
-export function createToolbox({ home, approvals, mcpServers = {} }: ToolboxDeps): Toolbox {
+export function createToolbox({ home, approvals, browser, mcpServers = {} }: ToolboxDeps): Toolbox {
   const seen = new SeenFiles();
   const ledger = new ProcessLedger(join(home, 'commands'));
   const commands = new Commands(ledger);
@@ -98,6 +101,7 @@ export function createToolbox({ home, approvals, mcpServers = {} }: ToolboxDeps)
         createExecTool(commands, { approvals, execSecurity, sandboxMode: sandbox?.mode }),
         createProcessTool(commands),
         ...(web?.enabled === false ? [] : [createWebFetchTool(web)]),
+        ...(config.browser?.enabled === false ? [] : [createBrowserTool(browser)]),
         todoWriteTool,
         ...(memorySearch ? [memorySearch] : []),
         ...(helpingAgents ? createHelperTools(helpingAgents) : []),
@@ -109,13 +113,18 @@ export function createToolbox({ home, approvals, mcpServers = {} }: ToolboxDeps)
       return tools.filter(tool => !denied.has(tool.name)).map(tool => guarded(tool, guard));
     },
     mcpFailures: () => mcp.failures(),
-    handOver: (from, to) => commands.handOver(from, to),
+    handOver(from, to) {
+      commands.handOver(from, to);
+      browser.endSession(from);
+    },
     endSession(sessionKey) {
       commands.endSession(sessionKey);
+      browser.endSession(sessionKey);
       seen.forget(sessionKey);
     },
     dispose() {
       commands.dispose();
+      void browser.close();
       mcp.dispose();
     },
   };

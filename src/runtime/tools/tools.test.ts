@@ -25,7 +25,16 @@ test('offers what the configuration leaves, and the goal only while there is one
     helpingAgents: undefined,
     goal: { objective: 'all tests pass', settle: (outcome, note) => void settled.push(`${outcome}: ${note}`) },
   });
-  expect(run.tools.map(tool => tool.name)).toEqual(['read', 'write', 'edit', 'glob', 'grep', 'TodoWrite', 'goal']);
+  expect(run.tools.map(tool => tool.name)).toEqual([
+    'read',
+    'write',
+    'edit',
+    'glob',
+    'grep',
+    'browser',
+    'TodoWrite',
+    'goal',
+  ]);
   await run.call('goal', { action: 'complete', note: 'all tests pass' });
   expect(settled).toEqual(['complete: all tests pass']);
 });

@@ -8,6 +8,7 @@ export const RuntimeTool = {
   Exec: 'exec',
   Process: 'process',
   WebFetch: 'web_fetch',
+  Browser: 'browser',
   TodoWrite: 'TodoWrite',
   AskUserQuestion: 'AskUserQuestion',
   Goal: 'goal',

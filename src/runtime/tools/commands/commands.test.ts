@@ -153,7 +153,7 @@ describe('after a crash', () => {
     const lastMonth = Date.now() / 1_000 - 30 * 24 * 3_600;
     utimesSync(join(directory, 'old.log'), lastMonth, lastMonth);
 
-    const toolbox = createToolbox({ home: run.home, approvals: run.approvals });
+    const toolbox = createToolbox({ home: run.home, approvals: run.approvals, browser: run.browser });
     await expect.poll(() => alive(left)).toBe(false);
     await expect.poll(() => readdirSync(directory)).toEqual(['new.log']);
     toolbox.dispose();

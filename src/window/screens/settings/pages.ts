@@ -1,4 +1,5 @@
 import { appearance } from './appearance';
+import { browser } from './browser';
 import { dreaming } from './dreaming';
 import { engine } from './engine';
 import { general } from './general';
@@ -8,4 +9,4 @@ import type { SettingsPage } from './page';
 import { plugins } from './plugins';
 
 /** A new page is a line here. */
-export const SETTINGS_PAGES: SettingsPage[] = [general, appearance, engine, models, memory, dreaming, plugins];
+export const SETTINGS_PAGES: SettingsPage[] = [general, appearance, engine, browser, models, memory, dreaming, plugins];

@@ -1,0 +1,12 @@
+import { Globe } from 'lucide-react';
+import type { SettingsPage } from '../page';
+import { BrowserPage } from './BrowserPage';
+
+export const browser: SettingsPage = {
+  key: 'browserWebAccess',
+  label: 'browserWebAccessTab',
+  icon: <Globe size={16} />,
+  order: 35,
+  Page: BrowserPage,
+  shortcuts: [],
+};
