@@ -22,7 +22,7 @@ test('a host is blocked once, in whatever form it is typed, and each change leav
   await act(async () => root.render(<Page />));
   const button = (name: string) =>
     [...document.querySelectorAll('button')].find(
-      ({ textContent, ariaLabel }) => textContent === name || ariaLabel === name,
+      element => element.textContent === name || element.getAttribute('aria-label') === name,
     )!;
   const block = async (text: string) => {
     if (!document.querySelector('input')) await act(async () => button('Add').click());
