@@ -6,9 +6,12 @@ import { until } from './until';
 /** For `CRUBELAI_BROWSER_ARGS`: opens the port through which a test looks into the window. */
 export const OPEN_TO_TESTS = JSON.stringify(['--remote-debugging-port=0']);
 
-/** Connects to the browser that shows the windows of this user data directory. */
-export function connectToBrowser(userData: string): Promise<Browser> {
-  const file = join(userData, 'shell/profile/DevToolsActivePort');
+/**
+ * Connects to the browser that shows the windows of this user data directory. A window with a fresh profile has a browser
+ * of its own.
+ */
+export function connectToBrowser(userData: string, profile = 'profile'): Promise<Browser> {
+  const file = join(userData, 'shell', profile, 'DevToolsActivePort');
   const connect = async () => {
     // The file of an earlier browser leads nowhere.
     const [port, path] = readFileSync(file, 'utf8').split('\n');

@@ -14,6 +14,7 @@ import type { McpServerConfig } from '@shared/runtime';
 import { EnvHttpProxyAgent, fetch } from 'undici';
 import { z } from 'zod';
 import { log, rememberSecrets, withoutSecrets } from '../log';
+import { proxyFault } from '../proxy';
 import type { ProcessLedger } from '../tools/commands/ProcessLedger';
 import type { ToolContext, ToolResult } from '../tools/types';
 import { runtimeVersion } from '../version';
@@ -34,10 +35,15 @@ const MAX_WORDS_CHARS = 298;
 /** The SDK's own schema refuses the whole list because of a single tool. */
 const ToolsPageSchema = PaginatedResultSchema.extend({ tools: z.array(z.unknown()) });
 
-/** No timeouts, because a long call may not send anything until it ends. */
-const patient = new EnvHttpProxyAgent({ headersTimeout: 0, bodyTimeout: 0 });
-const patientFetch = ((url: string, init: object) =>
-  fetch(url, { ...init, dispatcher: patient })) as unknown as typeof globalThis.fetch;
+let patient: EnvHttpProxyAgent | undefined;
+
+const patientFetch = (async (url: string, init: object) => {
+  const fault = proxyFault();
+  if (fault) throw new Error(fault);
+  // No timeouts, because a long call may not send anything until it ends.
+  patient ??= new EnvHttpProxyAgent({ headersTimeout: 0, bodyTimeout: 0 });
+  return fetch(url, { ...init, dispatcher: patient });
+}) as unknown as typeof globalThis.fetch;
 
 type CallContext = Pick<ToolContext, 'stopped' | 'taskKey'>;
 
