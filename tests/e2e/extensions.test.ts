@@ -110,6 +110,7 @@ test('a question of a kit installs it and goes out with it, and a newer version 
   await page.keyboard.press('Enter');
   await shows('Two minutes.');
   expect(JSON.stringify(room.model.requests.at(-1)!.body)).toContain('Knows how to make tea');
+  expect(JSON.stringify(room.model.requests.at(-1)!.body)).toContain('<name>Tea house</name>');
   const sessions = await page.evaluate(() => window.desktopBridge.cowork.listSessions({ limit: 1, offset: 0 }));
   const { messages } = await room.session(sessions.success ? sessions.sessions[0]!.id : '');
   expect(messages[0]!.metadata).toMatchObject({ kitIds: ['tea-house'], kitReferences: [{ name: 'Tea house' }] });

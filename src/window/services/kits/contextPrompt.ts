@@ -19,7 +19,7 @@ interface CatalogueKit {
 
 /** What the prompt uses of an installed kit. */
 interface InstalledKit {
-  skills?: { skillIds?: string[] };
+  skills?: { skillIds?: string[] } | null;
   mcpServers?: unknown;
   connectors?: unknown;
 }

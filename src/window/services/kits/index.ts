@@ -1,4 +1,4 @@
 export { reportKitAction } from './analytics';
 export * from './capabilities';
 export { kitService } from './kitService';
-export { clearSelection, selectionForTurn } from './selectionForTurn';
+export { clearSelection, promptForSelection, selectionForTurn } from './selectionForTurn';

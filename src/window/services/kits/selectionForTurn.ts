@@ -2,7 +2,9 @@ import { coworkSlice } from '@window/state/cowork';
 import { kitSlice } from '@window/state/kitSlice';
 import { skillSlice } from '@window/state/skillSlice';
 import { store } from '@window/state/store';
+import { buildSelectedSkillRoutingPrompt } from '../skills/routingPrompt';
 import { buildCoworkCapabilitySelection } from './capabilities';
+import { buildSelectedKitContextPrompt } from './contextPrompt';
 
 const orNone = (ids: string[]) => (ids.length > 0 ? ids : undefined);
 
@@ -23,6 +25,17 @@ export function selectionForTurn(draftKey: string, isPlanning: boolean) {
     runtimeSkillIds: isPlanning ? [] : orNone(runtimeSkillIds),
     ...(kitIds.length > 0 && { kitIds, kitReferences, resolvedKitCapabilities }),
   };
+}
+
+/** Tells the agent what was selected: kits first, then skills. Undefined if nothing was. */
+export function promptForSelection(draftKey: string): string | undefined {
+  const { cowork, skill, kit } = store.getState();
+  const skillIds = cowork.draftSkillIds[draftKey] ?? [];
+  const blocks = [
+    buildSelectedKitContextPrompt({ ...kit, kitIds: cowork.draftKitIds[draftKey] ?? [] }),
+    buildSelectedSkillRoutingPrompt(skillIds.flatMap(id => skill.skills.find(each => each.id === id) ?? [])),
+  ];
+  return blocks.filter(Boolean).join('\n\n') || undefined;
 }
 
 /** Skills and kits are selected for a single turn. */

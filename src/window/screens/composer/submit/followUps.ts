@@ -3,7 +3,7 @@ import { CoworkSteerStatus } from '@shared/cowork/enums';
 import { coworkService } from '@window/services/cowork';
 import { isInlineAttachment } from '@window/services/cowork/payload';
 import { t } from '@window/services/i18n';
-import { clearSelection, selectionForTurn } from '@window/services/kits';
+import { clearSelection, promptForSelection, selectionForTurn } from '@window/services/kits';
 import { showToast } from '@window/services/windowEvents';
 import {
   COWORK_STEER_QUEUE_LIMIT,
@@ -39,7 +39,7 @@ export function queueFollowUp(
       ...(snippets.length > 0 && { selectedTextSnippets: snippets }),
       ...(annotations.length > 0 && { browserAnnotations: annotations }),
       ...selectionForTurn(sessionId, isPlanning),
-      ...(isPlanning && { skillPrompt: PLAN_MODE_PROMPT }),
+      skillPrompt: isPlanning ? PLAN_MODE_PROMPT : promptForSelection(sessionId),
       ...turn,
     }),
   );

@@ -4,6 +4,7 @@ import { coworkService } from '@window/services/cowork';
 import { isGoalCommand } from '@window/services/cowork/goals';
 import { refusalText } from '@window/services/cowork/sending';
 import { t } from '@window/services/i18n';
+import { promptForSelection } from '@window/services/kits';
 import { showErrorToast, showToast } from '@window/services/windowEvents';
 import { CoworkCollaborationMode, coworkSlice, HOME_DRAFT_KEY } from '@window/state/cowork';
 import { store } from '@window/state/store';
@@ -109,7 +110,7 @@ async function sendDraft(draftKey: string, context: SubmissionContext, method: S
   const approvedPlan = isPlanning && findApprovedPlan(draftKey, draft.text);
   const wasSent = approvedPlan
     ? await carryOutPlan(draftKey, approvedPlan, skillPrompt => send(CoworkCollaborationMode.Default, skillPrompt))
-    : await send(draft.mode, isPlanning ? PLAN_MODE_PROMPT : undefined);
+    : await send(draft.mode, isPlanning ? PLAN_MODE_PROMPT : promptForSelection(draftKey));
   if (!wasSent) return;
   goalInput.finish();
   const rest = withoutSentContent(readDraft(draftKey), draft);
