@@ -1,6 +1,6 @@
 import type { Artifact } from './artifact';
 import { ArtifactTypeValue } from './fileKinds';
-import { getArtifactIdentityKeys } from './identity';
+import { getArtifactIdentityKeys, isSameArtifact } from './identity';
 import { normalizeProjectDirectoryForDedup } from './paths';
 
 export interface DisplayOptions {
@@ -77,6 +77,5 @@ export function resolveArtifactIdForDisplay(
   if (!artifact) return id;
   const shown = dedupeArtifactsForDisplay(artifacts, options);
   if (shown.includes(artifact)) return id;
-  const keys = new Set(getArtifactIdentityKeys(artifact));
-  return shown.find(listed => getArtifactIdentityKeys(listed).some(key => keys.has(key)))?.id ?? id;
+  return shown.find(listed => isSameArtifact(artifact, listed))?.id ?? id;
 }

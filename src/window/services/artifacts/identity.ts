@@ -35,4 +35,9 @@ export function getArtifactIdentityKeys({
   return keys.filter(key => typeof key === 'string' && key !== '') as string[];
 }
 
+export function isSameArtifact(one: Artifact, other: Artifact): boolean {
+  const keys = new Set(getArtifactIdentityKeys(one));
+  return getArtifactIdentityKeys(other).some(key => keys.has(key));
+}
+
 const nameKey = (type: string, name: string) => name && `name:${type}:${name.toLowerCase()}`;

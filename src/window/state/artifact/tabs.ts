@@ -1,4 +1,6 @@
+import { original } from '@reduxjs/toolkit';
 import { resolveArtifactIdForDisplay } from '@window/services/artifacts/display';
+import { isSameArtifact } from '@window/services/artifacts/identity';
 import { ArtifactContentView, type ArtifactPreviewTab, ArtifactSpecialTab, type ArtifactState } from './state';
 
 /** One tab per artifact. */
@@ -33,13 +35,17 @@ export function activatePreviewTab(state: ArtifactState, sessionId: string, tabI
 }
 
 export function openPreviewTab(state: ArtifactState, sessionId: string, requestedId: string): void {
-  const artifacts = state.artifactsBySession[sessionId] ?? [];
+  // The plain list is gone through many times as fast as the draft of it.
+  const listed = state.artifactsBySession[sessionId];
+  const artifacts = (listed && original(listed)) ?? [];
   const artifactId = resolveArtifactIdForDisplay(artifacts, requestedId);
   const id = getPreviewTabId(artifactId);
   // A file that a later answer names again is still the same file.
-  const sameFile = tabsOf(state, sessionId).find(
-    tab => resolveArtifactIdForDisplay(artifacts, tab.artifactId) === artifactId,
-  );
+  const shown = artifacts.find(artifact => artifact.id === artifactId);
+  const sameFile = tabsOf(state, sessionId).find(tab => {
+    const artifact = artifacts.find(({ id }) => id === tab.artifactId);
+    return shown && artifact && isSameArtifact(artifact, shown);
+  });
   if (sameFile) replacePreviewTabArtifactId(state, sessionId, sameFile.artifactId, artifactId);
   if (!findTab(state, sessionId, id)) {
     const tab = { id, artifactId, contentView: ArtifactContentView.Preview, openedAt: Date.now() };
