@@ -73,7 +73,7 @@ async function measurePrompts() {
   await compare({
     name: 'prompt to the provider with 200 skills',
     limit: 1.15,
-    rounds: 31,
+    rounds: 101,
     ours: () => reach(withSkills),
     bare: () => reach(without),
   });

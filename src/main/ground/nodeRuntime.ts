@@ -75,7 +75,10 @@ export class NodeRuntime {
   /** Returns the command that runs npm or npx, and the arguments that come before its own. */
   resolveNodePackageCliCommand(name: 'npm' | 'npx'): { command: string; baseArgs: string[] } {
     const script = this.findShippedCli(name);
-    if (script) return { command: this.place.executable, baseArgs: [script] };
+    if (script) {
+      const baseArgs = this.place.platform === 'win32' ? this.withoutConsole([script]) : [script];
+      return { command: this.place.executable, baseArgs };
+    }
     return { command: this.place.platform === 'win32' ? `${name}.cmd` : name, baseArgs: [] };
   }
 

@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { isDirectory } from '@main/ground/files';
+import { runCommand } from '@main/ground/runCommand';
 import { buildEnvForConfig, type CoworkApiConfig } from '@main/providers';
 import { COWORK_TEMP_DIR_NAME } from '@shared/cowork/constants';
 import type { ProgramPlace } from '../installation/runtimeDirectory';
@@ -10,6 +11,7 @@ import { ensureElectronNodeShim } from './nodeShims';
 import { appendEnvPath, mergeLoginShellPath, mergeNoProxyValue, withoutPackageManagerRun } from './pathList';
 import { completeProxyVariables, type SystemProxy } from './systemProxy';
 import { verifyNodeEnvironment } from './verifyNodeEnvironment';
+import { addInstalledPaths, normalizePathKey, resolveWindowsRegistryPath } from './windowsPath';
 
 export interface AgentEnvironmentDeps {
   place: ProgramPlace;
@@ -109,6 +111,10 @@ export class AgentEnvironment {
 
   private async complete(env: Record<string, string>): Promise<Record<string, string>> {
     await this.loginShellAnswer;
+    if (process.platform === 'win32') {
+      normalizePathKey(env);
+      if (this.deps.place.packaged) addInstalledPaths(env, await resolveWindowsRegistryPath(runCommand));
+    }
     this.applyPackagedEnvOverrides(env);
     // Has to be last, so that a proxy from the environment takes precedence.
     await this.deps.systemProxy.injectSystemProxyForSubprocess(env);

@@ -112,6 +112,9 @@ export class SkillServiceManager {
         windowsHide: true,
       });
       await new Promise((resolve, reject) => server.once('spawn', resolve).once('error', reject));
+      server.once('exit', code => {
+        if (code) console.warn(TAG, `Web Search Bridge Server ended with code ${code}; the reason is in its log`);
+      });
       server.unref();
       fs.writeFileSync(path.join(skillPath, PID_FILE), `${server.pid}`);
       this.webSearchPid = server.pid!;
