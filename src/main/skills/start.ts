@@ -57,6 +57,7 @@ export function startSkills({ shell, bridge, onStop }: Main, store: SkillStore, 
   const services = new SkillServiceManager({
     ...tools,
     skillRoots: [store.getSkillsRoot(), store.getBundledSkillsRoot()],
+    isEnabled: id => store.listSkillStates().some(skill => skill.id === id && skill.enabled),
     resolveNodeRuntimeForSpawn: env => node.resolveNodeRuntimeForSpawn(env),
   });
   registerSkillHandlers(bridge, skills, neighbours);

@@ -14,11 +14,11 @@ export async function skillsPrompt(config: OpenClawConfig, agentSkills?: readonl
 }
 
 /**
- * Returns a note about the skills that the user has selected for a request. They can be used even if they are not
- * offered.
+ * Returns a note about the skills that the user has selected for a request. They need not be among the agent's own, but
+ * what is switched off stays so.
  */
 export async function requestedSkillsNote(config: OpenClawConfig, ids: readonly string[]): Promise<string | null> {
-  const skills = ids.length ? (await allSkills(config)).filter(({ id }) => ids.includes(id)) : [];
+  const skills = ids.length ? (await allSkills(config)).filter(({ id }) => ids.includes(id) && !isOff(config, id)) : [];
   if (!skills.length) return null;
   const lines = skills.map(({ name, skillPath }) => `- ${name}: ${skillPath}`);
   return [

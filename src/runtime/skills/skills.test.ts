@@ -34,7 +34,9 @@ test('offers what is on, for the agent, as it stands now', async () => {
     ['pdf', 'PDF', 'Reads PDFs.'],
   ]);
   expect(prompt).toContain(`<location>${join(root, 'own/pdf/SKILL.md')}</location>`);
-  expect(await requestedSkillsNote(config, ['off', 'unknown'])).toMatch(/\n- off: .*own\/off\/SKILL\.md$/);
+  expect(await requestedSkillsNote(config, ['off', 'foreign'])).toMatch(
+    /applies\.\n- foreign: .*own\/foreign\/SKILL\.md$/,
+  );
 
   const status = await skillStatus(config);
   expect(status.map(({ skillKey, disabled }) => [skillKey, disabled]).sort()).toEqual([

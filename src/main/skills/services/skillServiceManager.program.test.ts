@@ -21,6 +21,7 @@ afterEach(async () => {
 const open = () =>
   new SkillServiceManager({
     skillRoots: [room.at('data/SKILLs'), room.at('bundled')],
+    isEnabled: id => room.store.listSkillStates().some(each => each.id === id && each.enabled),
     buildSkillEnv: async () => ({ PATH: process.env.PATH ?? '' }),
     resolveNodeRuntimeForSpawn: async () => process.execPath,
     resolveNodePackageCliCommand: () => ({ command: 'no-such-npm', baseArgs: [] }),
@@ -56,9 +57,13 @@ test('leaves a program alone that has the number of an earlier server', async ()
   await once(stranger, 'exit');
 });
 
-test('a skill that is missing or can’t be repaired starts nothing', async () => {
+test('a skill that is missing, switched off or can’t be repaired starts nothing', async () => {
   await services.startAll();
   writeWebSearchSkill(skill());
+  room.store.setEnabled('web-search', false);
+  await services.startAll();
+  expect(await services.getStatus()).toEqual({ webSearch: false });
+  room.store.setEnabled('web-search', true);
   fs.rmSync(path.join(skill(), 'dist'), { recursive: true });
   await services.startAll();
   expect(await services.getStatus()).toEqual({ webSearch: false });

@@ -22,6 +22,8 @@ const HEALTH_LIMIT_MS = 3_000;
 export interface SkillServiceDeps {
   /** Directories that may contain the skill, best first. */
   skillRoots: string[];
+  /** Nothing of a skill may run that the user has switched off. */
+  isEnabled(skillId: string): boolean;
   buildSkillEnv(): Promise<Record<string, string>>;
   resolveNodeRuntimeForSpawn(env: Record<string, string>): Promise<string>;
   resolveNodePackageCliCommand(name: 'npm'): { command: string; baseArgs: string[] };
@@ -39,6 +41,10 @@ export class SkillServiceManager {
     const skillPath = this.getWebSearchPath();
     if (!skillPath) {
       console.log(TAG, 'Web Search skill not found, skipping');
+      return;
+    }
+    if (!this.deps.isEnabled(WEB_SEARCH_SKILL_ID)) {
+      console.log(TAG, 'Web Search skill is switched off, skipping');
       return;
     }
     try {
