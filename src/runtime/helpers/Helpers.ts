@@ -18,7 +18,7 @@ const INHERITED = ['providerOverride', 'modelOverride', 'thinkingLevel', 'execSe
 export interface HelperState {
   key: string;
   label: string;
-  state: 'waiting' | 'running' | 'done' | 'failed' | 'stopped' | 'timeout' | 'deleted';
+  state: 'waiting' | 'running' | 'done' | 'failed' | 'stopped' | 'cancelled' | 'timeout' | 'deleted';
   /** What it is doing right now. */
   doing: string;
   failure?: string;
@@ -30,6 +30,10 @@ export interface HelperState {
 export class Helpers {
   /** By session key, oldest first. The value is the helper's latest run. */
   private readonly runs = new Map<string, Run | undefined>();
+  /** Kept here too, because the user can delete a helper's session. */
+  private readonly labels = new Map<string, string>();
+  /** Runs whose results the agent has received. */
+  private readonly heardRuns = new Set<Run>();
 
   constructor(
     private readonly run: Run,
@@ -37,7 +41,9 @@ export class Helpers {
     private readonly allRuns: Runs,
   ) {
     for (const [key, { helper }] of services.sessions.all()) {
-      if (helper?.of === run.sessionKey) this.runs.set(key, undefined);
+      if (helper?.of !== run.sessionKey) continue;
+      this.runs.set(key, undefined);
+      this.labels.set(key, helper.label);
     }
     run.stopped.addEventListener('abort', () => void this.stop(run.stopped.reason), { once: true });
   }
@@ -66,6 +72,7 @@ export class Helpers {
       sessions.transcript(key, newestInstructions(messages) ?? instructions);
     }
     this.runs.set(key, undefined);
+    this.labels.set(key, label);
     return key;
   }
 
@@ -99,9 +106,15 @@ export class Helpers {
   stateOf(key: string): HelperState {
     const run = this.runs.get(key);
     const entry = this.services.sessions.find(key);
-    if (!entry?.helper) return { key, label: key, state: 'deleted', doing: '', unheard: run !== undefined };
+    if (!entry?.helper) {
+      const unheard = run !== undefined && !this.heardRuns.has(run);
+      return { key, label: this.labels.get(key) ?? key, state: 'deleted', doing: '', unheard };
+    }
     const { label, failure, unheard = false } = entry.helper;
-    const ending = ENDINGS[entry.status ?? RunStatus.Killed];
+    const { status = RunStatus.Killed } = entry;
+    // Only the user stops a helper whose agent goes on.
+    const isCancelled = status === RunStatus.Killed && run?.stopped.reason === StopCause.User;
+    const ending = isCancelled ? 'cancelled' : ENDINGS[status];
     const state = !this.isAtWork(key) ? ending : run!.state === 'waiting' ? 'waiting' : 'running';
     return { key, label, state, doing: run?.doing ?? '', failure, unheard };
   }
@@ -119,8 +132,9 @@ export class Helpers {
   /** Marks these results as received by the agent. */
   heard(keys: readonly string[]): void {
     for (const key of keys) {
+      const run = this.runs.get(key);
+      if (run) this.heardRuns.add(run);
       if (this.services.sessions.find(key)) this.note(key, { unheard: undefined });
-      else this.runs.delete(key);
     }
   }
 

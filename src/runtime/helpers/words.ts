@@ -17,6 +17,7 @@ const ENDINGS: Record<HelperState['state'], string> = {
   done: 'is done',
   failed: 'has failed',
   stopped: 'was stopped before it was done; sessions_resume lets it go on',
+  cancelled: 'was stopped by the user; leave it so unless they ask for it',
   timeout: 'ran out of time; sessions_resume lets it go on',
   deleted: 'was deleted',
 };

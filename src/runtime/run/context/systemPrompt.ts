@@ -49,7 +49,8 @@ Your workspace, with the files below and your own notes, to be named by their wh
 async function workspaceFile(workspace: string, name: string): Promise<string | undefined> {
   const path = join(workspace, name);
   const text = (await readFile(path, 'utf8').catch(() => '')).trim();
-  return text
-    ? `<file path="${path}">\n${cutMiddle(text, MAX_PROMPT_FILE_CHARS / 2, MAX_PROMPT_FILE_CHARS / 2)}\n</file>`
-    : undefined;
+  if (!text) return undefined;
+  const shown = cutMiddle(text, MAX_PROMPT_FILE_CHARS / 2, MAX_PROMPT_FILE_CHARS / 2);
+  // A note may repeat what a page says, and that must not pass for our own words behind the file.
+  return `<file path="${path}">\n${shown.replaceAll('</file>', '')}\n</file>`;
 }
