@@ -64,6 +64,22 @@ test('helpers are followed from their call to their end, and each can be read', 
   expect(bench.adapter.listSubagentRunsByAgent('main', 0, -5)).toMatchObject({ runs: [{ id: b!.id }], hasMore: false });
 });
 
+test('each task keeps its own helpers, though the model counts its calls from zero in each', async () => {
+  const call = (label: string) => ({ ...spawn(label, { agentId: 'main' }), id: 'functions.sessions_spawn:0' });
+  const first = await start([call('A'), 'I wait.', 'A!', call('B'), 'I wait.', 'B!'], task => `${task} is done.`);
+  const second = bench.createSession(runtime.folder);
+  await bench.adapter.startSession(first, 'do A');
+  await bench.adapter.startSession(second, 'do B');
+  for (const [session, label] of [
+    [first, 'A'],
+    [second, 'B'],
+  ] as const) {
+    const runs = runsOf(session);
+    expect(runs).toMatchObject([{ label, status: 'done' }]);
+    expect((await historyOf(session, runs[0]!.id)).at(-1)?.content).toBe(`${label} is done.`);
+  }
+});
+
 test('a helper that is another agent has a task of its own, whole from its first word', async () => {
   let key = '';
   const session = await start(

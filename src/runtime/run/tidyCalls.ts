@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { RuntimeTool } from '@shared/runtime';
 import type { AnswerSoFar } from '../models/call';
 import { meantInput } from './checkInput';
 import type { RunScene } from './scene';
@@ -9,15 +10,17 @@ export function tidyCalls({ transcript, tools }: RunScene, answer: AnswerSoFar):
   const ids = new Set<string>();
   for (const block of answer.content) {
     if (block.type !== 'toolCall') continue;
+    const name = block.name.toLowerCase();
+    const tool = tools.find(tool => tool.name === block.name) ?? tools.find(tool => tool.name.toLowerCase() === name);
     const broken = answer.brokenInputs.get(block.id);
     // Results are matched to calls by id, so a repeated id is replaced.
-    if (!block.id || ids.has(block.id) || transcript.hasCall(block.id))
-      block.id = `call_${randomBytes(12).toString('hex')}`;
+    const isRepeated = !block.id || ids.has(block.id) || transcript.hasCall(block.id);
+    // The workbench finds the helpers of all conversations by this id, but some models count from zero in each.
+    const isHelperId = tool?.name === RuntimeTool.SessionsSpawn;
+    if (isRepeated || isHelperId) block.id = `call_${randomBytes(12).toString('hex')}`;
     ids.add(block.id);
     if (broken !== undefined) brokenInputs.set(block.id, broken);
 
-    const name = block.name.toLowerCase();
-    const tool = tools.find(tool => tool.name === block.name) ?? tools.find(tool => tool.name.toLowerCase() === name);
     if (!tool) continue;
     block.name = tool.name;
     if (broken === undefined) block.arguments = meantInput(tool.parameters, block.arguments);
