@@ -1,6 +1,8 @@
+import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import path from 'node:path';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
 import type { Frame } from 'puppeteer-core';
@@ -28,6 +30,11 @@ afterAll(async () => {
   await room.close();
   application.close();
 });
+
+const listProcesses = () =>
+  execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' })
+    .split('\n')
+    .filter(command => command.includes(path.dirname(room.workbench.userData)));
 
 const shownPage = () =>
   until(() => room.workbench.page.frames().find(frame => frame.url() === address), 'the application');
@@ -74,4 +81,27 @@ test('sent messages show their marks after a restart', async () => {
   await page.locator('nav ::-p-text(Build a shop)').click();
   await page.locator('::-p-text(Marks: 1)').click();
   await page.waitForSelector('img[src^="data:image/png"]');
+});
+
+test('the agent looks at its work in a browser of its own, which ends with the gateway', async () => {
+  const read = (action: object) => ({ tool: 'browser', input: action });
+  room.model.play(
+    read({ action: 'open', url: address }),
+    request => {
+      const ref = /button \\?"Buy\\?" \[ref=(\w+)\]/.exec(JSON.stringify(request.body.messages.at(-1)))?.[1];
+      return read({ action: 'click', ref });
+    },
+    'It sells.',
+  );
+  const sessionId = await room.start('Try the shop');
+  await room.ended(sessionId);
+  const { messages } = await room.session(sessionId);
+  const results = messages.filter(({ type }) => type === 'tool_result').map(({ content }) => content);
+  expect(results[0]).toContain('heading "Shop"');
+  expect(results[1]).toContain('Bought');
+
+  const listBrowsers = () => listProcesses().filter(command => command.includes('/browser/openclaw'));
+  expect(listBrowsers().length).toBeGreaterThan(0);
+  for (const pid of room.gatewayPids) process.kill(pid, 'SIGKILL');
+  await until(() => listBrowsers().length === 0, 'the end of the browser');
 });
