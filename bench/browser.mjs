@@ -198,5 +198,6 @@ await compare({
 await browser.disconnect();
 await plain.close();
 await window.destroy();
+await sleep(1_000); // the browser writes until its last moment
 site.close();
 process.exit();
