@@ -1,7 +1,7 @@
 import { isRecord } from '@shared/json';
 import { isSealed, openAt, type Protector } from './protector';
 
-const WHOLE_VALUES = new Set(['github_copilot_github_token', 'providers_export_key']);
+const WHOLE_VALUES = new Set(['github_copilot_github_token', 'providers_export_key', 'providers_export_password']);
 const PROVIDER_FIELDS = ['apiKey', 'oauthAccessToken', 'oauthRefreshToken'];
 
 type Fields = Record<string, unknown>;

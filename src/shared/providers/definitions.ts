@@ -21,7 +21,16 @@ const openAIAndAnthropic = (openai: string, anthropic: string) => ({
   switchableBaseUrls: { openai, anthropic },
 });
 
+/** A subscription with addresses and keys of its own. */
+const codingPlan = (openai: string, anthropic: string, codingPlanModels: ModelDefinition[]) => ({
+  codingPlanSupported: true,
+  codingPlanUrls: { openai, anthropic },
+  codingPlanModels,
+});
+
 const openAIOnly = (defaultBaseUrl: string) => ({ defaultBaseUrl, defaultApiFormat: ApiFormat.OpenAI });
+
+const QWEN3_CODER_PLUS = model('qwen3-coder-plus', 'Qwen3 Coder Plus', { contextWindow: 1_000_000, maxTokens: 65_536 });
 
 /** The provider lists show this order, Chinese providers first. */
 export const PROVIDER_DEFINITIONS: readonly ProviderDefinition[] = [
@@ -41,6 +50,9 @@ export const PROVIDER_DEFINITIONS: readonly ProviderDefinition[] = [
     label: 'Moonshot',
     region: 'china',
     ...openAIAndAnthropic('https://api.moonshot.cn/v1', 'https://api.moonshot.cn/anthropic'),
+    ...codingPlan('https://api.kimi.com/coding/v1', 'https://api.kimi.com/coding', [
+      model('kimi-for-coding', 'Kimi for Coding', { ...SEES_AND_THINKS, contextWindow: 262_144 }),
+    ]),
     defaultModels: [
       model('kimi-k3', 'Kimi K3', {
         ...SEES_AND_THINKS,
@@ -85,10 +97,11 @@ export const PROVIDER_DEFINITIONS: readonly ProviderDefinition[] = [
       'https://dashscope.aliyuncs.com/compatible-mode/v1',
       'https://dashscope.aliyuncs.com/apps/anthropic',
     ),
-    defaultModels: [
-      model('qwen3-max', 'Qwen3 Max', { contextWindow: 262_144 }),
-      model('qwen3-coder-plus', 'Qwen3 Coder Plus', { contextWindow: 1_000_000, maxTokens: 65_536 }),
-    ],
+    ...codingPlan('https://coding.dashscope.aliyuncs.com/v1', 'https://coding.dashscope.aliyuncs.com/apps/anthropic', [
+      model('qwen3.5-plus', 'Qwen3.5 Plus', { ...SEES_AND_THINKS, contextWindow: 1_000_000 }),
+      QWEN3_CODER_PLUS,
+    ]),
+    defaultModels: [model('qwen3-max', 'Qwen3 Max', { contextWindow: 262_144 }), QWEN3_CODER_PLUS],
   },
   {
     id: ProviderName.Qianfan,
@@ -128,6 +141,9 @@ export const PROVIDER_DEFINITIONS: readonly ProviderDefinition[] = [
       'https://ark.cn-beijing.volces.com/api/v3',
       'https://ark.cn-beijing.volces.com/api/compatible',
     ),
+    ...codingPlan('https://ark.cn-beijing.volces.com/api/coding/v3', 'https://ark.cn-beijing.volces.com/api/coding', [
+      model('ark-code-latest', 'Ark Code', THINKS),
+    ]),
     defaultModels: [],
   },
   {

@@ -21,6 +21,11 @@ export const modelTexts = {
   apiKeyPlaceholder: ['粘贴你的密钥', 'Paste your key'],
   apiKeyOptional: ['本地服务通常不需要密钥', 'A local server usually needs no key'],
   baseUrl: ['接口地址', 'Address'],
+  codingPlan: ['编程套餐', 'Coding plan'],
+  codingPlanHint: [
+    '使用套餐专用的接口地址和模型，需要填写套餐的 API 密钥',
+    "Uses the subscription's own address and models. It needs the subscription's own API key",
+  ],
   apiFormat: ['接口格式', 'API format'],
   apiFormatOpenAI: ['OpenAI 兼容', 'OpenAI compatible'],
   apiFormatAnthropic: ['Anthropic 兼容', 'Anthropic compatible'],
@@ -54,6 +59,34 @@ export const modelTexts = {
   ],
   providerEnabledByTest: ['{name} 已启用，现在就可以使用。', '{name} is switched on and ready to use.'],
   noModelsConfigured: ['请先为这个服务商添加一个模型', 'Add a model to this provider first'],
+
+  exportProviders: ['导出', 'Export'],
+  exportProvidersHint: ['把所有服务商导出为一个加密文件', 'Export all providers as an encrypted file'],
+  importProviders: ['导入', 'Import'],
+  importProvidersHint: ['从文件导入服务商', 'Import providers from a file'],
+  exportPassword: ['密码', 'Password'],
+  exportPasswordTitle: ['设置导出密码', 'Set a password for the export'],
+  exportPasswordHint: [
+    '文件中的 API 密钥会用这个密码加密。任何同时拥有文件和密码的人都可以使用你的密钥。以后的导出也会使用这个密码，请记住它。',
+    'It encrypts the API keys in the file. Whoever has the file and this password can use your keys. Later exports use the same password, so keep it in mind.',
+  ],
+  importPasswordTitle: ['输入导出时的密码', 'Enter the password of the export'],
+  importPasswordHint: [
+    '文件中的 API 密钥已加密，请输入导出时设置的密码。',
+    'The API keys in this file are encrypted. Enter the password that was set for the export.',
+  ],
+  providersImported: [
+    '已导入 {count} 个服务商，点击“保存”后生效。',
+    '{count} providers imported. Save to put them to use.',
+  ],
+  exportProvidersFailed: ['导出服务商失败', 'The providers could not be exported'],
+  importProvidersFailed: ['导入服务商失败', 'The providers could not be imported'],
+  invalidProvidersFile: ['这不是有效的服务商导出文件', 'This file is no export of providers'],
+  decryptProvidersFailed: ['密码不正确，无法读取文件中的密钥', 'This password does not open the keys in the file'],
+  decryptProvidersPartial: [
+    '已导入服务商，但部分密钥无法读取，原有密钥保持不变。',
+    'The providers were imported, but some keys could not be read. The keys you had stay as they are.',
+  ],
 
   models: ['模型', 'Models'],
   noModelsYet: ['还没有模型', 'No models yet'],

@@ -9,11 +9,21 @@ import {
   getProviderDisplayName,
   isCustomProvider,
 } from '@window/services/providers/keys';
-import { Button, Field, getProviderIcon, SecretInput, Select, Spinner, TextInput } from '@window/widgets';
+import {
+  Button,
+  Field,
+  getProviderIcon,
+  SecretInput,
+  Select,
+  SettingRow,
+  Spinner,
+  Switch,
+  TextInput,
+} from '@window/widgets';
 import type { RefObject } from 'react';
 import { ModelList } from './ModelList';
 import type { Attention } from './ModelSettingsSection';
-import { isProviderOn, type ProviderField } from './rules/providerTable';
+import { getCodingPlanAddress, isProviderOn, type ProviderField } from './rules/providerTable';
 import type { ProviderSettings } from './useProviderSettings';
 
 export const getFieldId = (key: string, field: ProviderField) => `${key}-${field}`;
@@ -32,6 +42,7 @@ export function ProviderDetail({ settings, attention, ...models }: ProviderDetai
   const { activeKey: key, active: provider, changeField, isTesting, test } = settings;
   const isCustom = isCustomProvider(key);
   const needsKey = providerRequiresApiKey(key);
+  const planAddress = getCodingPlanAddress(key, provider);
   const missing = isCustom ? listMissing(provider) : [];
 
   return (
@@ -78,10 +89,20 @@ export function ProviderDetail({ settings, attention, ...models }: ProviderDetai
             onChange={event => changeField('apiKey', event.target.value)}
           />
         </Field>
+        {ProviderRegistry.supportsCodingPlan(key) && (
+          <SettingRow label={t('codingPlan')} hint={t('codingPlanHint')}>
+            <Switch
+              label={t('codingPlan')}
+              checked={provider.codingPlanEnabled === true}
+              onChange={isOn => changeField('codingPlanEnabled', String(isOn))}
+            />
+          </SettingRow>
+        )}
         <Field label={t('baseUrl')}>
           <TextInput
             inputMode="url"
-            value={provider.baseUrl}
+            value={planAddress ?? provider.baseUrl}
+            readOnly={planAddress !== undefined}
             placeholder={ProviderRegistry.get(key)?.defaultBaseUrl ?? 'https://api.example.com/v1'}
             onChange={event => changeField('baseUrl', event.target.value)}
           />

@@ -4,6 +4,7 @@ import { getProviderDisplayName, isCustomProvider } from '@window/services/provi
 import { classNames, getProviderIcon, IconButton, Switch, TextInput, Tooltip } from '@window/widgets';
 import { Plus, Trash2 } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { ExchangeControls } from './exchange/ExchangeControls';
 import type { Attention } from './ModelSettingsSection';
 import { findFreeCustomKey, isProviderOn } from './rules/providerTable';
 import type { ProviderSettings } from './useProviderSettings';
@@ -132,6 +133,7 @@ export function ProviderList({ settings, attention, onToggle, onOpen, onDelete, 
           {t('addCustomProvider')}
         </button>
       )}
+      <ExchangeControls providers={providers} onImport={settings.takeImported} />
     </section>
   );
 }

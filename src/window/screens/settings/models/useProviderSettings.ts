@@ -93,6 +93,12 @@ export function useProviderSettings() {
       return key;
     },
 
+    /** The imported providers wait for "Save" like any other change. */
+    takeImported: (imported: Providers) => {
+      setProviders(all => ({ ...all, ...imported }));
+      setTestResult(undefined);
+    },
+
     /** Stores the deletion at once. Other changes still wait for "Save". */
     deleteCustom: async (key: string) => {
       const remaining = omit(providers, key);

@@ -28,6 +28,7 @@ test('each kind of provider is asked in its own way', () => {
   expect(request('openai', {})).toMatchObject({ url: 'https://api.openai.com/v1/responses', body: { input: [{}] } });
   expect(request('gemini', {}).url).toMatch(/\/v1beta\/openai\/chat\/completions$/);
   expect(request('ollama', { apiFormat: 'openai', apiKey: '' }).headers).not.toHaveProperty('Authorization');
+  expect(request('moonshot', { codingPlanEnabled: true }).url).toBe('https://api.kimi.com/coding/v1/chat/completions');
   expect(request('qwen', {}, 'coder-model').body.model).toMatch(/^qwen/);
 });
 

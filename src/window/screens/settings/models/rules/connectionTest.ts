@@ -2,7 +2,7 @@ import type { ApiFetchResponse, ApiRequestOptions } from '@shared/accounts/bridg
 import type { ProviderConfig } from '@shared/app/appConfig';
 import { hasText } from '@shared/cowork/text';
 import { isRecord, parseJson } from '@shared/json';
-import { ApiFormat } from '@shared/providers';
+import { ApiFormat, resolveCodingPlanBaseUrl } from '@shared/providers';
 import { extractApiErrorSnippet, isOutputLimitReached } from '@shared/providers/apiErrorSnippet';
 import { buildAnthropicMessagesUrl, buildOpenAIResponsesURL } from '@shared/providers/modelUrls';
 import { t } from '@window/services/i18n';
@@ -33,7 +33,9 @@ export const isKeyDamaged = ({ apiKey }: ProviderConfig) => /[^ -ÿ]/.test(apiKe
 
 export function resolveTestEndpoint(key: string, provider: ProviderConfig): TestEndpoint {
   const format = getEffectiveApiFormat(key, provider.apiFormat);
-  return { baseUrl: resolveBaseUrl(key, provider.baseUrl, format), format };
+  const baseUrl = resolveBaseUrl(key, provider.baseUrl, format);
+  const endpoint = resolveCodingPlanBaseUrl(key, provider.codingPlanEnabled === true, format, baseUrl);
+  return { baseUrl: endpoint.baseUrl, format: endpoint.effectiveFormat };
 }
 
 /** One small real request to the provider's first model. */

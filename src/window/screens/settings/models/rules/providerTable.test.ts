@@ -7,6 +7,7 @@ import {
   chooseRemainingProvider,
   emptyCustomProvider,
   findFreeCustomKey,
+  getCodingPlanAddress,
   keepDefaultModelUsable,
   layChangesOver,
   listShownProviders,
@@ -73,6 +74,16 @@ test('the provider’s own address follows the format, a typed one stays', () =>
   expect(changeProvider('deepseek', own, 'apiFormat', 'anthropic').baseUrl).toBe('https://api.deepseek.com/anthropic');
   expect(changeProvider('deepseek', capitals, 'apiFormat', 'anthropic').baseUrl).toMatch(/anthropic$/);
   expect(changeProvider('deepseek', typed, 'apiFormat', 'anthropic').baseUrl).toBe(typed.baseUrl);
+});
+
+test('the coding plan brings its own address and models, and takes them along', () => {
+  const own = defaults.qwen!;
+  const inPlan = changeProvider('qwen', own, 'codingPlanEnabled', 'true');
+  expect(inPlan.models!.map(({ id }) => id)).toEqual(['qwen3.5-plus', 'qwen3-coder-plus']);
+  expect(getCodingPlanAddress('qwen', inPlan)).toBe('https://coding.dashscope.aliyuncs.com/v1');
+  const inAnthropic = changeProvider('qwen', inPlan, 'apiFormat', 'anthropic');
+  expect(getCodingPlanAddress('qwen', inAnthropic)).toBe('https://coding.dashscope.aliyuncs.com/apps/anthropic');
+  expect(changeProvider('qwen', inPlan, 'codingPlanEnabled', 'false')).toEqual(own);
 });
 
 test('typing a key chooses the key where a sign-in would do as well', () => {

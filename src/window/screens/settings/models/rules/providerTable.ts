@@ -11,7 +11,7 @@ import { CUSTOM_PROVIDER_KEYS, isCustomProvider, providerKeys } from '@window/se
 export type Providers = Record<string, ProviderConfig>;
 
 /** What the user types into a provider's detail. */
-export type ProviderField = 'apiKey' | 'baseUrl' | 'apiFormat' | 'displayName';
+export type ProviderField = 'apiKey' | 'baseUrl' | 'apiFormat' | 'displayName' | 'codingPlanEnabled';
 
 /** Hidden until signing in to them is possible. */
 const SIGN_IN_ONLY: readonly string[] = [ProviderName.Copilot, ProviderName.KelvraCoding];
@@ -87,6 +87,7 @@ export function changeProvider(
   value: string,
 ): ProviderConfig {
   if (field === 'apiFormat') return changeFormat(key, provider, value);
+  if (field === 'codingPlanEnabled') return changeCodingPlan(key, provider, value === 'true');
   const changed = { ...provider, [field]: value };
   return field === 'apiKey' && KEY_OR_SIGN_IN.includes(key)
     ? { ...changed, authType: ProviderAuthType.ApiKey }
@@ -100,6 +101,17 @@ function changeFormat(key: string, provider: ProviderConfig, value: string): Pro
   const baseUrl = (follows && getProviderDefaultBaseUrl(key, apiFormat)) || provider.baseUrl;
   return { ...provider, apiFormat, baseUrl };
 }
+
+/** The plan has models of its own. */
+function changeCodingPlan(key: string, provider: ProviderConfig, codingPlanEnabled: boolean): ProviderConfig {
+  const { defaultModels = [], codingPlanModels } = ProviderRegistry.get(key) ?? {};
+  const models = (codingPlanEnabled && codingPlanModels) || defaultModels;
+  return { ...provider, codingPlanEnabled, models: models.map(model => ({ ...model })) };
+}
+
+/** Returns the plan's address, or nothing if the provider is used without a plan. */
+export const getCodingPlanAddress = (key: string, { codingPlanEnabled, apiFormat }: ProviderConfig) =>
+  codingPlanEnabled ? ProviderRegistry.getCodingPlanUrl(key, getEffectiveApiFormat(key, apiFormat)) : undefined;
 
 export const isProviderOn = (key: string, provider: ProviderConfig) =>
   provider.enabled && hasProviderAuthConfigured(key, provider);
