@@ -1,3 +1,4 @@
+import { configureApiService } from '@window/services/apiService';
 import { configService } from '@window/services/config';
 import { buildProviderModels } from '@window/services/models/providerModels';
 import { focusComposerIfNothingElse, onWindowEvent } from '@window/services/windowEvents';
@@ -27,6 +28,7 @@ export function useSettings() {
     },
     close: () => {
       setRequest(undefined);
+      configureApiService();
       focusComposerIfNothingElse();
     },
   };

@@ -3,6 +3,7 @@ import { ProviderAuthType, ProviderName } from '@shared/providers';
 import { withTimeLimit } from '@shared/withTimeLimit';
 import { agentService } from '@window/services/agents';
 import { reportAnalytics } from '@window/services/analytics';
+import { configureApiService } from '@window/services/apiService';
 import { authService } from '@window/services/auth';
 import { configService } from '@window/services/config';
 import { coworkService } from '@window/services/cowork';
@@ -68,6 +69,7 @@ async function runSteps(mark: (label: string) => void): Promise<StartedApp> {
 
   const config = configService.getConfig();
   applyTypographyPreferences(config);
+  configureApiService();
   const minimax = config.providers?.[ProviderName.Minimax];
   if (minimax?.enabled && minimax.models && minimax.authType === ProviderAuthType.OAuth) {
     mark('MiniMax OAuth provider resolved to OpenClaw minimax-portal');
