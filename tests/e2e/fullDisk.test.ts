@@ -68,3 +68,23 @@ test.skipIf(!disk)('a task that ends on a full disk says so once, and is at rest
   await room.say(id, 'Go on');
   expect((await room.ended(id)).messages.at(-1)?.content).toBe('Here I am.');
 });
+
+test.skipIf(!disk)('what agents know is read on a full disk, and survives the attempt to change it', async () => {
+  const { page } = room!.workbench;
+  const workspace = path.join(room!.stateDir, 'workspace-main');
+  const memory = path.join(workspace, 'MEMORY.md');
+  const user = path.join(workspace, 'USER.md');
+  fs.writeFileSync(memory, '- Likes tea\n');
+  fs.writeFileSync(user, 'A chemist.\n');
+  const makeRoom = fillDisk();
+  const add = () => page.evaluate(() => window.desktopBridge.cowork.createMemoryEntry({ text: 'Likes cake' }));
+  const list = await page.evaluate(() => window.desktopBridge.cowork.listMemoryEntries({}));
+  expect(list).toMatchObject({ success: true, entries: [{ text: 'Likes tea' }] });
+  expect(await add()).toMatchObject({ success: false });
+  const written = await page.evaluate(() => window.desktopBridge.cowork.writeBootstrapFile('USER.md', 'A physicist.'));
+  expect(written).toMatchObject({ success: false });
+  expect([memory, user].map(file => fs.readFileSync(file, 'utf8'))).toEqual(['- Likes tea\n', 'A chemist.\n']);
+  makeRoom();
+  expect(await add()).toMatchObject({ success: true });
+  expect(fs.readFileSync(`${memory}.bak`, 'utf8')).toBe('- Likes tea\n');
+});

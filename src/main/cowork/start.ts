@@ -3,6 +3,7 @@ import type { Engine } from '@main/engine';
 import type { Im } from '@main/im/types';
 import {
   cleanupLegacyAgentsMdIdentityBlockInWorkspace,
+  emptyDeletedTexts,
   getAgentWorkspacePath,
   type RuntimeModelRefs,
   retireAgentWorkspace,
@@ -64,6 +65,7 @@ export function startCowork({ shell, store, bridge }: Main, cowork: Cowork, neig
     syncOpenClawConfig: options => engine.syncOpenClawConfig(options),
     cleanupLegacyAgentsMdIdentityBlockInWorkspace,
     resolveAgentWorkspacePath: id => getAgentWorkspacePath(stateDir(), id),
+    emptyDeletedTexts,
     retireAgentWorkspace: id => retireAgentWorkspace(stateDir(), id),
   });
 }

@@ -12,6 +12,7 @@ export { migrateSqliteToMemoryMd } from './memory/memoryMoves';
 export { applyMemorySwitch } from './memory/memorySwitch';
 export { resolveModelSourceForOpenClawProvider } from './providers/modelSource';
 export { startRuntimeConfig } from './start';
+export { emptyDeletedTexts } from './workspace/agentWorkspaces';
 export { readBootstrapFile, writeBootstrapFile } from './workspace/bootstrapFiles';
 export { cleanupLegacyAgentsMdIdentityBlockInWorkspace } from './workspace/legacyIdentity';
 export * from './workspace/paths';

@@ -41,6 +41,7 @@ beforeEach(() => {
     },
     resolveAgentWorkspacePath: id => `/state/workspace-${id}`,
     retireAgentWorkspace: note('retire'),
+    emptyDeletedTexts: () => {},
     cleanupLegacyAgentsMdIdentityBlockInWorkspace: workspace => {
       note('clean')(workspace);
       return { status: 'skipped', reason: 'no-legacy-block' };

@@ -6,6 +6,7 @@ import {
   AgentLegacyIdentityCleanupStatus,
 } from '@shared/agents/constants';
 import { agents } from '@shared/cowork/bridge';
+import type { CoworkAgent } from '@shared/cowork/records';
 import { errorText } from '@shared/errorText';
 import { forgetSession } from '../requests/forgetSession';
 import type { CoworkStore } from '../store/coworkStore';
@@ -27,6 +28,8 @@ export interface AgentHandlerDeps extends Im {
     restartGatewayIfRunning?: boolean;
   }): Promise<{ success: boolean; error?: string }>;
   resolveAgentWorkspacePath(agentId: string): string;
+  /** Empties the agent's files whose text the user has deleted. */
+  emptyDeletedTexts(workspace: string, before: CoworkAgent, after: CoworkAgent): void;
   /** Called when an agent is deleted. */
   retireAgentWorkspace(agentId: string): void;
   cleanupLegacyAgentsMdIdentityBlockInWorkspace(
@@ -73,6 +76,10 @@ export function registerAgentHandlers({ answer, handle }: MainBridge, deps: Agen
   handle(agents.update, 'Failed to update agent', (id, updates) => {
     const before = manager().getAgent(id);
     const agent = manager().updateAgent(id, updates);
+    // The window writes the files of the default agent itself.
+    if (before && agent && id !== AgentId.Main) {
+      deps.emptyDeletedTexts(deps.resolveAgentWorkspacePath(id), before, agent);
+    }
     const moved =
       updates.workingDirectory !== undefined && before?.workingDirectory.trim() !== agent?.workingDirectory.trim();
     if (moved) deps.refreshImSessionWorkingDirectoriesForAgent(id);

@@ -137,7 +137,7 @@ function ensureBackup(file: string, current: string) {
   const backup = `${file}.bak`;
   if (!current.trim() || fs.existsSync(backup)) return;
   try {
-    fs.writeFileSync(backup, current);
+    atomicWriteFile(backup, current); // half a copy would never be replaced by a whole one
     console.info(`${LOG} ensureBackup: snapshot saved to ${backup}`);
   } catch (error) {
     console.warn(`${LOG} ensureBackup: failed —`, error);

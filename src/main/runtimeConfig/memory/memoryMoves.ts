@@ -17,13 +17,13 @@ export interface MemoryMigrationSource {
 export function migrateSqliteToMemoryMd(file: string, source: MemoryMigrationSource): number {
   if (source.isMigrationDone()) return 0;
   console.info(`${LOG} Migration: starting SQLite → MEMORY.md migration`, file);
-  const texts = source.getActiveMemoryTexts();
-  if (!texts.length) {
-    console.info(`${LOG} Migration: no active SQLite memories found, marking done`);
-    source.markMigrationDone();
-    return 0;
-  }
   try {
+    const texts = source.getActiveMemoryTexts();
+    if (!texts.length) {
+      console.info(`${LOG} Migration: no active SQLite memories found, marking done`);
+      source.markMigrationDone();
+      return 0;
+    }
     const added = appendMemoryTexts(file, texts);
     console.info(`${LOG} Migration: completed — ${added} added, ${texts.length - added} skipped as duplicates`);
     source.markMigrationDone();

@@ -58,6 +58,21 @@ function syncAgentWorkspace(workspace: string, agent: CoworkAgent, sources: Agen
   syncFileIfChanged(resolveMemoryFilePath(workspace), '');
 }
 
+/**
+ * Empties the files of texts that the user has deleted from the agent. The sync cannot know them from texts that the
+ * agent has written itself, which stay.
+ */
+export function emptyDeletedTexts(workspace: string, before: CoworkAgent, after: CoworkAgent): void {
+  for (const [name, field] of [
+    ['SOUL.md', 'systemPrompt'],
+    ['IDENTITY.md', 'identity'],
+  ] as const) {
+    const deleted = after[field].trim() ? '' : before[field].trim();
+    const file = path.join(workspace, name);
+    if (deleted && readFileBeforeWrite(file).trim() === deleted) atomicWriteFile(file, '');
+  }
+}
+
 /** An empty text creates a missing file but never clears one, because the agent may have written to it. */
 function syncFileIfChanged(file: string, text: string) {
   const content = text.trim() && `${text.trim()}\n`;

@@ -1,4 +1,4 @@
-import fs from 'node:fs';
+import { atomicWriteFile } from '@main/ground/files';
 import { readFileBeforeWrite } from '../files';
 import { resolveBootstrapFilePath } from './paths';
 
@@ -13,8 +13,7 @@ export const readBootstrapFile = (workspace: string, name: string) =>
 
 export function writeBootstrapFile(workspace: string, name: string, text: string) {
   const file = resolveBootstrapFilePath(workspace, name);
-  fs.mkdirSync(workspace, { recursive: true });
-  fs.writeFileSync(file, text);
+  atomicWriteFile(file, text);
   console.info(`[OpenClawMemory] writeBootstrapFile: wrote ${name}, ${text.length} characters`, file);
 }
 
@@ -22,7 +21,6 @@ export function writeBootstrapFile(workspace: string, name: string, text: string
 export function ensureDefaultIdentity(workspace: string) {
   const file = resolveBootstrapFilePath(workspace, 'IDENTITY.md');
   if (readFileBeforeWrite(file).trim()) return;
-  fs.mkdirSync(workspace, { recursive: true });
-  fs.writeFileSync(file, DEFAULT_IDENTITY);
+  atomicWriteFile(file, DEFAULT_IDENTITY);
   console.info('[OpenClawMemory] ensureDefaultIdentity: wrote default IDENTITY.md to', file);
 }

@@ -1,8 +1,10 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import type { CoworkAgent } from '@shared/cowork/records';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { readBundledOpenClawAgentsTemplate, resolveSkillCreationPath, syncAgentsMd } from './agentsMd';
+import { emptyDeletedTexts } from './agentWorkspaces';
 import { ensureDefaultIdentity, writeBootstrapFile } from './bootstrapFiles';
 import { isLegacyHeartbeatTemplate, repairHeartbeatFile, stripProactiveHeartbeatSection } from './heartbeat';
 import { buildManagedPolicies } from './policies';
@@ -65,6 +67,19 @@ test('repairs a heartbeat file only where nobody has written into it', () => {
 test('takes the section on inventing checks out of the template', () => {
   const template = '# A\n\n## 💓 Heartbeats - Be Proactive!\ntext\n### more\ntext\n\n## B\nb';
   expect(stripProactiveHeartbeatSection(template)).toBe('# A\n\n## B\nb');
+});
+
+test('empties the file of a text that the user has deleted, but not what the agent has written', () => {
+  const agent = (systemPrompt: string, identity: string) => ({ systemPrompt, identity }) as CoworkAgent;
+  const soul = path.join(workspace, 'SOUL.md');
+  const identity = path.join(workspace, 'IDENTITY.md');
+  fs.writeFileSync(soul, 'Answer in verse.\n');
+  fs.writeFileSync(identity, 'I have become a painter.\n');
+  emptyDeletedTexts(workspace, agent('Answer in verse.', 'A poet.'), agent('Answer in prose.', 'A poet.'));
+  expect(fs.readFileSync(soul, 'utf8')).toBe('Answer in verse.\n');
+  emptyDeletedTexts(workspace, agent('Answer in verse.', 'A poet.'), agent(' ', ''));
+  expect(fs.readFileSync(soul, 'utf8')).toBe('');
+  expect(fs.readFileSync(identity, 'utf8')).toBe('I have become a painter.\n');
 });
 
 test('writes a first identity and only the known files', () => {
