@@ -4,7 +4,7 @@ import { MEMORY_INDEX_META_KEY, type MemoryIndexMeta, memoryIndexFile } from '@s
 import type Database from 'better-sqlite3';
 import { PRIVATE_DIR } from '../sessions/files';
 import type { Embeddings } from './embeddings';
-import { type MemoryFile, memoryFilesOf } from './files';
+import { type MemoryFile, memoryFilesOf, memoryStateOf } from './files';
 import { type Passage, passagesOf } from './passages';
 import { openDatabase } from './sqlite';
 import { wordsOf } from './words';
@@ -168,10 +168,9 @@ export class MemoryIndex {
   }
 
   private follow(workspace: string): void {
-    const files = memoryFilesOf(workspace);
-    // One text for all files: mostly nothing has changed, and rows would take longer to read.
-    const state = files.map(({ path, stamp }) => `${path} ${stamp}`).join('\n');
+    const state = memoryStateOf(workspace);
     if (this.readMeta(FILES_META_KEY) === state) return;
+    const files = memoryFilesOf(workspace);
     const rows = this.db.prepare('SELECT path, stamp FROM files').raw().all() as [string, string][];
     const known = new Map(rows);
     const changed = files.filter(({ path, stamp }) => known.get(path) !== stamp);

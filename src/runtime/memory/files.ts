@@ -47,8 +47,27 @@ export const memoryFilesOf = (workspace: string) => [
 ];
 
 function memoryFile(path: string): MemoryFile[] {
-  const stats = statSync(path, { throwIfNoEntry: false });
-  return stats?.isFile() ? [{ path, stamp: `${stats.mtimeMs} ${stats.size}` }] : [];
+  const stamp = stampOf(path);
+  return stamp ? [{ path, stamp }] : [];
+}
+
+/**
+ * Returns a text that changes with any of the memory files. Every search needs it, and mostly nothing has changed, so
+ * it is built without a record for each file.
+ */
+export function memoryStateOf(workspace: string): string {
+  const folder = join(workspace, NOTES_DIR) + sep;
+  let state = `${folder} ${stampOf(join(workspace, MEMORY_FILE))}`;
+  for (const name of noteNamesOf(workspace)) state += `\n${name} ${stampOf(folder + name)}`;
+  return state;
+}
+
+const MAY_BE_MISSING = { throwIfNoEntry: false } as const;
+
+/** Returns an empty text if there is no such file. */
+function stampOf(path: string): string {
+  const stats = statSync(path, MAY_BE_MISSING);
+  return stats?.isFile() ? `${stats.mtimeMs} ${stats.size}` : '';
 }
 
 /** Returns the local date. */

@@ -2,8 +2,8 @@ import { EMBEDDING_TIMEOUT_MS, type Embeddings, embed, isResting, letRest } from
 import type { FoundPassage, MemoryIndex } from './MemoryIndex';
 
 const BEST = 8;
-/** Each search requests vectors for at most this many passages. The others follow with later searches. */
-const PER_REQUEST = 128;
+/** Some services accept no more texts at once. */
+const PER_REQUEST = 100;
 const MAX_REQUESTS = 16;
 /** Texts with a lower score are considered unrelated. */
 const LEAST_SCORE = 0.05;
