@@ -4,7 +4,7 @@ import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { connectToBrowser, findWindowPage, OPEN_TO_TESTS } from '@support/browser';
-import { buildBridge, removeFolder } from '@support/shell';
+import { buildPageScripts, removeFolder } from '@support/shell';
 import { until } from '@support/until';
 import { build } from 'esbuild';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -14,7 +14,8 @@ const MAIN = `
 import { createShell } from '@shell/index';
 const folder = process.env.FOLDER;
 const shell = createShell({
-  name: 'Test', version: '1', root: folder, windowRoot: folder, bridgeScript: folder + '/bridge.js', language: () => 'en',
+  name: 'Test', version: '1', root: folder, windowRoot: folder, language: () => 'en',
+  bridgeScript: folder + '/bridge.js', frameScript: folder + '/frame.js',
 });
 const say = (...words) => console.log(JSON.stringify(words));
 shell.app.setUserData(process.env.USER_DATA);
@@ -38,7 +39,7 @@ const children: ChildProcess[] = [];
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'shell-app-'));
   writeFileSync(join(folder, 'index.html'), '<!doctype html><title>Test</title>');
-  await buildBridge(folder);
+  await buildPageScripts(folder);
   symlinkSync(resolve('node_modules'), join(folder, 'node_modules'));
   await build({
     stdin: { contents: MAIN, resolveDir: process.cwd() },

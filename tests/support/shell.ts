@@ -27,16 +27,13 @@ export async function startTestShell(html = PAGE, browserArguments: string[] = [
   process.env.CRUBELAI_BROWSER_ARGS = JSON.stringify([...JSON.parse(OPEN_TO_TESTS), ...browserArguments]);
   const folder = mkdtempSync(join(tmpdir(), 'shell-'));
   writeFileSync(join(folder, 'index.html'), html);
-  const bridgeScript = await buildBridge(folder);
-  const frameScript = join(folder, 'frame.js');
-  await build({ entryPoints: ['src/shell/page/frame.ts'], bundle: true, format: 'iife', outfile: frameScript });
+  const scripts = await buildPageScripts(folder);
   const shell = createShell({
     name: 'Test shell',
     version: '1.2.3',
     root: folder,
     windowRoot: folder,
-    bridgeScript,
-    frameScript,
+    ...scripts,
     language: () => 'en',
   });
   const userData = join(folder, 'user data');
@@ -80,10 +77,16 @@ export async function removeFolder(folder: string): Promise<void> {
   await until(remove, `${folder} to be free`);
 }
 
-/** The page's half of the shell alone, as the global `link`. */
-export async function buildBridge(folder: string): Promise<string> {
-  const outfile = join(folder, 'bridge.js');
+/** Builds what the shell puts into pages: its own half of the bridge as the global `link`, and the script of the frames. */
+export async function buildPageScripts(folder: string): Promise<{ bridgeScript: string; frameScript: string }> {
+  const scripts = { bridgeScript: join(folder, 'bridge.js'), frameScript: join(folder, 'frame.js') };
   const contents = "import { connect } from '@shell/page'; globalThis.link = connect();";
-  await build({ stdin: { contents, resolveDir: process.cwd() }, bundle: true, format: 'iife', outfile });
-  return outfile;
+  await build({
+    stdin: { contents, resolveDir: process.cwd() },
+    bundle: true,
+    format: 'iife',
+    outfile: scripts.bridgeScript,
+  });
+  await build({ entryPoints: ['src/shell/page/frame.ts'], bundle: true, format: 'iife', outfile: scripts.frameScript });
+  return scripts;
 }
