@@ -1,4 +1,7 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import fs from 'node:fs';
+import { needPrograms } from '@support/system';
 import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -53,4 +56,20 @@ test('a killed program takes everything with it, and starts again', async () => 
   await until(() => countProcesses() === 0, 'the end of all processes', 2000);
   await workbench.start();
   await engineRuns();
+});
+
+test('a window whose very first load is stopped by Escape gets its page all the same', async context => {
+  needPrograms(context, 'Xvfb', 'xdotool');
+  const screen = spawn('Xvfb', ['-noreset', '-displayfd', '3'], { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
+  context.onTestFinished(() => void screen.kill());
+  const [number] = await once(screen.stdio[3]!, 'data');
+  const env = { DISPLAY: `:${String(number).trim()}`, CRUBELAI_HEADLESS: '' };
+  // At once: some 50 ms later the browser already knows the page.
+  const press = 'until xdotool search --onlyvisible --class chrom windowfocus key Escape; do sleep 0.01; done';
+  const pressed = once(spawn('sh', ['-c', press], { env: { ...process.env, ...env } }), 'exit');
+
+  const onScreen = await startWorkbench({ env });
+  context.onTestFinished(async () => void (await onScreen.stop()));
+  expect(await pressed).toEqual([0, null]);
+  await onScreen.page.waitForSelector('button');
 });

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { rm } from 'node:fs/promises';
+import { setTimeout as wait } from 'node:timers/promises';
 import puppeteer, {
   type CDPSession,
   CDPSessionEvent,
@@ -10,6 +11,9 @@ import type { Rect } from '../types';
 import { findBrowsers, HOW_TO_GET_A_BROWSER, profileFolder } from './executables';
 import { freeProfile } from './leftover';
 import { type Scheme, writePreferences } from './preferences';
+
+/** A page without an address after this time has lost its load. */
+const LOST_MS = 500;
 
 export interface BrowserSettings {
   userData: string;
@@ -35,6 +39,8 @@ export class Browser {
   /** Addresses of windows that are being opened. */
   private expected = new Set<string>();
   private pages = new Set<CDPSession>();
+  /** Ids of our pages whose first load was stopped. They are announced late, under another address. */
+  private recovered = new Set<string>();
   /** Whether it is ending, so that no window can be added. */
   closing = false;
   /** Resolved when the browser has ended: true after a crash or a kill. */
@@ -87,12 +93,15 @@ export class Browser {
 
   /** Finds the page by its address. No other window was opened with it. */
   async page(url: string): Promise<BrowserPage> {
-    const repetition = setInterval(() => this.repeat(url).catch(() => undefined), 500);
-    const target = await this.puppeteer
-      .waitForTarget(target => target.url() === url, { timeout: 15_000 })
-      .finally(() => clearInterval(repetition));
+    const search = new AbortController();
+    const { signal } = search;
+    const session = await Promise.race([
+      this.puppeteer
+        .waitForTarget(target => target.url() === url, { timeout: 15_000, signal })
+        .then(target => target.createCDPSession()),
+      this.recover(signal),
+    ]).finally(() => search.abort());
     this.expected.delete(url);
-    const session = await target.createCDPSession();
     this.pages.add(session);
     const gone = new Promise<void>(resolve => {
       session.connection()?.on(CDPSessionEvent.SessionDetached, other => {
@@ -133,17 +142,28 @@ export class Browser {
     await this.ended;
   }
 
-  /** If the user stops the very first load, the page has no address and could not be found. */
-  private async repeat(url: string): Promise<void> {
+  /**
+   * If the user stops the very first load, the page has no address by which it could be found. Connects to it, so that
+   * the window can load its own page there.
+   */
+  private async recover(signal: AbortSignal): Promise<CDPSession> {
+    for (;;) {
+      await wait(LOST_MS, undefined, { signal });
+      const session = await this.connectToLostPage().catch(() => undefined);
+      if (session) return session;
+    }
+  }
+
+  private async connectToLostPage(): Promise<CDPSession | undefined> {
     const root = await this.puppeteer.target().createCDPSession();
     const { targetInfos } = await root.send('Target.getTargets');
-    const lost = targetInfos.find(target => target.type === 'page' && isBlank(target.url));
-    if (lost) {
-      const session = await root.connection()!.createSession(lost);
-      await session.send('Page.navigate', { url });
-      await session.detach();
-    }
+    const lost = targetInfos.find(
+      ({ type, url, targetId }) => type === 'page' && isBlank(url) && !this.recovered.has(targetId),
+    );
+    if (lost) this.recovered.add(lost.targetId);
+    const session = lost && (await root.connection()!.createSession(lost));
     await root.detach();
+    return session;
   }
 
   /** Closes pages that the shell has not opened, for example from the browser's menu. */
@@ -153,6 +173,8 @@ export class Browser {
     const isAwaited = this.expected.has(target.url()) || (this.expected.size > 0 && isBlank(target.url()));
     if (isAwaited) return;
     const session = await target.createCDPSession().catch(() => undefined);
+    const answer = await session?.send('Target.getTargetInfo').catch(() => undefined);
+    if (answer && this.recovered.has(answer.targetInfo.targetId)) return void session?.detach().catch(() => undefined);
     await session?.send('Page.close').catch(() => undefined);
   }
 }
