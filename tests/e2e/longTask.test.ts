@@ -81,9 +81,13 @@ test('one jumps to any place of a long task, reads on, and is back at its end fo
   while ((read.at(-1) ?? 0) < 150) {
     read.push(...(await numbersInView()).filter(number => number > (read.at(-1) ?? 0)));
     await page().mouse.wheel({ deltaY: 250 });
-    await page().evaluate(() => new Promise(resolve => requestAnimationFrame(resolve)));
+    // The browser scrolls in a thread of its own, and the page learns of it with the second frame.
+    await page().evaluate(() => new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve))));
   }
   expect(read).toEqual(read.map((_, index) => read[0]! + index));
+  await page().focus('textarea');
+  await page().keyboard.press('End');
+  await see('No. 10000:');
 
   room.model.play('The newest answer.');
   await page().locator('textarea').fill('And now?');

@@ -43,6 +43,7 @@ export function PromptField(props: PromptFieldProps) {
   return (
     <PromptTextArea
       {...rest}
+      data-composer-field
       value={text}
       placeholder={placeholder}
       aria-label={placeholder}

@@ -96,7 +96,11 @@ export function useFollowEnd(scroller: RefObject<HTMLElement | null>, session: C
     // The browser scrolls smoothly to the current end, which has moved by then if the answer grows.
     const onKeyDown = (event: KeyboardEvent) => {
       const { key, target, shiftKey, altKey, defaultPrevented } = event;
-      const isMeant = target === document.body || element.contains(target as Node);
+      const isMeant =
+        target === document.body ||
+        element.contains(target as Node) ||
+        // The cursor is nearly always in the composer. While that is empty, the key means nothing there.
+        (target as Element).matches('[data-composer-field]:placeholder-shown');
       if (key !== 'End' || shiftKey || altKey || defaultPrevented || !isMeant) return;
       if (isWheelHandledByNestedScroller(target, element, 1)) return;
       event.preventDefault();

@@ -116,6 +116,7 @@ function Entries({ entries, ...rest }: EntriesProps) {
     const element = list.current!.lastElementChild;
     element?.scrollIntoView({ block: newest?.status === CoworkBtwStatus.Pending ? 'end' : 'start' });
   }, [newest?.runId, newest?.status]);
+  useStayAtEnd(list);
   return (
     <div ref={list} className="min-h-0 flex-1 overflow-y-auto px-4">
       {entries.length === 0 && <p className="pt-2 text-text-muted">{t('coworkSideChatHint')}</p>}
@@ -124,6 +125,21 @@ function Entries({ entries, ...rest }: EntriesProps) {
       ))}
     </div>
   );
+}
+
+/** The panel becomes smaller when something appears above the composer, or when the draft grows. */
+function useStayAtEnd(list: React.RefObject<HTMLDivElement | null>): void {
+  useEffect(() => {
+    const element = list.current!;
+    let height = element.clientHeight;
+    const observer = new ResizeObserver(() => {
+      const wasAtEnd = element.scrollHeight - element.scrollTop - height <= 1;
+      height = element.clientHeight;
+      if (wasAtEnd) element.scrollTop = element.scrollHeight;
+    });
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [list]);
 }
 
 interface DraftProps {
