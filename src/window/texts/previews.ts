@@ -21,6 +21,7 @@ export const previewTexts = {
     'It is protected with a password, or of an older format.',
   ],
   artifactDocumentDamaged: ['文件已损坏，或者不是其名称所示的类型', 'The file is damaged, or not what its name says.'],
+  artifactDocumentPictureMissing: ['此图片的格式无法在此显示', 'A picture in a format that cannot be shown here'],
   artifactDocumentTooLarge: ['解压后太大，无法在此显示', 'Unpacked, it is too large to be shown here.'],
   artifactDocumentTooSlow: ['读取时间过长，已停止', 'Reading it took too long and was stopped.'],
   artifactDocumentPreviewTitle: ['文档预览', 'Document preview'],

@@ -71,7 +71,7 @@ function documentOf(body: string, colour = '00FF00'): Promise<Uint8Array> {
     `<w:r><w:fldChar w:fldCharType="begin"/><w:instrText>${name}</w:instrText><w:fldChar w:fldCharType="end"/></w:r>`;
   zip.file(
     'word/footer.xml',
-    `<w:ftr xmlns:w="${WORD}"><w:p><w:r><w:t>No </w:t></w:r>${field('PAGE')}<w:r><w:t>/</w:t></w:r>${field('NUMPAGES')}</w:p></w:ftr>`,
+    `<w:ftr xmlns:w="${WORD}"><w:p><w:r><w:t>No </w:t></w:r><w:fldSimple w:instr="PAGE"><w:r><w:t>1</w:t></w:r></w:fldSimple><w:r><w:t>/</w:t></w:r>${field('NUMPAGES')}</w:p></w:ftr>`,
   );
   zip.file(
     'word/document.xml',
@@ -114,6 +114,16 @@ test('a document is parted into pages, follows its file, and its reader stays wh
   await show('document', 'a.docx', await documentOf(paragraph('corrected') + pageBreak + lines));
   await pagesOf('corrected');
   expect(await scrollTop()).toBe(500);
+});
+
+test('a section numbers its pages as it says, below the footer of the one before it', async () => {
+  const size = '<w:pgSz w:w="8000" w:h="6000"/>';
+  const front = `<w:p><w:pPr><w:sectPr><w:footerReference w:type="default" r:id="footer"/>${size}<w:pgNumType w:fmt="lowerRoman" w:start="4"/></w:sectPr></w:pPr></w:p>`;
+  const main = `<w:p><w:pPr><w:sectPr>${size}<w:pgNumType w:start="1"/></w:sectPr></w:pPr></w:p>`;
+  const pageBreak = '<w:p><w:r><w:br w:type="page"/></w:r></w:p>';
+  const body = [paragraph('foreword'), pageBreak, paragraph('thanks'), front, paragraph('chapter'), main];
+  await show('document', 'sections.docx', await documentOf(body.join('') + paragraph('end')));
+  expect(await pagesOf('foreword')).toEqual(['forewordNo iv/4', 'thanksNo v/4', 'chapterNo 1/4', 'endNo 2/4']);
 });
 
 test('nothing foreign gets out of its place, or asks anybody for anything', async () => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { resolvePageFillRatio } from './fillRatio';
-import { supplementDocxPageNumberText } from './pageNumbers';
+import { formatPageNumber, supplementDocxPageNumberText } from './pageNumbers';
 import type { ParsedDocument, ParsedElement, SectionProps } from './parsedDocument';
 import { prepareDocument } from './prepareDocument';
 
@@ -23,6 +23,14 @@ test.each([
 ])('%j pages in place of %j', (rendered, expected, ratio) =>
   expect(resolvePageFillRatio(rendered, expected)).toBeCloseTo(ratio),
 );
+
+test.each([
+  [14, 'lowerRoman', 'xiv'],
+  [1999, 'upperRoman', 'MCMXCIX'],
+  [28, 'upperLetter', 'BB'],
+  [7, 'numberInDash', '7'],
+  [0, 'lowerRoman', '0'],
+])('page %j in the format %j', (number, format, text) => expect(formatPageNumber(number, format)).toBe(text));
 
 const run = (...children: ParsedElement[]): ParsedElement => ({ type: 'run', children });
 const text = (text: string): ParsedElement => ({ type: 'text', text });
@@ -69,13 +77,22 @@ test('pages end where the author ended them, not where a program did', () => {
     { extendedPropsPart: { props: { pages: 7 } } },
   );
   expect(pagesOf(elements)).toEqual(['aab', 'c', 'de', 'fg']);
-  expect(prepared).toEqual({ expectedPageCount: 7, renderedPageCount: 5 });
+  expect(prepared).toMatchObject({ expectedPageCount: 7, renderedPageCount: 5 });
 });
 
 test('a long first page goes on with the header of the others', () => {
   const { elements, prepared } = prepare([paragraph([run(text('a'))]), { type: 'table' }], { titlePage: true });
   expect(pagesOf(elements)).toEqual(['a', '…', '…', '']);
   expect(prepared.expectedPageCount).toBeUndefined();
+});
+
+test('a section has the headers of the one before it, but for its own', () => {
+  const of = (type: string, id: string) => ({ type, id });
+  const first: SectionProps = { headerRefs: [of('default', 'a'), of('first', 'b')] };
+  const second: SectionProps = { headerRefs: [of('default', 'c')] };
+  prepare([paragraph([], { sectionProps: first }), paragraph([])], second);
+  const idOf = (section: SectionProps, kind: string) => section.headerRefs!.find(({ type }) => type === kind)!.id;
+  expect(['default', 'first', 'even'].map(kind => idOf(second, kind))).toEqual(['c', 'b', '']);
 });
 
 test('page fields are marked, with or without a result', () => {

@@ -1,9 +1,11 @@
 import { type Options, parseAsync, renderDocument } from 'docx-preview';
 import { checkOfficeFile } from '../file/archive';
+import { nameMissingPictures } from './missingPictures';
 import { supplementDocxPageNumbers } from './pageNumbers';
 import type { ParsedDocument } from './parsedDocument';
 import { PageMark, prepareDocument } from './prepareDocument';
 import { repaginateDocx } from './repaginateDocx';
+import { restoreSimpleFields } from './simpleFields';
 import { waitForDocxLayout } from './waitForDocxLayout';
 
 export interface DrawnDocx {
@@ -29,7 +31,7 @@ let count = 0;
 /** Draws a document, and answers how many pages it has. */
 export async function drawDocx(bytes: ArrayBuffer, { frame, signal, onShow, isEarly }: DocxPlace): Promise<number> {
   const className = `docx-${++count}`;
-  const { styles, source, ...prepared } = await renderSource(bytes, className);
+  const { styles, source, numberings, ...prepared } = await renderSource(bytes, className);
   signal.throwIfAborted();
   const page = await frame;
   const container = page.createElement('div');
@@ -50,6 +52,7 @@ export async function drawDocx(bytes: ArrayBuffer, { frame, signal, onShow, isEa
     workshop.append(source);
     page.body.append(container, workshop);
     await waitForDocxLayout(workshop);
+    nameMissingPictures(workshop);
     signal.throwIfAborted();
     const { pages, lowFidelity } = await repaginateDocx(source, {
       ...prepared,
@@ -62,7 +65,7 @@ export async function drawDocx(bytes: ArrayBuffer, { frame, signal, onShow, isEa
     });
     if (lowFidelity) console.info('The document has parts that are larger than their pages.');
     numberNotes(pages);
-    const pageCount = supplementDocxPageNumbers(pages);
+    const pageCount = supplementDocxPageNumbers(pages, numberings);
     showOnce();
     return pageCount;
   } catch (error) {
@@ -80,12 +83,15 @@ export async function drawDocx(bytes: ArrayBuffer, { frame, signal, onShow, isEa
 /** The document with a page for each that its author has ended, however long, not to be seen yet. */
 async function renderSource(bytes: ArrayBuffer, className: string) {
   await checkOfficeFile(bytes);
-  const options: Partial<Options> = {
+  const options: Partial<Options> & { keepOrigin: boolean } = {
     ...{ className, inWrapper: true, breakPages: true, ignoreLastRenderedPageBreak: false },
     // These are web pages of their own.
     renderAltChunks: false,
+    // For the simple fields.
+    keepOrigin: true,
   };
   const document: ParsedDocument = await parseAsync(bytes, options);
+  restoreSimpleFields(document);
   const prepared = prepareDocument(document);
   const nodes = await renderDocument(document, options);
   const source = nodes.pop() as HTMLElement;
@@ -108,6 +114,7 @@ function styleOf(page: Document, className: string): HTMLElement {
     .${className} .${PageMark.TabLine} { display: flex; flex: auto; align-items: baseline; }
     .${className} .${PageMark.TabGap} { flex: 1 1 1em; overflow: hidden; margin: 0 2px; }
     .${className} .${PageMark.TabDots} { border-bottom: 1px dotted; }
+    .${className} .${PageMark.MissingPicture} { display: inline-flex; align-items: center; justify-content: center; box-sizing: border-box; min-width: 3em; min-height: 1.5em; overflow: hidden; border: 1px dashed #999; color: #666; font-size: 12px; line-height: 1.3; text-align: center; }
     .${className} img { max-width: none; }`;
   return style;
 }

@@ -1,3 +1,4 @@
+import type { PageNumbering } from './parsedDocument';
 import { PageMark } from './prepareDocument';
 
 interface Edit {
@@ -7,7 +8,7 @@ interface Edit {
 }
 
 /** Where a text lacks the numbers that a program would put there. */
-function findEdits(text: string, page: number, total: number): Edit[] {
+function findEdits(text: string, page: number | string, total: number): Edit[] {
   const whole = /^(\s*)(page(\s*of)?)\s*$/i.exec(text);
   if (whole) {
     const [, before = '', words = '', of] = whole;
@@ -22,31 +23,92 @@ function findEdits(text: string, page: number, total: number): Edit[] {
   }));
 }
 
-export const supplementDocxPageNumberText = (text: string, page: number, total: number): string =>
+export const supplementDocxPageNumberText = (text: string, page: number | string, total: number): string =>
   findEdits(text, page, total).reduceRight(
     (edited, edit) => edited.slice(0, edit.start) + edit.text + edited.slice(edit.end),
     text,
   );
 
 /** Fills in the numbers of all pages, and answers how many there are. */
-export function supplementDocxPageNumbers(pages: readonly HTMLElement[]): number {
-  for (const [index, page] of pages.entries()) {
-    fill(page, PageMark.Number, index + 1);
-    fill(page, PageMark.Count, pages.length);
+export function supplementDocxPageNumbers(
+  pages: readonly HTMLElement[],
+  numberings: readonly PageNumbering[] = [],
+): number {
+  let section = -1;
+  let number = 0;
+  for (const page of pages) {
+    number++;
+    const begun = sectionOf(page);
+    // The paragraph that begins a section may go on on the next page, mark and all.
+    if (begun > section) {
+      section = begun;
+      number = numberings[section]?.start ?? number;
+    }
+    const shown = formatPageNumber(number, numberings[section]?.format);
+    fill(page, PageMark.Number, shown);
+    fill(page, PageMark.Count, `${pages.length}`);
     for (const part of page.querySelectorAll('header, footer')) {
       const paragraphs = part.querySelectorAll('p');
-      for (const target of paragraphs.length > 0 ? paragraphs : [part]) supplement(target, index + 1, pages.length);
+      for (const target of paragraphs.length > 0 ? paragraphs : [part]) supplement(target, shown, pages.length);
     }
   }
   return pages.length;
 }
 
-function fill(page: HTMLElement, mark: string, number: number): void {
-  for (const run of page.querySelectorAll(`.${mark}`)) run.textContent = `${number}`;
+/** The section that begins on a page, or -1. */
+function sectionOf(page: HTMLElement): number {
+  const { className = '' } = page.querySelector(`article > [class*="${PageMark.Section}"]`) ?? {};
+  const name = className.split(' ').find(name => name.startsWith(PageMark.Section));
+  return name ? Number(name.slice(PageMark.Section.length)) : -1;
+}
+
+const ROMAN: [string, number][] = [
+  ...([
+    ['m', 1000],
+    ['cm', 900],
+    ['d', 500],
+    ['cd', 400],
+    ['c', 100],
+    ['xc', 90],
+  ] as [string, number][]),
+  ...([
+    ['l', 50],
+    ['xl', 40],
+    ['x', 10],
+    ['ix', 9],
+    ['v', 5],
+    ['iv', 4],
+    ['i', 1],
+  ] as [string, number][]),
+];
+
+export function formatPageNumber(number: number, format?: string | null): string {
+  const [, isUpper, kind] = /^(?:(upper)|lower)(Roman|Letter)$/.exec(format ?? '') ?? [];
+  // No document has so many, but a file may claim it.
+  if (!kind || number < 1 || number > 9_999) return `${number}`;
+  const text = kind === 'Roman' ? romanOf(number) : letterOf(number);
+  return isUpper ? text.toUpperCase() : text;
+}
+
+function romanOf(number: number): string {
+  let rest = number;
+  let text = '';
+  for (const [sign, value] of ROMAN) {
+    text += sign.repeat(Math.floor(rest / value));
+    rest %= value;
+  }
+  return text;
+}
+
+/** After z come aa, bb and so on. */
+const letterOf = (number: number) => String.fromCharCode(97 + ((number - 1) % 26)).repeat(Math.ceil(number / 26));
+
+function fill(page: HTMLElement, mark: string, text: string): void {
+  for (const run of page.querySelectorAll(`.${mark}`)) run.textContent = text;
 }
 
 /** Changes nothing but text: there may be a logo beside it. */
-function supplement(target: Element, page: number, total: number): void {
+function supplement(target: Element, page: string, total: number): void {
   const texts: Text[] = [];
   const walker = target.ownerDocument.createTreeWalker(target, NodeFilter.SHOW_TEXT);
   while (walker.nextNode()) texts.push(walker.currentNode as Text);

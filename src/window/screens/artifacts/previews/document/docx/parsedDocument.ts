@@ -1,11 +1,18 @@
 /** What the renderer has read from a file, as far as it is looked at or changed before it is drawn. */
 export interface ParsedDocument {
   documentPart: { body: ParsedElement & { props?: SectionProps } };
-  parts: { rootElement?: ParsedElement }[];
+  parts: ParsedPart[];
   stylesPart?: { styles: { id?: string; paragraphProps?: { pageBreakBefore?: boolean; tabs?: TabStop[] } }[] };
   numberingPart?: { domNumberings: NumberingLevel[] };
   settingsPart?: { settings?: { evenAndOddHeaders?: boolean } };
   extendedPropsPart?: { props?: { pages?: number } };
+}
+
+interface ParsedPart {
+  rootElement?: ParsedElement;
+  /** What it was read from, and how it is read. */
+  _xmlDocument?: XMLDocument;
+  parseXml?(root: Element): void;
 }
 
 interface TabStop {
@@ -42,6 +49,22 @@ export interface ParsedElement {
 export interface SectionProps {
   type?: string;
   titlePage?: boolean;
+  headerRefs?: PartReference[];
+  footerRefs?: PartReference[];
+  pageNumber?: PageNumbering;
+}
+
+interface PartReference {
+  id: string;
+  /** Of the pages that it is for: "default", "first" or "even". */
+  type: string;
+}
+
+export interface PageNumbering {
+  /** Of the first page, where it does not go on from the one before. */
+  start?: number | null;
+  /** "upperRoman" and others. */
+  format?: string | null;
 }
 
 export interface NumberingLevel {

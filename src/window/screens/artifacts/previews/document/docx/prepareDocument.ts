@@ -1,5 +1,5 @@
 import { toUnicodeBullet, toUnicodeSign } from '../symbolFonts';
-import type { ParsedDocument, ParsedElement, SectionProps } from './parsedDocument';
+import type { PageNumbering, ParsedDocument, ParsedElement, SectionProps } from './parsedDocument';
 
 /** Marks on the drawn document, for what can only be filled in once the pages stand. */
 export const PageMark = {
@@ -13,8 +13,12 @@ export const PageMark = {
   TabLine: 'tab-line',
   TabGap: 'tab-gap',
   TabDots: 'tab-dots',
+  /** Stands where the browser cannot show a picture. */
+  MissingPicture: 'missing-picture',
   /** A page without a text. It shows how the pages look that follow the one before it. */
   Continuation: 'continuation',
+  /** Where the pages of a section begin; its number among the sections follows. */
+  Section: 'section-',
 } as const;
 
 export interface PreparedDocument {
@@ -22,6 +26,8 @@ export interface PreparedDocument {
   expectedPageCount?: number;
   /** How many pages its recorded breaks make. */
   renderedPageCount: number;
+  /** How each section numbers its pages. */
+  numberings: PageNumbering[];
 }
 
 /** Puts into a parsed document what its renderer needs to part the pages where the author did. */
@@ -47,11 +53,12 @@ export function prepareDocument(document: ParsedDocument): PreparedDocument {
     delete level.rStyle['font-family'];
   }
 
-  const pages = partPages(body, document);
+  const { pages, sections } = partPages(body, document);
   body.children = pages.flatMap(({ elements, continuations }) => [...elements, ...continuations]);
   return {
     expectedPageCount: recordedBreaks > 0 ? document.extendedPropsPart?.props?.pages : undefined,
     renderedPageCount: pages.length + recordedBreaks,
+    numberings: sections.map(({ pageNumber = {} }) => pageNumber),
   };
 }
 
@@ -172,10 +179,11 @@ interface AuthorPage {
 }
 
 /** The pages that the author wanted. Long ones are parted later. */
-function partPages(body: ParsedElement & { props?: SectionProps }, document: ParsedDocument): AuthorPage[] {
+function partPages(body: ParsedElement & { props?: SectionProps }, document: ParsedDocument) {
   const breaksBefore = takeBreaksBefore(document);
   const elements = (body.children ?? []).flatMap(splitAtBreaks);
   const sections = [...elements.flatMap(({ sectionProps }) => sectionProps ?? []), body.props ?? {}];
+  inheritHeaders(sections);
   const hasSides = document.settingsPart?.settings?.evenAndOddHeaders;
   const pages: AuthorPage[] = [];
   let section = 0;
@@ -195,6 +203,7 @@ function partPages(body: ParsedElement & { props?: SectionProps }, document: Par
   for (const element of elements) {
     if (element.pageBreakBefore || breaksBefore.has(element.styleName)) endPage();
     element.pageBreakBefore = false;
+    if (current.length === 0 && isFirstOfSection) addMark(element, `${PageMark.Section}${section}`);
     current.push(element);
     const next = element.sectionProps && sections[section + 1];
     if (endsPage(element) || (next && !['continuous', 'nextColumn'].includes(next.type ?? ''))) endPage();
@@ -207,7 +216,25 @@ function partPages(body: ParsedElement & { props?: SectionProps }, document: Par
   for (const [index, { elements, continuations }] of pages.entries()) {
     if (index < pages.length - 1 || continuations.length > 0) endWithBreak(elements);
   }
-  return pages;
+  return { pages, sections };
+}
+
+/**
+ * A section that names no header has that of the one before it, which the renderer does not know. Nor does it leave first
+ * and left pages empty where they have none of their own.
+ */
+function inheritHeaders(sections: readonly SectionProps[]): void {
+  for (const key of ['headerRefs', 'footerRefs'] as const) {
+    let inherited = [
+      { type: 'first', id: '' },
+      { type: 'even', id: '' },
+    ];
+    for (const props of sections) {
+      const own = props[key] ?? [];
+      inherited = [...own, ...inherited.filter(({ type }) => own.every(reference => reference.type !== type))];
+      props[key] = inherited;
+    }
+  }
 }
 
 /** The styles that begin a page. The renderer must not know: before such a paragraph it would leave a page empty. */
