@@ -1,3 +1,6 @@
+import { ALL_SECURITY_RULES } from '@main/skills/security/rules';
+import { SCRIPT_ANALYSER_WARNING_MAP } from '@main/skills/security/scriptAnalyser';
+import { skillFindingTexts } from '@window/texts/skillFindings';
 import { expect, test } from 'vitest';
 
 const MAIN = import.meta.glob<object>(['/src/main/*/texts.ts', '/src/shared/cowork/errors/texts.ts'], { eager: true });
@@ -15,4 +18,23 @@ test.each([
   expect(tables.length).toBeGreaterThan(3);
   const keys = tables.flatMap(table => Object.keys(table));
   expect(keys.filter((key, index) => keys.indexOf(key) !== index)).toEqual([]);
+});
+
+test('the window explains everything that the scanner of skills can find', () => {
+  const sources = import.meta.glob<string>('/src/main/skills/security/*.ts', {
+    query: '?raw',
+    import: 'default',
+    eager: true,
+  });
+  const named =
+    Object.values(sources)
+      .join('\n')
+      .match(/(?<=')securityFinding\w+(?=')/g) ?? [];
+  const keys = [
+    ...named,
+    ...ALL_SECURITY_RULES.map(({ description }) => description),
+    ...Object.keys(SCRIPT_ANALYSER_WARNING_MAP).map(kind => `securityFindingAstscan_${kind.replaceAll('-', '_')}`),
+  ];
+  expect(keys.length).toBeGreaterThan(40);
+  expect(keys.filter(key => !(key in skillFindingTexts))).toEqual([]);
 });

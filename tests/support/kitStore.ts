@@ -1,9 +1,7 @@
-import { once } from 'node:events';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { buffer } from 'node:stream/consumers';
 import type { MarketplaceKit } from '@shared/kits/records';
 import { ZipFile } from 'yazl';
+import { startLoopbackServer } from './loopbackServer';
 
 /** The maker's store of kits, with one kit that has one skill. */
 export async function startKitStore() {
@@ -15,7 +13,7 @@ export async function startKitStore() {
   zip.end();
   const bundle = await buffer(zip.outputStream);
 
-  const server = createServer((request, response) => {
+  const server = await startLoopbackServer((request, response) => {
     if (request.url === '/bundle.zip') return void response.end(bundle);
     const kit: MarketplaceKit = {
       id: 'tea-house',
@@ -28,17 +26,13 @@ export async function startKitStore() {
     };
     response.end(JSON.stringify({ code: 0, data: { value: JSON.stringify({ kits: [kit] }) } }));
   });
-  await once(server.listen(0, '127.0.0.1'), 'listening');
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const { url, stop } = server;
   return {
     url,
     /** The catalogue names a newer version from now on. */
     release(newer: string) {
       version = newer;
     },
-    stop() {
-      server.close();
-      server.closeAllConnections();
-    },
+    stop,
   };
 }

@@ -4,7 +4,6 @@ import { coworkSlice } from './cowork';
 import { DEFAULT_IM_CONFIG, getMaxImInstances, imSlice } from './imSlice';
 import { modelSlice } from './modelSlice';
 import { type ScheduledTask, type ScheduledTaskRun, scheduledTaskSlice } from './scheduledTaskSlice';
-import { skillSlice } from './skillSlice';
 import type { store as Store } from './store';
 
 let store: typeof Store;
@@ -45,14 +44,6 @@ test('scheduled tasks and their runs', () => {
   expect(state().taskListError).toBe('offline');
   store.dispatch(actions.setTaskListStatus('loading'));
   expect(state().taskListError).toBeNull();
-});
-
-test('skills that are gone are no longer chosen', () => {
-  const { actions } = skillSlice;
-  const skill = (id: string) => ({ id }) as Parameters<typeof actions.addSkill>[0];
-  for (const id of ['a', 'b', 'a', 'c']) store.dispatch(actions.toggleActiveSkill(id));
-  store.dispatch(actions.setSkills([skill('b')]));
-  expect(store.getState().skill.activeSkillIds).toEqual(['b']);
 });
 
 test('the instances of an IM platform', () => {

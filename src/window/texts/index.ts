@@ -23,6 +23,8 @@ import { settingsTexts } from './settings';
 import { shortcutTexts } from './shortcuts';
 import { sidebarTexts } from './sidebar';
 import { sideChatTexts } from './sideChat';
+import { skillFindingTexts } from './skillFindings';
+import { skillTexts } from './skills';
 import { startUpTexts } from './startUp';
 import { takingAlongTexts } from './takingAlong';
 import { textTexts } from './text';
@@ -57,6 +59,8 @@ const tables = {
   ...shortcutTexts,
   ...sideChatTexts,
   ...sidebarTexts,
+  ...skillTexts,
+  ...skillFindingTexts,
   ...takingAlongTexts,
   ...welcomeTexts,
 };

@@ -46,10 +46,10 @@ async function startSession(deps: CoworkHandlerDeps, request: CoworkStartRequest
   const config = store.getConfig();
   const codingOptimized = request.codingOptimized ?? config.codingOptimizationEnabled;
   const basePrompt = mergeCoworkSystemPrompt(deps, request.systemPrompt ?? config.systemPrompt);
-  // Plan mode applies to one turn only, so its prompt must not be stored with the session.
-  const keptPrompt = containsPlanModePrompt(basePrompt)
-    ? mergeCoworkSystemPrompt(deps, config.systemPrompt)
-    : basePrompt;
+  // Plan mode and what was selected apply to one turn only, so their prompt must not be stored with the session.
+  const isForOneTurn =
+    containsPlanModePrompt(basePrompt) || !!request.activeSkillIds?.length || !!request.kitIds?.length;
+  const keptPrompt = isForOneTurn ? mergeCoworkSystemPrompt(deps, config.systemPrompt) : basePrompt;
   const { id } = store.createSession(
     request.title?.trim() || buildSessionTitleFromPrompt(request.prompt, t('coworkNewSessionTitle')),
     resolveTaskWorkingDirectory(request.cwd?.trim() || deps.resolveAgentDefaultWorkingDirectory(agentId)),

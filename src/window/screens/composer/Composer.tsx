@@ -21,6 +21,7 @@ import { runGoalCommand } from './goal/runGoalCommand';
 import { useGoalInput } from './goal/useGoalInput';
 import { ActiveKitBadge } from './kits/ActiveKitBadge';
 import { SteerQueue } from './queue/SteerQueue';
+import { ActiveSkillBadge } from './skills/ActiveSkillBadge';
 import { useSteerInput } from './submit/useSteerInput';
 import { useSubmission } from './submit/useSubmission';
 import { PromptField } from './text/PromptField';
@@ -120,9 +121,16 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
           // Limited so that a queue and pictures never hide the whole conversation in a small window.
           className={classNames('max-h-[calc(50vh-7.5rem)]', sessionId ? 'min-h-7' : 'min-h-17')}
         />
+        {!isSteering && (
+          <div className="flex flex-wrap gap-1 px-2 pt-2 empty:hidden">
+            <ActiveKitBadge draftKey={draftKey} />
+            <ActiveSkillBadge draftKey={draftKey} />
+          </div>
+        )}
         <div className="flex items-center gap-1 p-2">
           {!isRemoteManaged && !isSteering && (
             <AddMenu
+              draftKey={draftKey}
               field={field}
               canAddFiles={!disabled && !intake.isPicking}
               onAddFile={intake.handleAddFile}
@@ -142,7 +150,6 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
           {isPlanning && !isSteering && (
             <PlanModeChip disabled={disabled || isRunning} onClose={() => togglePlanMode(draftKey)} />
           )}
-          {!isSteering && <ActiveKitBadge draftKey={draftKey} />}
           <div className="ml-auto flex items-center gap-2">
             {children}
             <SendControls

@@ -62,7 +62,11 @@ export function useOutsideRequests({ ref, field, draftKey, onClear }: ReachableC
           dispatch(actions.setDraftKitIds({ draftKey, kitIds: [] }));
           dispatch(kitSlice.actions.clearActiveKits());
         }
-        requestAnimationFrame(() => field.current?.focus());
+        requestAnimationFrame(() => {
+          field.current?.focus();
+          // The user may have to complete the text.
+          if (text) field.current?.setSelectionRange(text.length, text.length);
+        });
       }),
     [draftKey, field],
   );

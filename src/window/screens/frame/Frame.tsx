@@ -17,6 +17,7 @@ import { PRIVACY_AGREED_KEY } from './startUp/initializeApp';
 import { getWindowButtonsInset, hasWindowsTitleBar } from './titleBar/platform';
 import { WindowsAppTitleBar } from './titleBar/WindowsAppTitleBar';
 import { WindowTitleBar } from './titleBar/WindowTitleBar';
+import { useInstalledSkills } from './useInstalledSkills';
 import { useLostFocus } from './useLostFocus';
 import { useMainEvents } from './useMainEvents';
 import type { SettingsRequest, useSettings } from './useSettings';
@@ -88,6 +89,7 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
   );
   useAskAi(showCowork);
   useLostFocus();
+  useInstalledSkills();
   useMainEvents({
     newTask,
     openSettings: () => settings.show(),

@@ -1,7 +1,8 @@
 import { kits } from '../kits';
 import { mcp } from '../mcp';
+import { skills } from '../skills';
 import { cowork } from './cowork';
 import type { MainView } from './mainView';
 
 /** A new main view is a line here. */
-export const MAIN_VIEWS: MainView[] = [cowork, kits, mcp];
+export const MAIN_VIEWS: MainView[] = [cowork, kits, skills, mcp];

@@ -10,7 +10,7 @@ import {
   mcpCategories,
 } from '@window/services/mcp';
 import type { TextKey } from '@window/texts';
-import { Button, ConfirmDialog, classNames, TabList, TextInput } from '@window/widgets';
+import { Button, ConfirmDialog, FilterChips, TabList, TextInput } from '@window/widgets';
 import { Plus } from 'lucide-react';
 import { Tabs } from 'radix-ui';
 import { type ReactNode, useState } from 'react';
@@ -235,23 +235,11 @@ function Categories({ registry, value, onChange }: CategoriesProps) {
     ({ id }) => id === ALL_CATEGORIES || registry.some(({ category }) => category === id),
   );
   return (
-    <fieldset aria-label={t('mcpCategories')} className="flex flex-wrap gap-1.5">
-      {filled.map(({ id, label }) => (
-        <button
-          key={id}
-          type="button"
-          aria-pressed={id === value}
-          onClick={() => onChange(id)}
-          className={classNames(
-            'h-7 rounded-full px-3 text-small transition-colors',
-            id === value
-              ? 'bg-primary text-primary-foreground'
-              : 'bg-surface-hover text-text-secondary hover:text-foreground',
-          )}
-        >
-          {t(label)}
-        </button>
-      ))}
-    </fieldset>
+    <FilterChips
+      label={t('mcpCategories')}
+      options={filled.map(({ id, label }) => ({ value: id, label: t(label) }))}
+      value={value}
+      onChange={onChange}
+    />
   );
 }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import type { CoworkAgent, CoworkSession } from '@shared/cowork/records';
 import { installTestBridge } from '@support/windowBridge';
-import { coworkSlice } from '@window/state/cowork';
+import { coworkSlice, HOME_DRAFT_KEY } from '@window/state/cowork';
 import { store } from '@window/state/store';
 import { beforeEach, expect, test } from 'vitest';
 import { agentService } from '.';
@@ -38,14 +38,15 @@ test('missing fields are filled, and a failure keeps the list', async () => {
   }
 });
 
-test('the active skills are those of the current agent', async () => {
+test('a new task begins with the skills of the current agent', async () => {
+  const active = () => state().cowork.draftSkillIds[HOME_DRAFT_KEY];
   agentService.switchAgent('writer', { targetSessionId: 's' });
   expect(state().cowork.sessionNavigationTargetId).toBe('s');
-  expect(state().skill.activeSkillIds).toEqual(['docx']);
+  expect(active()).toEqual(['docx']);
   await agentService.updateAgent('main', { skillIds: ['pdf'] });
-  expect(state().skill.activeSkillIds).toEqual(['docx']);
+  expect(active()).toEqual(['docx']);
   await agentService.updateAgent('writer', { skillIds: [] });
-  expect(state().skill.activeSkillIds).toEqual([]);
+  expect(active()).toEqual([]);
 });
 
 test('the default agent takes the place of a deleted one that was on screen', async () => {

@@ -1,11 +1,9 @@
-import { skillSlice } from '@window/state/skillSlice';
+import { HOME_DRAFT_KEY } from '@window/state/cowork';
 import { store } from '@window/state/store';
-
-const { setActiveSkillIds, clearActiveSkills } = skillSlice.actions;
+import { setActiveSkillIds } from '../skills/activeSkills';
 
 /** A new task starts with the skills of its agent. */
 export function activateCurrentAgentSkills(): void {
   const { agents, currentAgentId } = store.getState().agent;
-  const { skillIds = [] } = agents.find(({ id }) => id === currentAgentId) ?? {};
-  store.dispatch(skillIds.length > 0 ? setActiveSkillIds(skillIds) : clearActiveSkills());
+  setActiveSkillIds(HOME_DRAFT_KEY, agents.find(({ id }) => id === currentAgentId)?.skillIds ?? []);
 }

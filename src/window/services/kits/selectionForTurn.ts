@@ -1,7 +1,8 @@
-import { coworkSlice } from '@window/state/cowork';
+import { activateCurrentAgentSkills } from '@window/services/agents/skills';
+import { coworkSlice, HOME_DRAFT_KEY } from '@window/state/cowork';
 import { kitSlice } from '@window/state/kitSlice';
-import { skillSlice } from '@window/state/skillSlice';
 import { store } from '@window/state/store';
+import { setActiveSkillIds } from '../skills/activeSkills';
 import { buildSelectedSkillRoutingPrompt } from '../skills/routingPrompt';
 import { buildCoworkCapabilitySelection } from './capabilities';
 import { buildSelectedKitContextPrompt } from './contextPrompt';
@@ -38,10 +39,10 @@ export function promptForSelection(draftKey: string): string | undefined {
   return blocks.filter(Boolean).join('\n\n') || undefined;
 }
 
-/** Skills and kits are selected for a single turn. */
+/** Skills and kits are selected for a single turn. The next new task begins with its agent's skills again. */
 export function clearSelection(draftKey: string): void {
-  store.dispatch(coworkSlice.actions.setDraftSkillIds({ draftKey, skillIds: [] }));
+  if (draftKey === HOME_DRAFT_KEY) activateCurrentAgentSkills();
+  else setActiveSkillIds(draftKey, []);
   store.dispatch(coworkSlice.actions.setDraftKitIds({ draftKey, kitIds: [] }));
-  store.dispatch(skillSlice.actions.clearActiveSkills());
   store.dispatch(kitSlice.actions.clearActiveKits());
 }

@@ -46,7 +46,6 @@ export interface CoworkPendingSteer
   browserAnnotations?: BrowserAnnotationBatch[];
   modelSupportsImage?: boolean;
   skillPrompt?: string;
-  selectedSkillIds?: string[];
 }
 
 /** The side conversation of a session. */

@@ -1,4 +1,4 @@
-import { Check } from 'lucide-react';
+import { Check, ChevronRight } from 'lucide-react';
 import { DropdownMenu } from 'radix-ui';
 import type { ReactElement, ReactNode, RefObject } from 'react';
 import { classNames } from '../classNames';
@@ -75,6 +75,40 @@ export function MenuItem({ icon, onSelect, disabled, isDangerous, hint, children
 
 export function MenuSeparator() {
   return <DropdownMenu.Separator className="mx-2 my-1 h-px bg-border" />;
+}
+
+interface SubmenuProps {
+  icon?: ReactNode;
+  label: string;
+  /** Its entries, or controls of its own. */
+  children: ReactNode;
+}
+
+/** An entry that opens a further panel beside the menu. */
+export function Submenu({ icon, label, children }: SubmenuProps) {
+  return (
+    <DropdownMenu.Sub>
+      <DropdownMenu.SubTrigger className={classNames(FLOATING_ITEM, 'data-[state=open]:bg-surface-hover')}>
+        {icon && <span className="flex size-4 items-center justify-center text-current/80">{icon}</span>}
+        <span className="min-w-0 truncate">{label}</span>
+        <ChevronRight size={14} className="ml-auto text-text-muted" />
+      </DropdownMenu.SubTrigger>
+      <DropdownMenu.Portal>
+        <DropdownMenu.SubContent
+          loop
+          sideOffset={4}
+          collisionPadding={8}
+          aria-label={label}
+          className={classNames(
+            FLOATING_PANEL,
+            'flex max-h-(--radix-dropdown-menu-content-available-height) min-w-44 flex-col',
+          )}
+        >
+          {children}
+        </DropdownMenu.SubContent>
+      </DropdownMenu.Portal>
+    </DropdownMenu.Sub>
+  );
 }
 
 interface MenuToggleProps {

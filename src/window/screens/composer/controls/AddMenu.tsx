@@ -1,8 +1,20 @@
 import { t } from '@window/services/i18n';
-import { GoalIcon, Menu, MenuItem, MenuToggle, PaperClipIcon, PlanModeIcon, PromptAddIcon } from '@window/widgets';
+import {
+  GoalIcon,
+  Menu,
+  MenuItem,
+  MenuToggle,
+  PaperClipIcon,
+  PlanModeIcon,
+  PromptAddIcon,
+  Submenu,
+} from '@window/widgets';
+import { GraduationCap } from 'lucide-react';
 import type { RefObject } from 'react';
+import { SkillsPopover } from '../skills/SkillsPopover';
 
 interface AddMenuProps {
+  draftKey: string;
   /** Receives the focus when the menu closes. */
   field: RefObject<HTMLElement | null>;
   canAddFiles: boolean;
@@ -17,6 +29,7 @@ interface AddMenuProps {
 }
 
 export function AddMenu({
+  draftKey,
   field,
   canAddFiles,
   onAddFile,
@@ -45,6 +58,9 @@ export function AddMenu({
       <MenuItem icon={<PaperClipIcon className="size-4" />} disabled={!canAddFiles} onSelect={onAddFile}>
         {t('coworkAddFile')}
       </MenuItem>
+      <Submenu icon={<GraduationCap size={16} />} label={t('useSkill')}>
+        <SkillsPopover draftKey={draftKey} />
+      </Submenu>
       <MenuItem
         icon={<GoalIcon className="size-4" />}
         disabled={!canSetGoal}

@@ -48,7 +48,7 @@ export function ModeChip({ icon, closeLabel, disabled, onClose, children }: Mode
       aria-label={closeLabel}
       disabled={disabled}
       onClick={onClose}
-      className="inline-flex h-7 min-w-0 items-center gap-1.5 rounded-full bg-primary/12 px-2.5 text-small text-primary transition-colors hover:bg-primary/20 disabled:pointer-events-none"
+      className="inline-flex h-7 min-w-0 max-w-60 items-center gap-1.5 rounded-full bg-primary/12 px-2.5 text-small text-primary transition-colors hover:bg-primary/20 disabled:pointer-events-none"
     >
       {icon}
       <span className="truncate">{children}</span>

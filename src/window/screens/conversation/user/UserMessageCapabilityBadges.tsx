@@ -2,7 +2,7 @@ import type { KitReference } from '@shared/kits/records';
 import type { SkillRecord } from '@shared/skills/records';
 import { t } from '@window/services/i18n';
 import { GoalIcon, KitsIcon } from '@window/widgets';
-import { Sparkles } from 'lucide-react';
+import { GraduationCap } from 'lucide-react';
 import type { ReactNode } from 'react';
 
 interface UserMessageCapabilityBadgesProps {
@@ -23,7 +23,7 @@ export function UserMessageCapabilityBadges({ isGoal, kits = [], skills }: UserM
         </Badge>
       ))}
       {skills.map(({ id, name, description }) => (
-        <Badge key={`skill:${id}`} icon={<Sparkles aria-hidden="true" className="size-3" />} tooltip={description}>
+        <Badge key={`skill:${id}`} icon={<GraduationCap aria-hidden="true" className="size-3" />} tooltip={description}>
           {name}
         </Badge>
       ))}

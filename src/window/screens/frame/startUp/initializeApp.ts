@@ -2,6 +2,7 @@ import { errorText } from '@shared/errorText';
 import { ProviderAuthType, ProviderName } from '@shared/providers';
 import { withTimeLimit } from '@shared/withTimeLimit';
 import { agentService } from '@window/services/agents';
+import { activateCurrentAgentSkills } from '@window/services/agents/skills';
 import { reportAnalytics } from '@window/services/analytics';
 import { configureApiService } from '@window/services/apiService';
 import { authService } from '@window/services/auth';
@@ -66,6 +67,7 @@ async function runSteps(mark: (label: string) => void): Promise<StartedApp> {
   mark('authService.init done');
   // Loaded now so that the first drawing already shows agent and folder. The view reports a failure itself.
   await Promise.all([agentService.loadAgents(), coworkService.loadConfig().catch(() => {}), restoreTypedTexts()]);
+  activateCurrentAgentSkills();
 
   const config = configService.getConfig();
   applyTypographyPreferences(config);

@@ -148,13 +148,13 @@ test('a steering text that its turn refuses late is not told as lost when it has
   expect([queued(), rejected()?.id]).not.toContain('late');
 });
 
-test('an item carries what was chosen for it, and clears the choice', async () => {
+test('an item carries what was chosen for it, and leaves alone what is chosen for the next one', async () => {
   const { coordinator, sent } = build();
-  store.dispatch(coworkSlice.actions.setDraftSkillIds({ draftKey: sessionId, skillIds: ['x'] }));
-  queue('a', { selectedSkillIds: ['x'], activeSkillIds: ['x'], skillPrompt: 'Use x.', codingOptimized: false });
+  store.dispatch(coworkSlice.actions.setDraftSkillIds({ draftKey: sessionId, skillIds: ['y'] }));
+  queue('a', { activeSkillIds: ['x'], skillPrompt: 'Use x.', codingOptimized: false });
   await coordinator.submit(sessionId, 'a', 'completed');
   expect(sent[0]).toMatchObject({ activeSkillIds: ['x'], systemPrompt: 'Use x.', codingOptimized: false });
-  expect(store.getState().cowork.draftSkillIds[sessionId]).toEqual([]);
+  expect(store.getState().cowork.draftSkillIds[sessionId]).toEqual(['y']);
 });
 
 test('blank prompts are no prompt', () => {

@@ -3,15 +3,12 @@ import type { CoworkContinueRequest } from '@shared/cowork/records';
 import { errorText } from '@shared/errorText';
 import { t } from '@window/services/i18n';
 import { type CoworkPendingSteer, coworkSlice } from '@window/state/cowork';
-import { kitSlice } from '@window/state/kitSlice';
-import { skillSlice } from '@window/state/skillSlice';
 import type { store } from '@window/state/store';
 import type { LogLevel } from '../../log';
 import { describePayloadFailure, prepareCoworkPromptPayload } from '../payload';
 import { buildCoworkContinuationSystemPrompt } from './systemPrompt';
 
-const { updateSteerStatus, removePendingSteer, removeRejectedSteer, setDraftSkillIds, setDraftKitIds } =
-  coworkSlice.actions;
+const { updateSteerStatus, removePendingSteer, removeRejectedSteer } = coworkSlice.actions;
 
 export const CoworkQueuedFollowUpTrigger = {
   Completed: 'completed',
@@ -241,20 +238,8 @@ export class CoworkQueuedFollowUpCoordinator {
     this.deps.dispatch(removePendingSteer({ sessionId, steerId: steer.id }));
     // The previous turn may have rejected it as steering input in the meantime.
     this.deps.dispatch(removeRejectedSteer({ sessionId, steerId: steer.id }));
-    this.clearSelections(steer);
     this.log(`submitted queued follow-up; ${describe(steer)}; trigger=${trigger}.`);
     return true;
-  }
-
-  /** Skills and kits are selected for a single turn, which has just started. */
-  private clearSelections({ sessionId, selectedSkillIds, kitIds }: CoworkPendingSteer): void {
-    if (!selectedSkillIds?.length && !kitIds?.length) return;
-    const { dispatch, getState } = this.deps;
-    dispatch(setDraftSkillIds({ draftKey: sessionId, skillIds: [] }));
-    dispatch(setDraftKitIds({ draftKey: sessionId, kitIds: [] }));
-    if (getState().cowork.currentSessionId !== sessionId) return;
-    dispatch(skillSlice.actions.clearActiveSkills());
-    dispatch(kitSlice.actions.clearActiveKits());
   }
 
   /** The queue stores only paths of pictures, so their data is read here. */
