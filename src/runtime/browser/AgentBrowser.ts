@@ -1,9 +1,13 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { CDPSession, Page } from 'playwright-core';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Page } from 'playwright-core';
 import { findBrowser, type LaunchedBrowser, launchBrowser } from './launch';
 import { type BrowserConfig, NetworkRules } from './rules';
 import { Tab } from './Tab';
+
+/** The browser brings a new tab to the front a little after it has told of it. */
+const MINIMISE_AFTER_MS = [0, 100, 300];
 
 const GONE = 'The browser was closed meanwhile, so earlier tabs are gone.';
 
@@ -17,6 +21,7 @@ export class AgentBrowser {
   private ending: Promise<unknown> = Promise.resolve();
   /** Changes with each end, so that a browser which is still starting then does not count. */
   private era = 0;
+  private isWatched = false;
   private lastTab = 0;
   /** Sessions whose tabs went with an earlier browser. */
   private readonly bereaved = new Set<string>();
@@ -59,6 +64,16 @@ export class AgentBrowser {
 
   tabsOf(sessionKey: string): readonly Tab[] {
     return this.tabs.get(sessionKey) ?? [];
+  }
+
+  /** Called before each action, to leave the window to a user who has opened it. */
+  async noticeUser(): Promise<void> {
+    const [page] = this.running?.context.pages() ?? [];
+    if (!page || this.running?.headless) return;
+    const session = await page.context().newCDPSession(page);
+    const { bounds } = await session.send('Browser.getWindowForTarget');
+    this.isWatched = bounds.windowState !== 'minimized';
+    await session.detach();
   }
 
   /** Returns a notice if the session's tabs are gone. */
@@ -110,7 +125,13 @@ export class AgentBrowser {
       if (era !== this.era) return browser;
       this.running = browser;
       browser.context.on('close', () => this.ended(browser));
-      if (!browser.headless) await minimise(browser);
+      if (!browser.headless) {
+        // A window that a page opens would take the keyboard from the user.
+        browser.context.on('page', page => {
+          if (!this.isWatched) void minimise(page);
+        });
+        await Promise.all(browser.context.pages().map(minimise));
+      }
       return browser;
     } catch (error) {
       if (era === this.era) this.starting = undefined;
@@ -121,6 +142,7 @@ export class AgentBrowser {
   private ended(browser: LaunchedBrowser): void {
     if (this.running !== browser) return;
     this.running = undefined;
+    this.isWatched = false;
     this.starting = undefined;
     this.opening = Promise.resolve();
     for (const [sessionKey, tabs] of this.tabs) if (tabs.length) this.bereaved.add(sessionKey);
@@ -131,11 +153,7 @@ export class AgentBrowser {
     const tab = new Tab(`t${++this.lastTab}`, page, this.rules, join(this.folder, 'downloads'));
     this.tabs.set(sessionKey, [...this.tabsOf(sessionKey), tab]);
     page.on('close', () => this.forget(sessionKey, tab));
-    // What the page opens belongs to the session, too. The new window would take the keyboard from the user.
-    page.on('popup', popup => {
-      this.adopt(sessionKey, popup);
-      if (this.running && !this.running.headless) void minimise(this.running);
-    });
+    page.on('popup', popup => this.adopt(sessionKey, popup));
     return tab;
   }
 
@@ -163,17 +181,16 @@ async function newPage({ context, headless }: LaunchedBrowser): Promise<Page> {
 }
 
 /** While its window is minimised, nothing in it takes the keyboard from the user. */
-async function minimise({ context }: LaunchedBrowser): Promise<void> {
-  const [first] = context.pages();
-  if (!first) return;
-  let session: CDPSession | undefined;
+async function minimise(page: Page): Promise<void> {
   try {
-    session = await context.newCDPSession(first);
+    const session = await page.context().newCDPSession(page);
     const { windowId } = await session.send('Browser.getWindowForTarget');
-    await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
+    for (const delay of MINIMISE_AFTER_MS) {
+      await sleep(delay);
+      await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
+    }
+    await session.detach();
   } catch {
-    // Not every window manager can do it.
-  } finally {
-    await session?.detach().catch(() => undefined);
+    // The page is gone already, or the window manager can't do it.
   }
 }

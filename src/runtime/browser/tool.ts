@@ -139,6 +139,7 @@ async function act(browser: AgentBrowser, input: BrowserInput, context: ToolCont
     return textOf(`Closed ${known!.id}.`, await listTabs(browser.tabsOf(sessionKey)));
   }
 
+  await browser.noticeUser().catch(() => undefined);
   const tab = action === 'open' || !known ? await browser.openTab(sessionKey) : known;
   tab.acceptsDialogs = input.accept === true;
   let added: ToolContent[] = [];
