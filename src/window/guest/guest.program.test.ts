@@ -233,3 +233,29 @@ test('a region and a selection can be annotated, and the layer steps aside for a
   const [, text] = await until(() => heard.find(({ type }) => type === 'changed')?.annotations, 'the selection');
   expect(text!.anchor).toMatchObject({ kind: 'text', selectedText: expect.stringMatching(/^Some words/) });
 });
+
+test('text and look of an element are changed before the eyes of the user, by keyboard alone', async () => {
+  await show('<button id="buy" style="color: red">Buy</button>');
+  await page.mouse.click(...(await placeOf('#buy')));
+  await until(() => frame.evaluate(() => document.hasFocus()), 'the focus');
+  await new Promise(resolve => setTimeout(resolve, 100));
+  const press = async (...keys: Parameters<Page['keyboard']['press']>[0][]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  await page.keyboard.down('Shift');
+  await press('Tab');
+  await page.keyboard.up('Shift');
+  await press('Enter', 'Tab', 'Tab');
+  await page.keyboard.type('Order');
+  await press('Tab', 'Tab');
+  await page.keyboard.type('blue');
+  const look = () =>
+    frame.evaluate(() => {
+      const { textContent, style } = document.querySelector<HTMLElement>('#buy')!;
+      return [textContent, style.color];
+    });
+  await until(async () => (await look()).join() === 'Order,blue', 'the new look');
+  await press('Escape');
+  await until(async () => (await look()).join() === 'Buy,red', 'the old look');
+  expect(heard.filter(({ type }) => type === 'changed')).toEqual([]);
+});
