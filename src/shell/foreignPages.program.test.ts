@@ -218,3 +218,26 @@ test('the browser commands in a page concern that page alone', async () => {
   await until(() => view.url === 'http://a.example/', 'the page before');
   expect(await page.$eval('#draft', field => (field as HTMLTextAreaElement).value)).toBe('half a thought');
 });
+
+test('the user can write in frames of every kind', async () => {
+  const page = await started.look();
+  await page.evaluate(() => {
+    const add = (id: string, sandbox: string, content: object) => {
+      const frame = Object.assign(document.createElement('iframe'), { id });
+      frame.setAttribute('sandbox', sandbox);
+      document.body.append(Object.assign(frame, content));
+    };
+    const srcdoc = '<input style="font-size: 40px">';
+    add('document', 'allow-same-origin', { srcdoc });
+    add('inline', 'allow-scripts', { srcdoc });
+    add('preview', 'allow-scripts allow-same-origin', { src: 'http://preview.example/' });
+  });
+  for (const id of ['document', 'inline', 'preview']) {
+    await page.focus('#draft');
+    const frame = (await (await page.waitForSelector(`#${id}`))!.contentFrame())!;
+    await (await frame.waitForSelector('input'))!.click();
+    await new Promise(resolve => setTimeout(resolve, 300));
+    await page.keyboard.type('text');
+    expect([id, await frame.$eval('input', field => field.value)]).toEqual([id, 'text']);
+  }
+});

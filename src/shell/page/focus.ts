@@ -39,6 +39,8 @@ export function keepFocus(onPressInFrame: (pressed: () => void) => void): void {
 
   const look = () => {
     if (document.activeElement instanceof HTMLIFrameElement) thief = document.activeElement;
+    // Parts of our own page: the scripts in them are ours, too.
+    if (thief?.contentDocument || thief?.hasAttribute('srcdoc')) return;
     // The user can hardly have clicked into a frame that is not under the pointer.
     setTimeout(takeBack, thief?.matches(':hover') ? NOTICE_MS : 0);
   };

@@ -90,7 +90,6 @@ export class FrameView implements View {
       () => this.url,
     );
     await Promise.all([
-      session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: GUEST_BINDING, executionContextName: GUEST_WORLD }),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: this.guestScript, worldName: GUEST_WORLD }),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: ownCookiesSource() }),

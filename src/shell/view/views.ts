@@ -126,6 +126,8 @@ export class Views {
     });
     await Promise.all([
       session.send('Page.enable'),
+      // Calls of bindings are only told with it. For the window's own page it would keep everything that is logged.
+      ownFrame && session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: FRAME_BINDING, executionContextName: FRAME_WORLD }),
       session.send('Page.addScriptToEvaluateOnNewDocument', {
         source: `if (window !== top) {${this.world.frameScript}}`,
