@@ -95,18 +95,29 @@ test('a prompt that was taken back while the engine hung never reaches the model
   expect(textOf(lastRequest())).toContain('and do this instead');
 });
 
-test('a task outlives a change of the browser settings, which then reaches the next engine', async () => {
+const fetchesPages = () => JSON.stringify(lastRequest()?.body.tools).includes('"name":"web_fetch"');
+
+test('a task outlives a change of the browser settings, which soon holds for its prompts', async () => {
   const { page } = room.workbench;
   room.model.play(exec('sleep 3; echo slept'), 'I slept.');
   const id = await room.start('Sleep');
   await room.message(id, ({ type }) => type === 'tool_use');
-  const pids = room.gatewayPids;
+  expect(fetchesPages()).toBe(true);
   await page.evaluate(async () => {
     const config = (await window.desktopBridge.store.get('app_config')) as object;
-    await window.desktopBridge.store.set('app_config', { ...config, browserWebAccess: { browserEnabled: false } });
+    await window.desktopBridge.store.set('app_config', {
+      ...config,
+      browserWebAccess: { webFetch: { enabled: false } },
+    });
   });
   expect((await room.ended(id)).messages.at(-1)?.content).toBe('I slept.');
-  await until(() => room.gatewayPids.length === 1 && room.gatewayPids[0] !== pids[0], 'the next engine', 10_000);
+  const isGone = async () => {
+    room.model.play('Awake.');
+    await room.say(id, 'and now?');
+    await room.ended(id);
+    return !fetchesPages();
+  };
+  await until(isGone, 'a prompt without access to the web', 10_000);
 });
 
 test('after a crash of the engine the next prompt goes on with what was said before', async () => {
