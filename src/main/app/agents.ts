@@ -8,7 +8,7 @@ import { startKits } from '../kits';
 import { startMcp } from '../mcp';
 import { startPlugins } from '../plugins';
 import { startProviders } from '../providers';
-import { startRuntimeConfig } from '../runtimeConfig';
+import { openEnterpriseConfig, startRuntimeConfig } from '../runtimeConfig';
 import { noScheduledTasks } from '../scheduledTasks/types';
 import { openSkills, startSkills } from '../skills';
 import { resolveLocalDesktopCoworkSessionIdByOpenClawSessionKey } from '../sync';
@@ -23,7 +23,8 @@ export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore
   const computerUse = startComputerUse(main);
   const accounts = startAccounts(main);
   const skillStore = openSkills(main, computerUse);
-  const providers = startProviders(main, accounts);
+  const enterprise = openEnterpriseConfig(main);
+  const providers = startProviders(main, { accounts, enterprise });
   const { apiConfig } = providers;
   const cowork = openCowork(main);
   const { engine, bootstrap } = startEngine(main, {
@@ -34,12 +35,14 @@ export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore
     resolveDesktopSessionId: key =>
       resolveLocalDesktopCoworkSessionIdByOpenClawSessionKey(main.store.getDatabase(), key),
   });
-  const { modelRefs, migrateAgents } = startRuntimeConfig(main, {
+  const { modelRefs, migrateAgents, importEnterpriseFiles } = startRuntimeConfig(main, {
     accounts,
     skills: skillStore,
     providers,
     engine,
     scheduledTasks,
+    enterprise,
+    getAgentManager: cowork.getAgentManager,
     getCoworkStore: cowork.getCoworkStore,
   });
   const turns = startTurns(main, { cowork, engine, providers, modelRefs, screenshots });
@@ -54,6 +57,7 @@ export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore
 
     /** Called once the window is opening. Starting the runtime takes a while, and nothing has to wait for it. */
     async run(): Promise<void> {
+      await importEnterpriseFiles(skills);
       await runSkills();
       migrateAgents();
       await providers.compatProxy

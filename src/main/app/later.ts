@@ -1,4 +1,3 @@
-import { enterprise } from '@shared/app/bridge';
 import { cowork } from '@shared/cowork/bridge';
 import { skin } from '@shared/skins/bridge';
 import { appUpdate } from '@shared/updates/bridge';
@@ -9,7 +8,6 @@ import type { MainBridge } from '../bridge';
 export function ignoreDeepLink(_link: string) {}
 
 export function registerNeutralAnswers({ answer }: MainBridge) {
-  answer(enterprise.getConfig, () => null);
   answer(skin.getActive, () => null);
   answer(skin.list, () => []);
   answer(cowork.notifyOpenSessionFromNotificationReady, () => {});

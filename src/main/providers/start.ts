@@ -14,12 +14,21 @@ export interface Providers {
   compatProxy: CoworkOpenAICompatProxy;
 }
 
+interface ProviderNeighbours {
+  accounts: AccountAccess;
+  /** The model of the user's organisation, whose key only the runtime may have. */
+  enterprise: { getPrimaryModel(): string };
+}
+
 /** Provides models, addresses and keys, and the proxy for providers with another format. */
-export function startProviders({ shell, store, protector, bridge, onStop }: Main, accounts: AccountAccess): Providers {
+export function startProviders(
+  { shell, store, protector, bridge, onStop }: Main,
+  { accounts, enterprise }: ProviderNeighbours,
+): Providers {
   const compatProxy = new CoworkOpenAICompatProxy(shell.net.fetch);
   onStop('compatibilityProxy', () => compatProxy.stopCoworkOpenAICompatProxy());
   const apiConfig = new ApiConfigResolver(store, accounts, new ServerModels(), compatProxy);
-  registerApiConfigRequests(bridge, apiConfig, new CoworkConfigStore(shell.app.paths.userData, protector));
+  registerApiConfigRequests(bridge, apiConfig, enterprise, new CoworkConfigStore(shell.app.paths.userData, protector));
   return { apiConfig, compatProxy };
 }
 
@@ -27,10 +36,13 @@ export function startProviders({ shell, store, protector, bridge, onStop }: Main
 function registerApiConfigRequests(
   { answer, handle }: MainBridge,
   apiConfig: ApiConfigResolver,
+  enterprise: ProviderNeighbours['enterprise'],
   legacyStore: CoworkConfigStore,
 ): void {
   answer(cowork.checkApiConfig, async options => {
     const { config, error } = apiConfig.resolveCurrentApiConfig();
+    const packagedModel = config ? '' : enterprise.getPrimaryModel();
+    if (packagedModel) return { hasConfig: true, config: { model: packagedModel } };
     if (config && options?.probeModel === true) {
       const probe = await probeCoworkModelReadiness(apiConfig);
       if (!probe.ok) return { hasConfig: false, config: null, error: probe.error };

@@ -1,4 +1,5 @@
 export type { RuntimeModelRefs } from './agents/runtimeModelRefs';
+export { openEnterpriseConfig } from './enterprise';
 export {
   addMemoryEntry,
   deleteMemoryEntry,

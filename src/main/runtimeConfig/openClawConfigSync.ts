@@ -102,7 +102,7 @@ export class OpenClawConfigSync {
     const { models, selection, agents } = contents;
     const currentText = readFileOrEmpty(configPath);
     const current = currentText ? parseJson(currentText) : {};
-    const config = this.buildConfig(contents, current);
+    const config = this.sources.mergeEnterpriseConfig(this.buildConfig(contents, current));
 
     const changed = hasChanged(current, config);
     const changedTopLevelKeys = changed && isRecord(current) ? listChangedKeys(current, config) : undefined;

@@ -4,13 +4,16 @@ import { buildOpenClawSessionConfig, type Engine, loadOpenClawSessionPolicyConfi
 import { getHiddenPluginIds } from '@main/plugins';
 import type { Providers } from '@main/providers';
 import type { ScheduledTasks } from '@main/scheduledTasks/types';
-import type { SkillStore } from '@main/skills';
+import type { SkillManager, SkillStore } from '@main/skills';
 import type { CoworkAgent, CoworkConfig, CoworkUserPlugin } from '@shared/cowork/records';
 import { migrateAgentModelRefs } from './agents/agentModelMigration';
 import { RuntimeModelRefs } from './agents/runtimeModelRefs';
+import type { EnterpriseConfig } from './enterprise';
+import type { AgentTarget } from './enterprise/importAgents';
 import { applyMemorySwitch } from './memory/memorySwitch';
 import { OpenClawConfigSync } from './openClawConfigSync';
 import { migrateMainAgentWorkspace } from './workspace/mainWorkspaceMigration';
+import { getMainAgentWorkspacePath } from './workspace/paths';
 
 export interface RuntimeConfigNeighbours {
   accounts: AccountAccess;
@@ -18,7 +21,10 @@ export interface RuntimeConfigNeighbours {
   skills: SkillStore;
   engine: Engine;
   scheduledTasks: ScheduledTasks;
+  enterprise: EnterpriseConfig;
+  getAgentManager(): AgentTarget;
   getCoworkStore(): {
+    setConfig(updates: Partial<CoworkConfig>): void;
     getConfig(): CoworkConfig;
     listAgents(): CoworkAgent[];
     getAgent(id: string): CoworkAgent | null;
@@ -30,7 +36,11 @@ export interface RuntimeConfigNeighbours {
 
 /** Creates the writer of the runtime's files for the engine, and the model names used in these files. */
 export function startRuntimeConfig({ shell, store, settings }: Main, neighbours: RuntimeConfigNeighbours) {
-  const { accounts, providers, skills, engine, scheduledTasks, getCoworkStore } = neighbours;
+  const { accounts, providers, skills, engine, scheduledTasks, enterprise, getCoworkStore } = neighbours;
+  enterprise.importSettings({
+    coworkSetConfig: updates => getCoworkStore().setConfig(updates),
+    agents: neighbours.getAgentManager(),
+  });
   const { apiConfig, compatProxy } = providers;
   const configSync = new OpenClawConfigSync({
     ...engine.getConfigSyncInputs(),
@@ -51,7 +61,8 @@ export function startRuntimeConfig({ shell, store, settings }: Main, neighbours:
         .filter(({ pluginId }) => !hidden.has(pluginId));
     },
     getBrowserWebAccessConfig: () => settings.get().browserWebAccess,
-    isEnterprise: () => store.get('enterprise_config') !== undefined,
+    isEnterprise: () => enterprise.isEnterprise(),
+    mergeEnterpriseConfig: config => enterprise.mergeConfig(config),
     getSessionConfig: () => buildOpenClawSessionConfig(loadOpenClawSessionPolicyConfig(store)),
     getSkillsList: () => skills.listSkillStates(),
   });
@@ -62,11 +73,19 @@ export function startRuntimeConfig({ shell, store, settings }: Main, neighbours:
     apiConfig,
     surroundings: configSync.surroundings,
     getConfigPath: () => manager.getConfigPath(),
+    getEnterprisePrimaryModel: () => enterprise.getPrimaryModel(),
     getSession: id => getCoworkStore().getSession(id, 0),
     getAgent: id => getCoworkStore().getAgent(id),
   });
   return {
     modelRefs,
+    /** Has to be called before the first configuration, and before the skills that come with the program are copied. */
+    importEnterpriseFiles: (skillManager: SkillManager): Promise<void> =>
+      enterprise.importFiles({
+        skills: skillManager,
+        mcpServers: engine.mcpServers,
+        workspace: getMainAgentWorkspacePath(manager.getStateDir()),
+      }),
     /**
      * Updates data from earlier versions. Has to be called before the first configuration, which creates the workspace.
      */

@@ -21,6 +21,8 @@ export interface ConfigSources extends ConfigSyncInputs, ScheduledTasks {
   getAgents(): CoworkAgent[];
   getBrowserWebAccessConfig(): unknown;
   isEnterprise(): boolean;
+  /** Adds what the user's organisation has decided. */
+  mergeEnterpriseConfig(config: OpenClawConfig): OpenClawConfig;
   getSessionConfig(): NonNullable<OpenClawConfig['session']>;
   getSkillsList(): { id: string; enabled: boolean }[];
   getUserPlugins(): Pick<CoworkUserPlugin, 'pluginId' | 'enabled' | 'config'>[];

@@ -1,5 +1,6 @@
 import type { SkillDownloadResult, SkillInstallAction, SkillRecord } from '@shared/skills/records';
 import { deleteSkill } from './install/deleteSkill';
+import { importSkills, type SkillImport } from './install/importSkills';
 import { type InstallerDeps, SkillInstaller } from './install/installer';
 import type { ReadySkill } from './install/place';
 import type { SkillStore } from './store/skillStore';
@@ -62,6 +63,11 @@ export class SkillManager {
     } finally {
       this.startWatching();
     }
+  }
+
+  /** Copies the skills of an organisation. Has to be called before watching starts. */
+  importSkills(directory: string, mode: 'merge' | 'overwrite'): Promise<SkillImport> {
+    return importSkills(directory, mode, this.store, this.installer.placer);
   }
 
   /** Removes the skills of a kit. One that cannot be removed does not keep the others. */

@@ -43,6 +43,7 @@ beforeEach(() => {
       proxies: { getOpenClawTokenProxyPort: () => null, getCoworkOpenAICompatProxyBaseURL: () => null },
       catalog: { resolveOpenClawCatalogModelMaxTokens: () => undefined },
     },
+    getEnterprisePrimaryModel: () => '',
     getConfigPath: () => configPath,
     getSession: id => ({ modelOverride: id === 'overridden' ? 'custom_0/plan' : '', agentId: id }),
     getAgent: id => (id === 'planner' ? { model: 'plan' } : null),

@@ -11,6 +11,8 @@ export interface RuntimeModelRefsDeps {
   apiConfig: ApiConfigResolver;
   surroundings: SelectionSurroundings;
   getConfigPath(): string;
+  /** Returns the default model of the user's organisation, whose key only the runtime may have. Can be empty. */
+  getEnterprisePrimaryModel(): string;
   getSession(sessionId: string): { modelOverride: string; agentId: string } | null;
   getAgent(agentId: string): { model: string } | null;
 }
@@ -29,7 +31,8 @@ export class RuntimeModelRefs {
 
   /** Returns the default model, or an empty text. */
   resolveDefaultAgentModelRef(): string {
-    return resolveDefaultSelection(this.deps.apiConfig, this.deps.surroundings)?.primaryModel ?? '';
+    const selection = resolveDefaultSelection(this.deps.apiConfig, this.deps.surroundings);
+    return selection?.primaryModel || this.deps.getEnterprisePrimaryModel();
   }
 
   /** Returns the model for a run: the session's, else the agent's, else the default. Can be empty. */

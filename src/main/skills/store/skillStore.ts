@@ -80,6 +80,12 @@ export class SkillStore {
     this.saveSkillStateMap({ ...this.loadSkillStateMap(), [id]: { enabled } });
   }
 
+  /** Enables skills. What is known of the others can be forgotten. */
+  enableAll(ids: readonly string[], keepsOthers: boolean): void {
+    const enabled = Object.fromEntries(ids.map(id => [id, { enabled: true }]));
+    this.saveSkillStateMap({ ...(keepsOthers && this.loadSkillStateMap()), ...enabled });
+  }
+
   /** Forgets whether the skill was enabled. */
   forgetState(id: string): void {
     const { [id]: _, ...others } = this.loadSkillStateMap();

@@ -21,6 +21,7 @@ export function App() {
           initialTab={settings.request.initialTab}
           initialTabRequestId={settings.request.requestId}
           notice={settings.request.notice}
+          enterpriseConfig={startUp.state === 'started' ? startUp.enterpriseConfig : undefined}
           onClose={settings.close}
         />
       )}

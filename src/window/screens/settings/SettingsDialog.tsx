@@ -1,3 +1,4 @@
+import { isRecord } from '@shared/json';
 import { t } from '@window/services/i18n';
 import { showErrorToast } from '@window/services/windowEvents';
 import {
@@ -25,18 +26,32 @@ export interface SettingsDialogProps {
   initialTabRequestId?: string | number;
   /** Why the settings were opened, when the user did not ask for them. */
   notice?: string;
+  /** What the user's organisation has decided. */
+  enterpriseConfig?: unknown;
   onClose(): void;
 }
 
 /** Requests may name a page that does not exist here. */
 const findPage = (pages: SettingsPage[], key?: string) => pages.find(page => page.key === key) ?? pages[0]!;
 
+/** An organisation can hide pages. */
+function listPages(enterpriseConfig: unknown): SettingsPage[] {
+  const ui = isRecord(enterpriseConfig) && isRecord(enterpriseConfig.ui) ? enterpriseConfig.ui : {};
+  return SETTINGS_PAGES.filter(({ key }) => ui[`settings.${key}`] !== 'hide').toSorted((a, b) => a.order - b.order);
+}
+
 /** The frame of the pages. It saves what they let wait for it; what applies at once is no part of that. */
-export function SettingsDialog({ initialTab, initialTabRequestId, notice, onClose }: SettingsDialogProps) {
+export function SettingsDialog({
+  initialTab,
+  initialTabRequestId,
+  notice,
+  enterpriseConfig,
+  onClose,
+}: SettingsDialogProps) {
   const titleId = useId();
   const panelRef = useDialogFocus<HTMLDivElement>(() => close());
   const isOpen = useRef(true);
-  const pages = SETTINGS_PAGES.toSorted((a, b) => a.order - b.order);
+  const pages = listPages(enterpriseConfig);
   const [page, setPage] = useState(() => findPage(pages, initialTab));
   const [shownNotice, setShownNotice] = useState(notice);
   const [error, setError] = useState<string>();

@@ -1,0 +1,59 @@
+import { isRecord } from '@shared/json';
+import { type Fields, recordAt, valueAt } from './configPackage';
+
+export interface EnterpriseAgentConfig {
+  id: string;
+  name: string;
+  description?: string;
+  systemPrompt?: string;
+  identity?: string;
+  model: string;
+  icon: string;
+  skillIds: string[];
+  enabled: boolean;
+}
+
+/** The part of the agent manager that the import needs. */
+export interface AgentTarget {
+  getAgent(id: string): unknown;
+  createAgent(agent: Omit<EnterpriseAgentConfig, 'enabled'> & { source: 'custom' }, defaultModel: string): unknown;
+  updateAgent(id: string, changes: Partial<Omit<EnterpriseAgentConfig, 'id'>>): unknown;
+}
+
+export function syncOpenClawAgentList(config: Fields | undefined, agents: AgentTarget): void {
+  const list = valueAt(config, 'agents', 'list');
+  const found = (Array.isArray(list) ? list : []).flatMap(entry => readEnterpriseAgentConfig(entry) ?? []);
+  for (const agent of found) syncAgent(agent, agents);
+  if (found.length) console.info(`[Enterprise] synced ${found.length} agent config(s) to Crubel agents`);
+}
+
+function syncAgent({ enabled, ...agent }: EnterpriseAgentConfig, agents: AgentTarget): void {
+  const { id, ...changes } = agent;
+  if (agents.getAgent(id)) {
+    agents.updateAgent(id, { ...changes, enabled });
+    return;
+  }
+  agents.createAgent({ ...agent, source: 'custom' }, '');
+  agents.updateAgent(id, { enabled });
+}
+
+const trimmed = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined;
+
+export function readEnterpriseAgentConfig(entry: unknown): EnterpriseAgentConfig | undefined {
+  if (!isRecord(entry)) return undefined;
+  const id = trimmed(entry.id);
+  if (!id) return undefined;
+  const { name, emoji } = recordAt(entry, 'identity');
+  const skills = Array.isArray(entry.skills) ? entry.skills : [];
+  return {
+    id,
+    name: trimmed(name) ?? id,
+    description: trimmed(entry.description),
+    systemPrompt: trimmed(entry.systemPrompt),
+    identity: trimmed(entry.instructions) ?? trimmed(entry.identityText),
+    model: trimmed(valueAt(entry, 'model', 'primary')) ?? '',
+    icon: trimmed(emoji) ?? '',
+    skillIds: skills.filter(skill => trimmed(skill) !== undefined),
+    enabled: entry.enabled !== false,
+  };
+}

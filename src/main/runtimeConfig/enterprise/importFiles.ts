@@ -1,0 +1,103 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { isDirectory } from '@main/ground/files';
+import type { McpServers } from '@main/mcp';
+import type { SkillManager } from '@main/skills';
+import { hasText } from '@shared/cowork/text';
+import { isRecord } from '@shared/json';
+import type { McpServerInput } from '@shared/mcp/records';
+import { type Fields, readPackageFile } from './configPackage';
+
+export type MergeMode = 'merge' | 'overwrite';
+
+/** Returns whether all skills were copied. */
+export async function syncSkills(configPath: string, mode: MergeMode, skills: SkillManager): Promise<boolean> {
+  const source = path.join(configPath, 'skills');
+  if (!isDirectory(source)) {
+    console.info('[Enterprise] no skills/ directory found, skipping skills sync');
+    return true;
+  }
+  const { copied, isComplete } = await skills.importSkills(source, mode);
+  console.info(`[Enterprise] synced ${copied.length} skill(s) (mode: ${mode})`);
+  return isComplete;
+}
+
+/** Copies files for the main agent. Existing ones are only replaced by force. */
+export function syncAgents(configPath: string, isForced: boolean, workspace: string): void {
+  const source = path.join(configPath, 'agents');
+  if (!isDirectory(source)) {
+    console.info('[Enterprise] no agents/ directory found, skipping agents sync');
+    return;
+  }
+  try {
+    fs.mkdirSync(workspace, { recursive: true });
+  } catch (error) {
+    console.warn(`[Enterprise] failed to prepare agents workspace at ${workspace}, skipping agents sync:`, error);
+    return;
+  }
+  let count = 0;
+  for (const name of fs.readdirSync(source)) {
+    const target = path.join(workspace, name);
+    if (!isForced && fs.existsSync(target)) continue;
+    try {
+      fs.cpSync(path.join(source, name), target, { recursive: true, dereference: true });
+      count++;
+    } catch (error) {
+      console.warn(`[Enterprise] failed to copy agent file "${name}":`, error);
+    }
+  }
+  console.info(`[Enterprise] synced ${count} agent file(s) to ${workspace}`);
+}
+
+/** The runtime loads plug-ins from the paths in the package's own configuration. */
+export function syncPlugins(configPath: string, mode: MergeMode): void {
+  const source = path.join(configPath, 'plugins');
+  if (!isDirectory(source)) {
+    console.info('[Enterprise] no plugins/ directory found, skipping plugin sync');
+    return;
+  }
+  const count = fs.readdirSync(source, { withFileTypes: true }).filter(entry => entry.isDirectory()).length;
+  console.info(`[Enterprise] registered ${count} plugin(s) from ${source} (mode: ${mode})`);
+}
+
+/** Returns whether all servers were stored. */
+export function syncMcpServers(configPath: string, mode: MergeMode, servers: McpServers): boolean {
+  const entries = readPackageFile(configPath, 'mcp', 'servers.json');
+  if (entries === undefined) {
+    console.info('[Enterprise] no mcp/servers.json found, skipping MCP sync');
+    return true;
+  }
+  if (!Array.isArray(entries)) {
+    console.warn('[Enterprise] mcp/servers.json is not an array, skipping');
+    return true;
+  }
+  const { store } = servers;
+  if (mode === 'overwrite') for (const { id } of store.listServers()) store.deleteServer(id);
+  let count = 0;
+  let isComplete = true;
+  for (const entry of entries) {
+    if (!isRecord(entry) || !hasText(entry.name)) {
+      console.warn('[Enterprise] MCP server entry missing name, skipping');
+      continue;
+    }
+    try {
+      upsertByName(toServerInput(entry), servers);
+      count++;
+    } catch (error) {
+      isComplete = false;
+      console.warn(`[Enterprise] failed to upsert MCP server "${entry.name}":`, error);
+    }
+  }
+  console.info(`[Enterprise] synced ${count} MCP server(s) (mode: ${mode})`);
+  return isComplete;
+}
+
+function toServerInput({ name, description = '', transportType = 'stdio', command, args, env }: Fields) {
+  return { name, description, transportType, command, args, env } as McpServerInput;
+}
+
+function upsertByName(input: McpServerInput, { store, launches }: McpServers): void {
+  const known = store.listServers().find(({ name }) => name === input.name);
+  const server = known ? store.updateServer(known.id, input) : store.createServer(input);
+  if (server?.enabled) launches.ensureResolved(server.id, 'enterprise-import');
+}
