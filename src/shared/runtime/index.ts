@@ -1,5 +1,6 @@
 export * from './client';
 export * from './config';
+export * from './cron';
 export * from './errors';
 export * from './events';
 export * from './files';

@@ -1,12 +1,5 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
-import type {
-  DeliveryMode,
-  PayloadKind,
-  ScheduleKind,
-  SessionTarget,
-  TaskStatus,
-  WakeMode,
-} from '@shared/scheduledTasks/enums';
+import type { ScheduledTask, ScheduledTaskRun, TaskState } from '@shared/scheduledTasks/records';
 
 export const ScheduledTaskDataStatus = {
   /** The scheduler is not there yet. */
@@ -16,24 +9,6 @@ export const ScheduledTaskDataStatus = {
   Error: 'error',
 } as const;
 export type ScheduledTaskDataStatus = (typeof ScheduledTaskDataStatus)[keyof typeof ScheduledTaskDataStatus];
-
-export interface ScheduledTask {
-  id: string;
-  schedule: { kind: ScheduleKind; [field: string]: any };
-  payload: { kind: PayloadKind; [field: string]: any };
-  delivery: { mode: DeliveryMode; [field: string]: any };
-  sessionTarget: SessionTarget;
-  wakeMode: WakeMode;
-  state: { runningAtMs?: number | null; lastStatus?: TaskStatus | null; [field: string]: any };
-  [field: string]: any;
-}
-
-export interface ScheduledTaskRun {
-  id: string;
-  taskId: string;
-  status: TaskStatus;
-  [field: string]: any;
-}
 
 export interface ScheduledTaskViewState {
   tasks: ScheduledTask[];
@@ -115,7 +90,7 @@ export const scheduledTaskSlice = createSlice({
       state.selectedTaskId = null;
       state.viewMode = 'list';
     },
-    updateTaskState(state, { payload }: OfTask<{ taskState: ScheduledTask['state'] }>) {
+    updateTaskState(state, { payload }: OfTask<{ taskState: TaskState }>) {
       const task = state.tasks.find(({ id }) => id === payload.taskId);
       if (task) task.state = payload.taskState;
     },

@@ -1,9 +1,10 @@
+import type { ScheduledTask, ScheduledTaskRun, TaskState } from '@shared/scheduledTasks/records';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { asrQuotaSlice } from './asrQuotaSlice';
 import { coworkSlice } from './cowork';
 import { DEFAULT_IM_CONFIG, getMaxImInstances, imSlice } from './imSlice';
 import { modelSlice } from './modelSlice';
-import { type ScheduledTask, type ScheduledTaskRun, scheduledTaskSlice } from './scheduledTaskSlice';
+import { scheduledTaskSlice } from './scheduledTaskSlice';
 import type { store as Store } from './store';
 
 let store: typeof Store;
@@ -23,8 +24,8 @@ test('actions of the same name reach only their own slice', () => {
 
 test('scheduled tasks and their runs', () => {
   const { actions } = scheduledTaskSlice;
-  const run = (id: string, taskId = 'a'): ScheduledTaskRun => ({ id, taskId, status: 'success' });
-  const task = (id: string, taskState: ScheduledTask['state']) => ({ id, state: taskState }) as ScheduledTask;
+  const run = (id: string, taskId = 'a') => ({ id, taskId, status: 'success' }) as ScheduledTaskRun;
+  const task = (id: string, taskState: Partial<TaskState>) => ({ id, state: taskState }) as ScheduledTask;
   const state = () => store.getState().scheduledTask;
   store.dispatch(actions.setTasks([task('a', { runningAtMs: 5 }), task('b', {})]));
   store.dispatch(actions.markTaskRunning('a'));
