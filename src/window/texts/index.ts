@@ -12,6 +12,7 @@ import { coworkServiceTexts } from './coworkService';
 import { engineTexts } from './engine';
 import { frameTexts } from './frame';
 import { goalTexts } from './goals';
+import { imTexts } from './im';
 import { kitTexts } from './kits';
 import { mcpTexts } from './mcp';
 import { memoryTexts } from './memory';
@@ -19,6 +20,7 @@ import { modelTexts } from './models';
 import { pluginTexts } from './plugins';
 import { previewTexts } from './previews';
 import { requestTexts } from './requests';
+import { scheduledTaskTexts } from './scheduledTasks';
 import { settingsTexts } from './settings';
 import { shortcutTexts } from './shortcuts';
 import { sidebarTexts } from './sidebar';
@@ -47,6 +49,7 @@ const tables = {
   ...coworkServiceTexts,
   ...engineTexts,
   ...frameTexts,
+  ...imTexts,
   ...kitTexts,
   ...mcpTexts,
   ...memoryTexts,
@@ -55,6 +58,7 @@ const tables = {
   ...pluginTexts,
   ...previewTexts,
   ...requestTexts,
+  ...scheduledTaskTexts,
   ...settingsTexts,
   ...shortcutTexts,
   ...sideChatTexts,
