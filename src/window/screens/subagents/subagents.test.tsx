@@ -85,6 +85,12 @@ test('a turn whose beginning is not loaded links to the helpers that were starte
   expect(buttons()).toEqual(['across']);
 });
 
+test('the list stays when it cannot be loaded again', async () => {
+  installTestBridge({ 'cowork:subagent:list': () => ({ success: false, error: 'busy' }) });
+  await loadSubagentRuns('s');
+  expect(store.getState().subagent).toMatchObject({ isLoading: false, runs: [{ id: 'Ann' }, {}, {}] });
+});
+
 test('the helpers of a session that was left meanwhile are dropped', async () => {
   await Promise.all([loadSubagentRuns('s'), loadSubagentRuns('other')]);
   expect(store.getState().subagent).toMatchObject({ sessionId: 'other', runs: [] });

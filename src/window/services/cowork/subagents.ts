@@ -15,8 +15,8 @@ export async function loadSubagentRuns(sessionId: string): Promise<void> {
   }
   const answer = await answerOf(coworkBridge().listSubagentSessions?.(sessionId));
   if (openSessionId() !== sessionId) return;
-  const runs = answer?.success ? answer.runs : [];
-  store.dispatch(setRuns(runs.map(run => ({ ...run, parentSessionId: sessionId }))));
+  // After a failure the earlier list stays, and with it the helper that the user is reading.
+  if (answer?.success) store.dispatch(setRuns(answer.runs.map(run => ({ ...run, parentSessionId: sessionId }))));
   store.dispatch(setLoading(false));
 }
 
