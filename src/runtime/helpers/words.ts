@@ -1,4 +1,4 @@
-import { cutMiddle } from '../tools/results';
+import { cutMiddle, quotable } from '../tools/results';
 import type { HelperState, Helpers } from './Helpers';
 
 export const REPORT_CHARS = 20_000;
@@ -29,7 +29,7 @@ export const stateInWords = ({ key, label, state, failure }: HelperState) =>
 export function reportOf(helpers: Helpers, key: string): string {
   const half = (REPORT_CHARS - CUT_NOTE_CHARS) / 2;
   // A helper may repeat what a page says, and that must not end its report early.
-  const report = cutMiddle(helpers.answerOf(key).replaceAll(REPORT_END, ''), half, half);
+  const report = cutMiddle(quotable(helpers.answerOf(key), REPORT_END), half, half);
   const head = `[Helper ${stateInWords(helpers.stateOf(key))}.`;
   return report ? `${head} It reports:]\n${report}\n${REPORT_END}` : `${head} There is no report.]`;
 }

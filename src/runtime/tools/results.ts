@@ -15,3 +15,10 @@ export function cutMiddle(text: string, first: number, last: number): string {
   if (left <= 0) return text;
   return `${text.slice(0, first)}\n[… ${left} characters left out …]\n${text.slice(-last)}`;
 }
+
+/**
+ * Keeps a text from ending its own quotation. The mark is changed, not removed, because the rest could form another
+ * one.
+ */
+export const quotable = (text: string, endMark: string) =>
+  text.replaceAll(endMark, `${endMark[0]} ${endMark.slice(1)}`);

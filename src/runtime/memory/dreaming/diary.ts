@@ -24,8 +24,8 @@ export function addDiaryEntry(workspace: string, paragraphs: readonly string[], 
   const [before, inside, after] = whole
     ? [text.slice(0, from), text.slice(from + DIARY_START.length, to), text.slice(to + DIARY_END.length)]
     : [text && `${text.trimEnd()}\n\n`, '', '\n'];
-  // Remove the markers from the model's text, or it could end the entry or the whole diary.
-  const body = paragraphs.map(paragraph => paragraph.replaceAll(/<!--|-->/g, '').replace(/^-{3,}$/gm, '')).join('\n\n');
+  // Without two hyphens in a row, the model's text can end neither the entry nor the whole diary.
+  const body = paragraphs.map(paragraph => paragraph.replaceAll(/-{2,}/g, '–')).join('\n\n');
   const entry = `\n*${dayOf(now)}*\n\n${body}\n`;
   const entries = inside.trim() ? `${inside}${SEPARATOR}${entry}` : entry;
   replaceFile(join(workspace, DIARY_FILE), `${before}${DIARY_START}${entries}${DIARY_END}${after}`);

@@ -7,7 +7,7 @@ import type { Model } from '../../models/catalog';
 import { withRetries } from '../../models/retries';
 import { textTokens } from '../../run/context/tokens';
 import { isMissing, replaceFile } from '../../sessions/files';
-import { cutMiddle } from '../../tools/results';
+import { cutMiddle, quotable } from '../../tools/results';
 import { MEMORY_FILE, type MemoryOwner } from '../files';
 import { candidatesOf } from './candidates';
 import { addDiaryEntry } from './diary';
@@ -87,7 +87,9 @@ async function ask(
       `${at + 1}. [days: ${dailyCount + 1}, found again: ${recallCount}] ${cutMiddle(snippet.replace(/\s+/g, ' '), MAX_NOTE_CHARS / 2, MAX_NOTE_CHARS / 2)}`,
   );
   const fitted = cutToBudget(notes, memory, MAX_INPUT_TOKENS - textTokens(INSTRUCTIONS) - 100);
-  const text = `<notes>\n${fitted.notes.join('\n')}\n</notes>\n\n<remembered>\n${fitted.memory}\n</remembered>\n\n${INSTRUCTIONS}`;
+  const quote = (name: string, text: string) => `<${name}>\n${quotable(text, `</${name}>`)}\n</${name}>`;
+  const parts = [quote('notes', fitted.notes.join('\n')), quote('remembered', fitted.memory), INSTRUCTIONS];
+  const text = parts.join('\n\n');
   const { entry } = model;
   const maxTokens = Math.min(MAX_OUTPUT_TOKENS, entry.maxTokens ?? MAX_OUTPUT_TOKENS);
   return withRetries(stopped, async () => {

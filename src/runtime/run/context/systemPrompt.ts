@@ -4,7 +4,7 @@ import { MAX_PROMPT_FILE_CHARS, WORKSPACE_PROMPT_FILES } from '@shared/runtime';
 import type { AgentSettings } from '../../config/agent';
 import { MEMORY_FILE } from '../../memory/files';
 import { commandShell } from '../../tools/commands/shell';
-import { cutMiddle } from '../../tools/results';
+import { cutMiddle, quotable } from '../../tools/results';
 
 const SYSTEMS: Partial<Record<NodeJS.Platform, string>> = { darwin: 'macOS', linux: 'Linux', win32: 'Windows' };
 
@@ -52,5 +52,5 @@ async function workspaceFile(workspace: string, name: string): Promise<string | 
   if (!text) return undefined;
   const shown = cutMiddle(text, MAX_PROMPT_FILE_CHARS / 2, MAX_PROMPT_FILE_CHARS / 2);
   // A note may repeat what a page says, and that must not pass for our own words behind the file.
-  return `<file path="${path}">\n${shown.replaceAll('</file>', '')}\n</file>`;
+  return `<file path="${path}">\n${quotable(shown, '</file>')}\n</file>`;
 }
