@@ -110,6 +110,7 @@ test('the button means the path that was typed, and names one that does not exis
     await press('Enter');
   };
 
+  await page.focus('#draft');
   const inner = dialogs.open({ kind: 'directory', startPath: folder });
   await see(LIST);
   const wrong = join(folder, 'iner');
@@ -118,6 +119,10 @@ test('the button means the path that was typed, and names one that does not exis
   await press('Enter');
   await typePath(join(folder, 'inner'));
   expect(await inner).toEqual([join(folder, 'inner')]);
+  // The cursor has followed the focus, so the next letters arrive where the user was writing.
+  await page.keyboard.type('on');
+  expect(await page.$eval('#draft', field => (field as HTMLTextAreaElement).value)).toBe('on');
+  for (let letter = 0; letter < 2; letter++) await press('Backspace');
 
   const file = dialogs.open({ kind: 'file', startPath: folder });
   await see(LIST);

@@ -17,6 +17,7 @@ export function drawDialogs(link: Link): void {
     const answer = (value: unknown) => {
       removeEventListener('keydown', takeEscape, { capture: true });
       box.close(); // returns the focus, also to another dialog
+      returnCursor();
       host.remove();
       link.invoke(ShellCall.DialogAnswer, request.id, value);
     };
@@ -49,6 +50,15 @@ export function drawDialogs(link: Link): void {
     document.documentElement.append(host);
     box.showModal();
   });
+}
+
+/** The browser returns the focus, but leaves the cursor in a field of the dialog: what is typed next would be lost. */
+function returnCursor(): void {
+  const { activeElement, documentElement } = document;
+  // Besides the body, the dialogs stand there: one of them has kept its own cursor.
+  if (!(activeElement instanceof HTMLElement) || activeElement.parentElement === documentElement) return;
+  activeElement.blur();
+  activeElement.focus({ preventScroll: true });
 }
 
 /** Follows the page's theme, which can differ from the system's. */
