@@ -22,6 +22,10 @@ export const memoryTexts = {
   coworkMemoryLoadFailed: ['无法读取记忆：{reason}', 'The memory could not be read: {reason}'],
   coworkMemoryCrudSaveFailed: ['未能保存这条记忆：{reason}', 'This could not be saved: {reason}'],
   coworkMemoryCrudDeleteFailed: ['未能删除这条记忆：{reason}', 'This could not be deleted: {reason}'],
+  coworkMemoryChangedMeanwhile: [
+    '智能体刚刚修改了记忆。再次保存会用你的文本替换它。',
+    'an agent has changed the memory meanwhile. Save once more to replace it with your text.',
+  ],
   coworkMemoryRawSaveFailed: ['未能保存文本：{reason}', 'The text could not be saved: {reason}'],
 
   coworkMemoryEnabled: ['使用记忆', 'Use memory'],

@@ -115,3 +115,27 @@ test.each([
 ])('only notes of more than three lines or 240 characters are cut', (text, isLong) => {
   expect(isLongEntry(text)).toBe(isLong);
 });
+
+test('edited text keeps what an agent adds meanwhile, and replaces other changes only when told twice', async () => {
+  const written: string[] = [];
+  await open({
+    'cowork:memory:writeRaw': ({ content }) => {
+      written.push(content);
+      return { success: true };
+    },
+  });
+  await press('Edit as text');
+  await write('Edit as text', 'Drinks coffee');
+  notes.push('Lives in Wuhan');
+  await press('Save text');
+  expect(written).toEqual(['Drinks coffee\nLives in Wuhan']);
+
+  await press('Edit as text');
+  await write('Edit as text', 'Drinks water');
+  notes = ['Drinks milk'];
+  await press('Save text');
+  expect(alert()).toContain('an agent has changed the memory meanwhile');
+  expect(written).toHaveLength(1);
+  await press('Save text');
+  expect(written.at(-1)).toBe('Drinks water');
+});

@@ -27,7 +27,14 @@ export function MemoryText({ onClose }: { onClose(): void }) {
   }, []);
 
   const store = async () => {
-    const { success, error } = await coworkService.writeMemoryFileRaw(text);
+    // An agent may have written into the file while the user was editing.
+    const present = (await coworkService.readMemoryFileRaw()) ?? '';
+    const added = addedTo(stored ?? '', present);
+    if (added === undefined) {
+      setStored(present); // saving once more replaces it
+      throw new Error(t('coworkMemoryChangedMeanwhile'));
+    }
+    const { success, error } = await coworkService.writeMemoryFileRaw(added ? `${text.trimEnd()}\n${added}` : text);
     if (!success) throw new Error(error);
     onClose();
   };
@@ -63,3 +70,7 @@ export function MemoryText({ onClose }: { onClose(): void }) {
     </section>
   );
 }
+
+/** Returns what was added at the end, or undefined if anything else has changed. */
+const addedTo = (before: string, after: string) =>
+  after.startsWith(before) ? after.slice(before.length).replace(/^\n/, '') : undefined;
