@@ -71,10 +71,12 @@ test('an agent is made, changed, deleted and made again without a mouse, and the
   await go('Profile', 'ArrowRight');
   await go('About you', 'End');
   await write('I teach chemistry.');
+  await go('Instructions', 'ArrowRight');
+  await go('skill-creator', 'Space');
   await go('Create');
   const first = await askForTask();
-  for (const text of ['Help teachers and parents prepare lessons', 'I teach chemistry.', room.folder])
-    expect(first).toContain(text);
+  const [lessons, skill] = ['Help teachers and parents prepare lessons', '<id>skill-creator</id>\\n'];
+  for (const text of [lessons, skill, 'I teach chemistry.', room.folder]) expect(first).toContain(text);
 
   await go('More for Tutor');
   await choose('Agent settings');

@@ -9,6 +9,7 @@ import { contextTexts } from './context';
 import { controlTexts } from './controls';
 import { conversationTexts } from './conversation';
 import { coworkServiceTexts } from './coworkService';
+import { emailTexts } from './email';
 import { engineTexts } from './engine';
 import { frameTexts } from './frame';
 import { goalTexts } from './goals';
@@ -47,6 +48,7 @@ const tables = {
   ...conversationTexts,
   ...coworkErrorTexts,
   ...coworkServiceTexts,
+  ...emailTexts,
   ...engineTexts,
   ...frameTexts,
   ...imTexts,

@@ -121,13 +121,7 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
           // Limited so that a queue and pictures never hide the whole conversation in a small window.
           className={classNames('max-h-[calc(50vh-7.5rem)]', sessionId ? 'min-h-7' : 'min-h-17')}
         />
-        {!isSteering && (
-          <div className="flex flex-wrap gap-1 px-2 pt-2 empty:hidden">
-            <ActiveKitBadge draftKey={draftKey} />
-            <ActiveSkillBadge draftKey={draftKey} />
-          </div>
-        )}
-        <div className="flex items-center gap-1 p-2">
+        <div className="flex items-end gap-1 p-2">
           {!isRemoteManaged && !isSteering && (
             <AddMenu
               draftKey={draftKey}
@@ -145,12 +139,16 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
               }}
             />
           )}
-          {isSteering && <SteerInputChip onClose={steerInput.close} />}
-          {goalInput.isActive && !isSteering && <GoalInputChip onClose={goalInput.close} />}
-          {isPlanning && !isSteering && (
-            <PlanModeChip disabled={disabled || isRunning} onClose={() => togglePlanMode(draftKey)} />
-          )}
-          <div className="ml-auto flex items-center gap-2">
+          <div className="flex min-h-8 min-w-0 flex-1 flex-wrap items-center gap-1">
+            {isSteering && <SteerInputChip onClose={steerInput.close} />}
+            {goalInput.isActive && !isSteering && <GoalInputChip onClose={goalInput.close} />}
+            {isPlanning && !isSteering && (
+              <PlanModeChip disabled={disabled || isRunning} onClose={() => togglePlanMode(draftKey)} />
+            )}
+            {!isSteering && <ActiveKitBadge draftKey={draftKey} />}
+            {!isSteering && <ActiveSkillBadge draftKey={draftKey} />}
+          </div>
+          <div className="flex items-center gap-2">
             {children}
             <SendControls
               draftKey={draftKey}

@@ -1,6 +1,7 @@
 import { appearance } from './appearance';
 import { browser } from './browser';
 import { dreaming } from './dreaming';
+import { email } from './email';
 import { engine } from './engine';
 import { general } from './general';
 import { memory } from './memory';
@@ -9,4 +10,14 @@ import type { SettingsPage } from './page';
 import { plugins } from './plugins';
 
 /** A new page is a line here. */
-export const SETTINGS_PAGES: SettingsPage[] = [general, appearance, engine, browser, models, memory, dreaming, plugins];
+export const SETTINGS_PAGES: SettingsPage[] = [
+  general,
+  appearance,
+  engine,
+  browser,
+  models,
+  email,
+  memory,
+  dreaming,
+  plugins,
+];

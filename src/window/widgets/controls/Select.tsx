@@ -16,6 +16,8 @@ interface SelectProps<Value extends string> {
   onChange(value: Value): void;
   /** Required unless a `Field` labels it. */
   label?: string;
+  /** Shown while nothing is chosen. */
+  placeholder?: string;
   disabled?: boolean;
   className?: string;
 }
@@ -25,6 +27,7 @@ export function Select<Value extends string>({
   options,
   onChange,
   label,
+  placeholder,
   disabled,
   className,
 }: SelectProps<Value>) {
@@ -38,7 +41,7 @@ export function Select<Value extends string>({
         )}
       >
         <span className="min-w-0 truncate">
-          <Radix.Value />
+          <Radix.Value placeholder={placeholder} />
         </span>
         <Radix.Icon>
           <ChevronDown size={14} className="text-text-muted" />

@@ -4,6 +4,7 @@ import { Button, ConfirmDialog, Dialog, Spinner, TabList } from '@window/widgets
 import { Tabs } from 'radix-ui';
 import { type ReactNode, useId, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { AgentSkillSelector } from './AgentSkillSelector';
 import { IdentityTab } from './IdentityTab';
 import { InstructionsTab } from './InstructionsTab';
 import { SubagentsTab } from './SubagentsTab';
@@ -12,6 +13,7 @@ import { AgentDetailTab, type AgentFormState } from './useAgentForm';
 const TABS = [
   { tab: AgentDetailTab.Identity, label: 'agentTabIdentity' },
   { tab: AgentDetailTab.Instructions, label: 'agentTabInstructions' },
+  { tab: AgentDetailTab.Skills, label: 'agentTabSkills' },
   { tab: AgentDetailTab.Subagents, label: 'agentTabSubagents' },
 ] as const;
 
@@ -106,6 +108,9 @@ export function AgentFormDialog(props: AgentFormDialogProps) {
           </Tabs.Content>
           <Tabs.Content value={AgentDetailTab.Instructions} tabIndex={-1} className="flex flex-col gap-5">
             <InstructionsTab {...state} />
+          </Tabs.Content>
+          <Tabs.Content value={AgentDetailTab.Skills} tabIndex={-1}>
+            <AgentSkillSelector selectedSkillIds={form.skillIds} onChange={skillIds => state.change({ skillIds })} />
           </Tabs.Content>
           <Tabs.Content value={AgentDetailTab.Subagents} tabIndex={-1}>
             <SubagentsTab {...state} candidates={candidates} />

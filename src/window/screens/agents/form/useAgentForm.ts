@@ -5,6 +5,7 @@ import { type AgentForm, getChangedFields } from './agentForm';
 export const AgentDetailTab = {
   Identity: 'identity',
   Instructions: 'instructions',
+  Skills: 'skills',
   Subagents: 'subagents',
 } as const;
 export type AgentDetailTab = ValueOf<typeof AgentDetailTab>;

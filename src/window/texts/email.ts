@@ -1,0 +1,58 @@
+import type { Texts } from './form';
+
+export const emailTexts = {
+  emailTab: ['邮件', 'Email'],
+  emailIntro: ['智能体可以使用这些账户收发邮件。', 'Agents read and send mail with these accounts.'],
+  emailNoAccounts: ['还没有邮件账户', 'No mail accounts yet'],
+  emailAddAccount: ['添加账户', 'Add account'],
+  emailAllAccounts: ['所有账户', 'All accounts'],
+  emailAccount: ['账户', 'Account'],
+  emailDefaultAccountDisplayName: ['默认账户', 'Default account'],
+  emailEnable: ['启用“{name}”', 'Enable {name}'],
+  enabled: ['已启用', 'On'],
+  disabled: ['未启用', 'Off'],
+  emailDeleteTitle: ['删除“{name}”？', 'Delete {name}?'],
+  emailDeleteMessage: [
+    '智能体将无法再使用这个账户。邮件本身不受影响。',
+    'Agents can no longer use this account. The mail itself stays where it is.',
+  ],
+  emailConfigLoadError: ['无法读取邮件账户', 'The mail accounts could not be read'],
+  emailConfigError: ['未能保存更改', 'The change could not be saved'],
+
+  emailProvider: ['邮件服务', 'Provider'],
+  emailProviderChoose: ['请选择', 'Choose one'],
+  emailProviderCustom: ['其他', 'Another one'],
+  emailProviderHelp: ['查看说明', 'Read how'],
+  emailHintGmail: [
+    '请使用应用专用密码，而不是你的 Google 密码。',
+    'Use an app password here, not the password of your Google account.',
+  ],
+  emailHintQQ: ['请使用授权码，而不是你的 QQ 密码。', 'Use an authorisation code here, not your QQ password.'],
+  emailAddress: ['邮箱地址', 'Email address'],
+  emailPassword: ['密码', 'Password'],
+  emailUse: ['允许智能体使用', 'Let agents use it'],
+  emailUseHint: [
+    '关闭后，账户会保留，但智能体看不到它。',
+    'While it is off, the account stays here, out of their sight.',
+  ],
+  emailConfirm: ['发送前先问我', 'Ask before sending'],
+  emailConfirmHint: ['智能体会先给你看写好的邮件。', 'The agent shows you the finished mail first.'],
+  emailAdvanced: ['服务器与其他设置', 'Servers and more'],
+  emailAccountName: ['账户名称', 'Name of the account'],
+  emailImapHost: ['收件服务器（IMAP）', 'Incoming server (IMAP)'],
+  emailSmtpHost: ['发件服务器（SMTP）', 'Outgoing server (SMTP)'],
+  emailPort: ['端口', 'Port'],
+  emailFrom: ['发件人地址', 'Sender address'],
+  emailMailbox: ['收件文件夹', 'Mailbox'],
+  emailImapTls: ['收件时加密连接', 'Encrypt the connection for incoming mail'],
+  emailSmtpSecure: ['发件时从一开始就加密', 'Encrypt outgoing mail from the start'],
+  emailSmtpSecureHint: [
+    '通常用于端口 465。关闭时，连接会在登录前加密。',
+    'Usual for port 465. While it is off, encryption begins before the sign-in.',
+  ],
+  emailAllowCertificates: ['接受无法验证的证书', 'Accept certificates that cannot be verified'],
+  emailAllowCertificatesHint: [
+    '只用于你自己的服务器：他人可能冒充它并读取密码。',
+    'Only for a server of your own: a stranger could pose as it and read the password.',
+  ],
+} satisfies Texts;

@@ -1,0 +1,92 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { focusedName, tabTo } from '@support/keyboard';
+import { startMailServers } from '@support/mailServers';
+import { until } from '@support/until';
+import { startWorkbench, type Workbench } from '@support/workbench';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+let workbench: Workbench;
+let mail: Awaited<ReturnType<typeof startMailServers>>;
+
+beforeAll(async () => {
+  mail = await startMailServers([]);
+  workbench = await startWorkbench();
+  await workbench.page.evaluate(async () => {
+    await window.desktopBridge.store.set('privacy_agreed', true);
+    // Something to work with, so that no welcome page stands in the way.
+    const provider = { enabled: true, apiKey: 'k', baseUrl: 'http://127.0.0.1:9', models: [{ id: 'm', name: 'M' }] };
+    const config = { language: 'en', language_initialized: true, providers: { custom_0: provider } };
+    await window.desktopBridge.store.set('app_config', config);
+  });
+  await workbench.page.reload();
+});
+afterAll(async () => {
+  await workbench.stop();
+  await mail.stop();
+});
+
+const key = (name: string) => workbench.page.keyboard.press(name as 'Enter');
+const go = async (name: string, pressed = 'Enter') => {
+  await tabTo(workbench.page, name);
+  await key(pressed);
+};
+const isFocused = (name: string) =>
+  until(async () => (await focusedName(workbench.page)).startsWith(name), `the focus on "${name}"`);
+const shows = (text: string) => workbench.page.locator(`::-p-text(${text})`).wait();
+async function fill(name: string, text: string) {
+  await tabTo(workbench.page, name);
+  await workbench.page.keyboard.down('Control');
+  await key('a');
+  await workbench.page.keyboard.up('Control');
+  await workbench.page.keyboard.type(text);
+}
+async function openPage() {
+  await go('Settings');
+  await workbench.page.waitForSelector('[aria-modal="true"]:focus-within');
+  await tabTo(workbench.page, 'General');
+  while ((await focusedName(workbench.page)) !== 'Email') await key('ArrowDown');
+}
+const file = () => path.join(workbench.userData, 'SKILLs/imap-smtp-email/accounts.json');
+const stored = () => JSON.parse(fs.readFileSync(file(), 'utf8')).accounts;
+
+test('a mail account is set up by keyboard, and its test says what is wrong until it is right', async () => {
+  const { account } = mail;
+  await openPage();
+  await go('Add account');
+  await isFocused('All accounts');
+  await fill('Email address', account.email);
+  await fill('Password', 'wrong');
+  await go('Servers and more');
+  await fill('Incoming server', account.imapHost);
+  await fill('Port', `${account.imapPort}`);
+  await fill('Outgoing server', account.smtpHost);
+  await fill('Port', `${account.smtpPort}`);
+  await go('Encrypt the connection for incoming mail', 'Space');
+  await go('Test connection');
+  await until(() => workbench.page.evaluate(() => document.querySelectorAll('li .text-danger').length === 2), 'a no');
+  await fill('Password', account.password);
+  await key('Enter');
+  await until(() => workbench.page.evaluate(() => document.querySelectorAll('li .text-success').length === 2), 'a yes');
+  await go('Let agents use it', 'Space');
+  await go('All accounts');
+  await isFocused('Account 1');
+  await shows('ann@example.com');
+  await until(() => stored()[0].enabled, 'the account in its file');
+  expect(stored()).toMatchObject([{ ...account, id: 'account-1', imapTls: false }]);
+});
+
+test('accounts that cannot be read are left alone', async () => {
+  await key('Escape');
+  fs.writeFileSync(file(), '{"accounts": [');
+  await openPage();
+  await shows('The mail accounts could not be read');
+  fs.writeFileSync(file(), JSON.stringify({ accounts: [{ id: 'mine', name: 'Mine' }] }));
+  await go('Try again');
+  await shows('Mine');
+  await go('Delete');
+  await isFocused('Cancel');
+  await go('Delete');
+  await shows('No mail accounts yet');
+  await until(() => stored().length === 0, 'the end of the account');
+});
