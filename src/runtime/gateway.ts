@@ -46,12 +46,13 @@ export async function startGateway(port: number): Promise<void> {
   const runs = new Runs(services);
 
   const dreaming = new Dreaming(services, runs);
+  const scheduler = onceOnly(async () => new (await import('./schedule/Scheduler')).Scheduler(services, runs));
 
   const closeServer = await openServer({
     port,
     token,
     clients,
-    methods: gatewayMethods(services, runs, dreaming),
+    methods: gatewayMethods(services, runs, dreaming, scheduler),
     browser,
   });
   log('gateway', `listening on 127.0.0.1:${port}`);
@@ -63,6 +64,7 @@ export async function startGateway(port: number): Promise<void> {
     if (stopping) return;
     stopping = true;
     log('gateway', `stopping: ${reason}`);
+    (await scheduler()).dispose();
     await Promise.race([runs.stopAll(StopCause.Shutdown), sleep(LONGEST_FAREWELL_MS)]);
     dreaming.dispose();
     (await toolbox()).dispose();
@@ -82,6 +84,7 @@ export async function startGateway(port: number): Promise<void> {
     process.kill(process.pid, 'SIGKILL');
   });
   await toolbox();
+  await scheduler();
   // Load this early, so that the first prompt doesn't have to wait for it.
   void import('./run/executeRun');
 }

@@ -12,6 +12,7 @@ import { absolute, agentSettings } from './config/agent';
 import type { Dreaming } from './memory/dreaming/Dreaming';
 import { changeGoal } from './run/goals';
 import type { Runs } from './run/Runs';
+import type { Scheduler } from './schedule/Scheduler';
 import type { Client } from './server/clients';
 import {
   isText,
@@ -41,7 +42,12 @@ const DEFAULT_HISTORY = 50;
 const COMPACTION_LIMIT_MS = 110_000;
 
 /** All methods of the gateway. */
-export function gatewayMethods(services: Services, runs: Runs, dreaming: Dreaming): Methods {
+export function gatewayMethods(
+  services: Services,
+  runs: Runs,
+  dreaming: Dreaming,
+  scheduler: () => Promise<Scheduler>,
+): Methods {
   const { config, sessions, approvals, stateDir } = services;
 
   /** Returns the session of a request. A session that was idle for too long is reset first. */
@@ -87,6 +93,7 @@ export function gatewayMethods(services: Services, runs: Runs, dreaming: Dreamin
 
     'sessions.subscribe': (_params, client) => {
       client.subscribed = true;
+      void scheduler().then(it => it.open());
       return { subscribed: true };
     },
     'sessions.list': params => {
@@ -158,6 +165,31 @@ export function gatewayMethods(services: Services, runs: Runs, dreaming: Dreamin
       requiredText(params, 'id');
       oneOf(params, 'decision', DECISIONS);
       return { resolved: false };
+    },
+
+    'cron.list': async params => {
+      const [limit, query] = [optionalCount(params, 'limit'), optionalText(params, 'query')];
+      return {
+        jobs: (await scheduler()).list({ includeDisabled: optionalFlag(params, 'includeDisabled'), limit, query }),
+      };
+    },
+    'cron.add': async params => (await scheduler()).add(params),
+    'cron.update': async params => {
+      const { patch } = params;
+      if (!isRecord(patch)) throw new Error('patch must be a record');
+      return (await scheduler()).update(requiredText(params, 'id'), patch);
+    },
+    'cron.remove': async params => ({ removed: await (await scheduler()).remove(requiredText(params, 'id')) }),
+    'cron.run': async params => (await scheduler()).run(requiredText(params, 'id')),
+    'cron.stop': async params => ({ stopped: await (await scheduler()).stop(requiredText(params, 'id')) }),
+    'cron.runs': async params => {
+      const numbers = ['limit', 'offset', 'startMs', 'endMs'].map(name => [name, optionalCount(params, name)]);
+      return (await scheduler()).logOf({
+        scope: oneOf(params, 'scope', ['job', 'all']),
+        id: optionalText(params, 'id'),
+        sortDir: params.sortDir === 'asc' ? 'asc' : 'desc',
+        ...Object.fromEntries(numbers),
+      });
     },
 
     'doctor.memory.status': async () => ({ dreaming: await dreaming.status() }),

@@ -5,10 +5,13 @@ export const REPORT_CHARS = 20_000;
 const REPORT_END = '[End of the report]';
 const CUT_NOTE_CHARS = 100;
 
+/** Told to an agent whose work nobody is watching. */
+export const UNWATCHED = `- Decide for yourself, and say what you assumed.
+- Leave undone what would need the user's consent, and report it.`;
+
 /** Appended to the agent's system prompt. */
 export const HELPER_PROMPT = `You work as a helper: another agent has given you this task, and nobody is watching.
-- Decide for yourself, and say what you assumed.
-- Leave undone what would need the user's consent, and report it.
+${UNWATCHED}
 - Your last answer is your report, all that the other agent will read of your work: results first, files by their whole paths, and what failed.`;
 
 const ENDINGS: Record<HelperState['state'], string> = {

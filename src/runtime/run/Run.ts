@@ -1,5 +1,5 @@
 import { setMaxListeners } from 'node:events';
-import type { ChatSendParams } from '@shared/runtime';
+import type { ChatSendParams, RunStatus } from '@shared/runtime';
 import { Signal } from '@shared/signal';
 import { Lane } from './Lane';
 
@@ -18,6 +18,21 @@ export interface Helping {
   lane: Lane;
 }
 
+/** What a run gets that the scheduler starts. */
+export interface Errand {
+  /** Only the model sees it. */
+  note: string;
+  /** Holds for this run alone. */
+  timeoutSeconds?: number;
+}
+
+export interface RunOutcome {
+  status: RunStatus;
+  /** The text of the last answer. */
+  answer?: string;
+  error?: string;
+}
+
 /** One request to the agent, from its arrival to its last event. */
 export class Run {
   state: 'waiting' | 'running' | 'compacting' | 'ended' = 'waiting';
@@ -28,6 +43,8 @@ export class Run {
   readonly admitted = new Signal();
   /** A short description of the current step. */
   doing = '';
+  /** Absent until the end, and if the run was stopped before its turn. */
+  outcome?: RunOutcome;
   /** Schedules the model requests. Shared with the helpers. */
   readonly lane: Lane;
   /** Messages that the user has added during the run and the model has not seen yet. */
@@ -42,6 +59,7 @@ export class Run {
     readonly agentId: string,
     readonly request: ChatSendParams,
     readonly helping?: Helping,
+    readonly errand?: Errand,
   ) {
     this.lane = helping?.lane ?? new Lane();
     if (!helping) this.admitted.settle();

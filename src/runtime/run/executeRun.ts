@@ -9,6 +9,7 @@ import {
   hiddenMessage,
   publicMessage,
   type StoredAssistantMessage,
+  textOf,
   toolCallsOf,
   userMessage,
 } from '../sessions/message';
@@ -50,7 +51,7 @@ export async function executeRun(run: Run, services: Services, runs: Runs): Prom
 }
 
 function startTimeLimit(run: Run, config: OpenClawConfig): NodeJS.Timeout | undefined {
-  const seconds = config.agents?.defaults?.timeoutSeconds;
+  const seconds = run.errand?.timeoutSeconds ?? config.agents?.defaults?.timeoutSeconds;
   return seconds ? setTimeout(() => run.stop(StopCause.TimeLimit), seconds * 1_000) : undefined;
 }
 
@@ -91,7 +92,9 @@ async function prepare(
   const scene = await setScene(services, config, sessionKey, {
     cwd: request.cwd,
     helping: run.helping !== undefined,
+    unwatched: run.errand !== undefined,
   });
+  if (run.errand) scene.transcript.append(hiddenMessage(run.errand.note));
   const note = await requestedSkillsNote(config, request.skillIds ?? []);
   if (note) scene.transcript.append(hiddenMessage(note));
   const { provider, id, contextWindow } = scene.model;
@@ -163,6 +166,7 @@ function outcomeOf(error: unknown, run: Run): Outcome {
 function end(run: Run, { sessions, raise }: Services, events: RunEvents, { status, chat }: Outcome): void {
   const { sessionKey } = run;
   run.state = 'ended';
+  run.outcome = { status, answer: chat.message && textOf(chat.message), error: chat.errorMessage };
   run.begun.settle();
   try {
     const transcript = sessions.transcript(sessionKey);

@@ -47,13 +47,15 @@ interface SceneOptions {
   cwd?: string;
   /** Whether the run works for another agent. */
   helping?: boolean;
+  /** Whether nobody is there to answer questions. */
+  unwatched?: boolean;
 }
 
 export async function setScene(
   services: Services,
   config: OpenClawConfig,
   sessionKey: string,
-  { cwd: ownCwd, helping = false }: SceneOptions = {},
+  { cwd: ownCwd, helping = false, unwatched = helping }: SceneOptions = {},
 ): Promise<Scene> {
   const { sessions, stateDir } = services;
   const agentId = agentIdOf(sessionKey);
@@ -76,7 +78,7 @@ export async function setScene(
     model,
     level: thinkingLevelFor(model, sessions.find(sessionKey)?.thinkingLevel),
     system: helping ? `${system}\n\n${HELPER_PROMPT}` : system,
-    tools: await toolsOf(services, config, sessionKey, agent, helping),
+    tools: await toolsOf(services, config, sessionKey, agent, { helping, unwatched }),
   };
 }
 
@@ -85,7 +87,7 @@ async function toolsOf(
   config: OpenClawConfig,
   sessionKey: string,
   agent: AgentSettings,
-  helping: boolean,
+  { helping, unwatched }: SceneOptions,
 ) {
   const { sessions, toolbox, stateDir } = services;
   const { id: agentId, workspace } = agent;
@@ -107,6 +109,7 @@ async function toolsOf(
     execSecurity: () => sessions.find(sessionKey)?.execSecurity,
     goal: goal?.status === 'active' ? { objective: goal.objective, settle } : undefined,
     memory: { agentId, workspace, stateDir },
+    unwatched,
     helpingAgents: helping ? undefined : await helpingAgents(config, agentId, stateDir),
   });
 }

@@ -57,6 +57,8 @@ export interface ToolRun {
   goal?: ActiveGoal;
   /** Absent if memory is switched off. */
   memory?: MemoryOwner;
+  /** Whether nobody is there to answer questions. */
+  unwatched?: boolean;
   /** The agents that can help, if there is a choice. Absent for helpers, who can't have helpers of their own. */
   helpingAgents?: readonly HelpingAgent[];
 }
@@ -84,7 +86,7 @@ export function createToolbox({ home, approvals, browser, mcpServers = {} }: Too
   clearLeftovers(ledger, commands).catch(error => log('tools', `clearing leftovers failed: ${errorText(error)}`));
 
   return {
-    async toolsFor({ config, execSecurity, goal, memory, helpingAgents }) {
+    async toolsFor({ config, execSecurity, goal, memory, unwatched, helpingAgents }) {
       const ask = callbackOf(config, ASK_USER_PLUGIN_ID);
       const media = callbackOf(config, MEDIA_GENERATION_PLUGIN_ID);
       const { mediaMaxMb = DEFAULT_IMAGE_MB, sandbox } = config.agents?.defaults ?? {};
@@ -105,7 +107,7 @@ export function createToolbox({ home, approvals, browser, mcpServers = {} }: Too
         todoWriteTool,
         ...(memorySearch ? [memorySearch] : []),
         ...(helpingAgents ? createHelperTools(helpingAgents) : []),
-        ...(ask && helpingAgents ? [createAskUserQuestionTool(ask)] : []),
+        ...(ask && !unwatched ? [createAskUserQuestionTool(ask)] : []),
         ...(goal ? [createGoalTool(goal)] : []),
         ...(media ? createMediaTools(media) : []),
         ...(await mcp.tools()),

@@ -1,3 +1,4 @@
+import type { CronEvent } from './cron';
 import type { RuntimeErrorMetadata } from './errors';
 import type { RunStatus } from './sessions';
 import type { AssistantMessage, TextBlock } from './transcript';
@@ -87,6 +88,7 @@ export interface GatewayEvents {
   'exec.approval.resolved': { id: string };
   'plugin.approval.requested': { id: string; request: Record<string, unknown> };
   'plugin.approval.resolved': { id: string };
+  cron: CronEvent;
   tick: { ts: number };
 }
 

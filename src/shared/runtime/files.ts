@@ -17,6 +17,9 @@ export function agentSessionsDir(agentId: string): string {
 }
 export const SESSIONS_FILE = 'sessions.json';
 
+/** Below the state directory: `jobs.json`, and in `runs` a log for each job. */
+export const CRON_JOBS_DIR = 'cron/jobs';
+
 /** In the state directory. Memory is off for all agents while this file exists. */
 export const MEMORY_OFF_FILE = 'memory/off';
 

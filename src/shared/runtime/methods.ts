@@ -1,5 +1,6 @@
 import type { CoworkGoal } from '../cowork/records';
 import type { DreamDiary, DreamingStatus } from '../memory/dreaming';
+import type { CronJob, CronJobInput, CronJobPatch, CronListParams, CronRunLogEntry, CronRunsParams } from './cron';
 import type { OpenClawApprovalDecision } from './events';
 import type { OpenClawGoalAction, SessionRow, SessionSettings } from './sessions';
 import type { CompactionCheckpoint, TranscriptMessage } from './transcript';
@@ -89,6 +90,15 @@ export interface GatewayMethods {
     params: { id: string; decision: OpenClawApprovalDecision };
     answer: { resolved: boolean };
   };
+  /** Newest first. One-time jobs that are done come last. */
+  'cron.list': { params: CronListParams; answer: { jobs: CronJob[] } };
+  'cron.add': { params: CronJobInput; answer: CronJob };
+  'cron.update': { params: { id: string; patch: CronJobPatch }; answer: CronJob };
+  'cron.remove': { params: { id: string }; answer: { removed: boolean } };
+  /** Also runs a disabled job. */
+  'cron.run': { params: { id: string }; answer: { runId: string; sessionKey: string } };
+  'cron.stop': { params: { id: string }; answer: { stopped: boolean } };
+  'cron.runs': { params: CronRunsParams; answer: { entries: CronRunLogEntry[]; total: number } };
   'doctor.memory.status': { params: Nothing; answer: { dreaming: DreamingStatus } };
   'doctor.memory.dreamDiary': { params: Nothing; answer: DreamDiary };
   'skills.status': { params: Nothing; answer: { skills: SkillStatusEntry[] } };

@@ -1,0 +1,90 @@
+import { mkdirSync, readFileSync, renameSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { errorText } from '@shared/errorText';
+import { isRecord, parseJson } from '@shared/json';
+import { CRON_JOBS_DIR, type CronJob } from '@shared/runtime';
+import { PayloadKind } from '@shared/scheduledTasks/enums';
+import { log } from '../log';
+import { isMissing, PRIVATE_DIR, replaceFile } from '../sessions/files';
+import { refusalOf } from './jobInput';
+
+/** All jobs with their state. Kept in memory and written after every change. */
+export class JobStore {
+  private readonly jobs = new Map<string, CronJob>();
+  /** Entries that can't be read. They stay in the file, so that nothing is lost. */
+  private readonly strangers: unknown[] = [];
+  private readonly path: string;
+  /** Why the file can't be read. Nothing may be written then. */
+  private failure?: Error;
+
+  constructor(stateDir: string) {
+    this.path = join(stateDir, CRON_JOBS_DIR, 'jobs.json');
+    try {
+      this.load();
+    } catch (error) {
+      this.failure = new Error(`The scheduled tasks cannot be read: ${errorText(error)}`);
+      log('cron', this.failure.message);
+    }
+  }
+
+  get all(): CronJob[] {
+    return [...this.jobs.values()];
+  }
+
+  find(id: string): CronJob | undefined {
+    return this.jobs.get(id);
+  }
+
+  /** Throws if the jobs could not be read. */
+  check(): void {
+    if (this.failure) throw this.failure;
+  }
+
+  /** Stores new versions of jobs in one step. Null removes one. If that fails, all stay as they were. */
+  save(changes: Iterable<[id: string, job: CronJob | null]>): void {
+    this.check();
+    const before = new Map(this.jobs);
+    for (const [id, job] of changes) {
+      if (job) this.jobs.set(id, job);
+      else this.jobs.delete(id);
+    }
+    try {
+      mkdirSync(dirname(this.path), { recursive: true, mode: PRIVATE_DIR });
+      const jobs = [...this.jobs.values(), ...this.strangers];
+      replaceFile(this.path, `${JSON.stringify({ version: 1, jobs }, null, 2)}\n`);
+    } catch (error) {
+      this.jobs.clear();
+      for (const [id, job] of before) this.jobs.set(id, job);
+      throw error;
+    }
+  }
+
+  private load(): void {
+    let text: string;
+    try {
+      text = readFileSync(this.path, 'utf8');
+    } catch (error) {
+      if (isMissing(error)) return;
+      throw error;
+    }
+    const stored = parseJson(text);
+    if (!isRecord(stored) || !Array.isArray(stored.jobs)) {
+      const aside = `${this.path}.broken-${Date.now()}`;
+      renameSync(this.path, aside);
+      log('cron', `the scheduled tasks could not be read and were moved to ${aside}`);
+      return;
+    }
+    for (const job of stored.jobs) {
+      if (isJob(job)) this.jobs.set(job.id, job);
+      else this.strangers.push(job);
+    }
+    if (this.strangers.length > 0) log('cron', `${this.strangers.length} scheduled tasks are broken and never run`);
+  }
+}
+
+function isJob(value: unknown): value is CronJob {
+  if (!isRecord(value) || !isRecord(value.payload) || !isRecord(value.schedule) || !isRecord(value.state)) return false;
+  const text = value.payload.kind === PayloadKind.SystemEvent ? value.payload.text : value.payload.message;
+  if (typeof value.name !== 'string' || typeof text !== 'string' || !Number.isFinite(value.createdAtMs)) return false;
+  return refusalOf(value as unknown as CronJob) === undefined;
+}

@@ -1,0 +1,399 @@
+import { randomUUID } from 'node:crypto';
+import { errorText } from '@shared/errorText';
+import { isSameJson } from '@shared/json';
+import {
+  type AnswerOf,
+  CronFailure,
+  type CronJob,
+  type CronJobState,
+  type CronListParams,
+  CronRefusal,
+  type CronRunLogEntry,
+  type CronRunsParams,
+  CronStatus,
+} from '@shared/runtime';
+import { DeliveryMode, ScheduleKind } from '@shared/scheduledTasks/enums';
+import { log } from '../log';
+import { type Run, StopCause } from '../run/Run';
+import type { Runs } from '../run/Runs';
+import type { Params } from '../server/params';
+import type { Services } from '../services';
+import { JobStore } from './JobStore';
+import { patched, readJob, readPatch, refusalOf } from './jobInput';
+import { createJobRun, type JobRunEnd, promptOf, sessionKeyOf, wholeRun } from './jobRun';
+import { readMoment } from './moments';
+import { dueNow, planNext } from './plan';
+import { mergeNewest, RunLog } from './RunLog';
+
+/** Timers stand still while the computer sleeps, and the clock can be changed. */
+const LONGEST_SLEEP_MS = 30_000;
+/** Nobody would hear of a run that begins before the workbench is connected. */
+const LONGEST_WAIT_FOR_CLIENT_MS = 30_000;
+const DEFAULT_LIST_LIMIT = 200;
+const DEFAULT_RUNS_LIMIT = 20;
+const DEFAULT_CONCURRENT_RUNS = 3;
+
+/** Runs the jobs of all agents at their times. */
+export class Scheduler {
+  private readonly store: JobStore;
+  private readonly runLog: RunLog;
+  /** Jobs whose moment has come, in order. */
+  private readonly waiting = new Set<string>();
+  private readonly active = new Map<string, { run?: Run; byHand: boolean }>();
+  private timer?: NodeJS.Timeout;
+  private readonly opening: NodeJS.Timeout;
+  private isOpen = false;
+  private isDisposed = false;
+  private lookedAt = Date.now();
+  private zone = localZone();
+
+  constructor(
+    private readonly services: Services,
+    private readonly runs: Runs,
+  ) {
+    this.store = new JobStore(services.stateDir);
+    this.runLog = new RunLog(services.stateDir);
+    this.opening = setTimeout(() => this.open(), LONGEST_WAIT_FOR_CLIENT_MS);
+    this.noteInterruptedRuns();
+    this.planAnew(() => true);
+    this.look();
+  }
+
+  dispose(): void {
+    this.isDisposed = true;
+    clearTimeout(this.timer);
+    clearTimeout(this.opening);
+  }
+
+  /** Called once a client hears the events. */
+  open(): void {
+    if (this.isOpen || this.isDisposed) return;
+    this.isOpen = true;
+    clearTimeout(this.opening);
+    this.beginWaiting();
+  }
+
+  list({ includeDisabled = false, limit = DEFAULT_LIST_LIMIT, query = '' }: CronListParams): CronJob[] {
+    this.store.check();
+    const text = query.trim().toLowerCase();
+    const now = Date.now();
+    const rank = (job: CronJob) => (job.id === query.trim() ? 0 : isOver(job, now) ? 2 : 1);
+    return this.store.all
+      .filter(job => includeDisabled || job.enabled)
+      .filter(({ id, name, description = '' }) => `${id}\n${name}\n${description}`.toLowerCase().includes(text))
+      .sort((a, b) => rank(a) - rank(b) || b.createdAtMs - a.createdAtMs)
+      .slice(0, limit);
+  }
+
+  add(params: Params): CronJob {
+    const input = readJob(params);
+    const now = Date.now();
+    const job: CronJob = { id: randomUUID(), ...input, state: {}, createdAtMs: now, updatedAtMs: now };
+    refuseUnusable(job, now);
+    return this.keep({ ...job, state: { nextRunAtMs: planNext(job, now) } });
+  }
+
+  update(id: string, params: Params): CronJob {
+    const patch = readPatch(params);
+    const before = this.find(id);
+    const now = Date.now();
+    const job = { ...patched(before, patch), updatedAtMs: now };
+    if (!job.name?.trim()) throw new Error(CronRefusal.EmptyName);
+    const hasNewSchedule = !isSameJson(job.schedule, before.schedule);
+    if (hasNewSchedule) refuseUnusable(job, now);
+    else refuseBroken(job);
+    if (!hasNewSchedule && job.enabled === before.enabled) return this.keep(job);
+    this.waiting.delete(id);
+    return this.keep({ ...job, state: { ...job.state, nextRunAtMs: planNext(job, now) } });
+  }
+
+  async remove(id: string): Promise<boolean> {
+    this.store.check();
+    if (!this.store.find(id)) return false;
+    this.waiting.delete(id);
+    this.store.save([[id, null]]);
+    this.arm();
+    await this.stopRun(id);
+    this.runLog.remove(id);
+    return true;
+  }
+
+  /** Begins at once, however many other jobs run. */
+  run(id: string): { runId: string; sessionKey: string } {
+    const job = this.find(id);
+    if (this.active.has(id)) throw new Error(CronRefusal.Running);
+    return this.begin(job, true);
+  }
+
+  async stop(id: string): Promise<boolean> {
+    this.find(id);
+    return this.stopRun(id);
+  }
+
+  logOf({ scope, id = '', limit = DEFAULT_RUNS_LIMIT, offset = 0, ...rest }: CronRunsParams): AnswerOf<'cron.runs'> {
+    const { sortDir, startMs = Number.NEGATIVE_INFINITY, endMs = Number.POSITIVE_INFINITY } = rest;
+    const jobs =
+      scope === 'job' ? [this.find(id)] : this.list({ includeDisabled: true, limit: Number.POSITIVE_INFINITY });
+    const newest = mergeNewest(jobs.map(job => this.runLog.newestFirst(job.id)));
+    const isWhole = rest.startMs === undefined && rest.endMs === undefined && sortDir !== 'asc';
+    const found: CronRunLogEntry[] = [];
+    if (isWhole) {
+      const total = jobs.reduce((sum, { state }) => sum + (state.runCount ?? 0), 0);
+      for (const entry of limit > 0 ? newest : []) if (found.push(entry) >= offset + limit) break;
+      return { entries: found.slice(offset), total };
+    }
+    for (const entry of newest) {
+      // A run ends after its start, so the rest began earlier too.
+      if (entry.ts < startMs) break;
+      const { runAtMs = entry.ts } = entry;
+      if (runAtMs >= startMs && runAtMs <= endMs) found.push(entry);
+    }
+    if (sortDir === 'asc') found.reverse();
+    return { entries: found.slice(offset, offset + limit), total: found.length };
+  }
+
+  private find(id: string): CronJob {
+    this.store.check();
+    const job = this.store.find(id);
+    if (!job) throw new Error(CronRefusal.UnknownJob);
+    return job;
+  }
+
+  private keep(job: CronJob): CronJob {
+    this.store.save([[job.id, job]]);
+    this.arm();
+    return job;
+  }
+
+  private changeState(id: string, changes: CronJobState): void {
+    const job = this.store.find(id);
+    if (job) this.store.save([[id, { ...job, state: { ...job.state, ...changes } }]]);
+  }
+
+  /** Sleeps until the next moment. Without one there is no timer at all. */
+  private arm(): void {
+    clearTimeout(this.timer);
+    if (this.isDisposed) return;
+    const moments = this.store.all.flatMap(({ state }) => state.nextRunAtMs ?? []);
+    if (moments.length === 0) return;
+    const pending = moments.filter(moment => moment > this.lookedAt);
+    const pause = Math.min(...pending) - Date.now();
+    this.timer = setTimeout(() => this.look(), Math.max(0, Math.min(LONGEST_SLEEP_MS, pause)));
+  }
+
+  private look(): void {
+    const now = Date.now();
+    this.followClock(now);
+    this.lookedAt = now;
+    for (const job of this.store.all) {
+      const due = dueNow(job, now);
+      if (!due || this.waiting.has(job.id)) continue;
+      try {
+        // What comes during a run falls away.
+        if (this.active.has(job.id)) this.changeState(job.id, settled(job, now));
+        else if (due.onTime || !this.skipsMissed) this.waiting.add(job.id);
+        else this.skip(job, now);
+      } catch (error) {
+        log('cron', `${job.id} is tried again: ${errorText(error)}`);
+      }
+    }
+    this.beginWaiting();
+    this.arm();
+  }
+
+  private get skipsMissed(): boolean {
+    return this.services.config.current.cron?.skipMissedJobs !== false;
+  }
+
+  /** The clock may have been set back, or the computer may be in another time zone. */
+  private followClock(now: number): void {
+    // The process keeps the zone that it began with, until the variable is touched.
+    if (process.env.TZ === undefined) delete process.env.TZ;
+    const zone = localZone();
+    if (now < this.lookedAt) this.planAnew(() => true);
+    else if (zone !== this.zone) this.planAnew(({ schedule }) => schedule.kind === ScheduleKind.Cron && !schedule.tz);
+    this.zone = zone;
+  }
+
+  /** Moments that have already come stay due. */
+  private planAnew(isMeant: (job: CronJob) => boolean): void {
+    const now = Date.now();
+    const changes = this.store.all.flatMap((job): [string, CronJob][] => {
+      const { nextRunAtMs = null } = job.state;
+      if (!isMeant(job) || (nextRunAtMs !== null && nextRunAtMs <= now)) return [];
+      const next = planNext(job, now);
+      return next === nextRunAtMs ? [] : [[job.id, { ...job, state: { ...job.state, nextRunAtMs: next } }]];
+    });
+    if (changes.length === 0) return;
+    try {
+      this.store.save(changes);
+    } catch (error) {
+      log('cron', `the jobs could not be planned anew: ${errorText(error)}`);
+    }
+  }
+
+  private skip(job: CronJob, now: number): void {
+    const end = { status: CronStatus.Skipped, error: CronFailure.Missed };
+    this.note(job, end, { runAtMs: now }, settled(job, now));
+  }
+
+  private beginWaiting(): void {
+    if (!this.isOpen || this.isDisposed) return;
+    const most = Number(this.services.config.current.cron?.maxConcurrentRuns) || DEFAULT_CONCURRENT_RUNS;
+    for (const id of this.waiting) {
+      const scheduled = [...this.active.values()].filter(({ byHand }) => !byHand).length;
+      if (scheduled >= most) return;
+      this.waiting.delete(id);
+      const job = this.store.find(id);
+      if (!job || this.active.has(id)) continue;
+      try {
+        this.begin(job, false);
+      } catch (error) {
+        // The moment is still due, so the next look finds it again.
+        log('cron', `${id} could not begin: ${errorText(error)}`);
+      }
+    }
+  }
+
+  private begin(job: CronJob, byHand: boolean): { runId: string; sessionKey: string } {
+    const now = Date.now();
+    const runId = randomUUID();
+    const sessionKey = sessionKeyOf(job, runId);
+    const started = { runningAtMs: now, runningSessionKey: sessionKey };
+    // Stored first: if the program ends now, the moment must not come again.
+    this.changeState(job.id, byHand ? started : { ...started, ...settled(job, now) });
+
+    const active: { run?: Run; byHand: boolean } = { byHand };
+    this.active.set(job.id, active);
+    this.services.raise('cron', {
+      action: 'started',
+      jobId: job.id,
+      job: nameOf(job),
+      runId,
+      sessionKey,
+      runAtMs: now,
+      message: promptOf(job),
+    });
+    const ended = wholeRun(() => {
+      active.run = createJobRun(job, runId, sessionKey, this.services);
+      return active.run;
+    }, this.runs);
+    void ended.then(end => end && this.finish(job, end, { runAtMs: now, sessionId: runId, sessionKey }));
+    return { runId, sessionKey };
+  }
+
+  private finish(job: CronJob, end: JobRunEnd, run: RunPlace): void {
+    this.active.delete(job.id);
+    const { delivery } = job;
+    const wantsDelivery = delivery && delivery.mode !== DeliveryMode.None;
+    // There are no channels yet.
+    if (wantsDelivery && end.status === CronStatus.Ok) {
+      end.deliveryError = CronFailure.NoChannel;
+      if (!delivery.bestEffort) Object.assign(end, { status: CronStatus.Error, error: end.deliveryError });
+    }
+    // The user may have deleted the job meanwhile.
+    const present = this.store.find(job.id);
+    let entry: CronRunLogEntry = entryOf(job, end, run);
+    try {
+      if (present) entry = this.note(present, end, run);
+    } catch (error) {
+      log('cron', `the end of a run could not be written: ${errorText(error)}`);
+    }
+    this.services.raise('cron', { ...entry, action: 'finished', job: nameOf(job), delivered: false, delivery });
+    this.beginWaiting();
+    this.arm();
+  }
+
+  private async stopRun(id: string): Promise<boolean> {
+    const run = this.active.get(id)?.run;
+    if (!run) return false;
+    const stopped = await this.runs.stop(run.sessionKey, run.id, StopCause.User);
+    return stopped.length > 0;
+  }
+
+  /** What they had done is not known, so they are never repeated. */
+  private noteInterruptedRuns(): void {
+    for (const job of this.store.all) {
+      const { runningAtMs, runningSessionKey = '' } = job.state;
+      if (!runningAtMs) continue;
+      try {
+        const [last] = this.runLog.newestFirst(job.id);
+        // The program may also have ended between the two writes.
+        if (last?.runAtMs === runningAtMs) {
+          this.changeState(job.id, stateAfter(job, last, 1));
+          continue;
+        }
+        const end = { status: CronStatus.Error, error: CronFailure.Interrupted };
+        const sessionId = runningSessionKey.split(':').at(-1);
+        this.note(job, end, { runAtMs: runningAtMs, sessionKey: runningSessionKey, sessionId });
+      } catch (error) {
+        log('cron', `an interrupted run could not be noted: ${errorText(error)}`);
+      }
+    }
+  }
+
+  /** The entry is written first: who sees a new last run in the state must find it in the log. */
+  private note(job: CronJob, end: JobRunEnd, run: RunPlace, changes: CronJobState = {}): CronRunLogEntry {
+    const [last] = this.runLog.newestFirst(job.id);
+    const entry = entryOf(job, end, run);
+    // Each run of a job is known by this time.
+    if (last?.ts === entry.ts) entry.ts++;
+    const dropped = this.runLog.append(entry);
+    this.changeState(job.id, { ...stateAfter(job, entry, 1 - dropped.length), ...changes });
+    return entry;
+  }
+}
+
+type RunPlace = Pick<CronRunLogEntry, 'runAtMs' | 'sessionId' | 'sessionKey'>;
+
+const nameOf = ({ id, name, agentId }: CronJob) => ({ id, name, ...(agentId && { agentId }) });
+
+const localZone = () => `${Intl.DateTimeFormat().resolvedOptions().timeZone} ${new Date().getTimezoneOffset()}`;
+
+const isOver = ({ schedule, state }: CronJob, now: number) =>
+  schedule.kind === ScheduleKind.At && !state.runningAtMs && readMoment(schedule.at) <= now;
+
+function refuseBroken(job: CronJob): void {
+  const refusal = refusalOf(job);
+  if (refusal) throw new Error(refusal);
+}
+
+function refuseUnusable(job: CronJob, now: number): void {
+  refuseBroken(job);
+  if (isOver({ ...job, state: {} }, now)) throw new Error(CronRefusal.PastMoment);
+}
+
+function entryOf(job: CronJob, end: JobRunEnd, run: RunPlace): CronRunLogEntry {
+  const ts = Date.now();
+  return {
+    ts,
+    jobId: job.id,
+    jobName: job.name,
+    action: 'finished',
+    ...end,
+    ...run,
+    durationMs: Math.max(0, ts - (run.runAtMs ?? ts)),
+  };
+}
+
+/** Counts every moment until now as done. */
+function settled(job: CronJob, now: number): CronJobState {
+  const state = { ...job.state, settledUntilMs: now };
+  return { settledUntilMs: now, nextRunAtMs: planNext({ ...job, state }, now) };
+}
+
+function stateAfter({ state }: CronJob, entry: CronRunLogEntry, added: number): CronJobState {
+  const { status, error, deliveryError, runAtMs, durationMs } = entry;
+  const failures = status === CronStatus.Error ? (state.consecutiveErrors ?? 0) + 1 : 0;
+  return {
+    runningAtMs: undefined,
+    runningSessionKey: undefined,
+    lastRunAtMs: runAtMs,
+    lastRunStatus: status,
+    lastError: error,
+    lastDeliveryError: deliveryError,
+    lastDurationMs: durationMs,
+    consecutiveErrors: failures,
+    runCount: (state.runCount ?? 0) + added,
+  };
+}

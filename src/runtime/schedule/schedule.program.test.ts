@@ -1,0 +1,135 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { CronFailure, type CronJob, type CronJobInput, CronRefusal } from '@shared/runtime';
+import { startRuntime, type TestRuntime } from '@support/runtime';
+import { afterEach, expect, test } from 'vitest';
+
+let runtime: TestRuntime;
+afterEach(() => runtime?.stop());
+
+const task = (message: string, changes: Partial<CronJobInput> = {}): CronJobInput => ({
+  name: 'Tea',
+  enabled: true,
+  schedule: { kind: 'every', everyMs: 3_600_000 },
+  sessionTarget: 'isolated',
+  wakeMode: 'now',
+  payload: { kind: 'agentTurn', message },
+  ...changes,
+});
+const jobsFile = () => join(runtime.stateDir, 'cron/jobs/jobs.json');
+const finished = (jobId: string) =>
+  runtime.heard(({ event, payload }) => event === 'cron' && payload.action === 'finished' && payload.jobId === jobId);
+const jobOf = async (id: string) => (await runtime.request('cron.list', { query: id, includeDisabled: true })).jobs[0]!;
+const runsOf = async (id: string) => (await runtime.request('cron.runs', { scope: 'job', id })).entries;
+
+test('runs a job at its moment, in a session of its own, and knows the task and the time', async () => {
+  runtime = await startRuntime(['Tea is ready.']);
+  const at = new Date(Date.now() + 500).toISOString();
+  const { id, state } = await runtime.request('cron.add', task('Make tea.', { schedule: { kind: 'at', at } }));
+  expect(state.nextRunAtMs).toBe(Date.parse(at));
+  const { payload } = await finished(id);
+  expect(payload).toMatchObject({ status: 'ok', summary: 'Tea is ready.', jobName: 'Tea', delivered: false });
+
+  const [started] = runtime.events.filter(({ event }) => event !== 'tick');
+  expect(started).toMatchObject({ event: 'cron', payload: { action: 'started', jobId: id, message: 'Make tea.' } });
+  const { sessionKey, runId } = started!.payload as { sessionKey: string; runId: string };
+  expect(sessionKey).toBe(`agent:main:cron:${id}:run:${runId}`);
+  const { messages } = await runtime.request('chat.history', { sessionKey, limit: 9 });
+  expect(messages.map(({ role }) => role)).toEqual(['user', 'assistant']);
+  const told = JSON.stringify(runtime.model.requests[0]!.body.messages);
+  expect(told).toContain(`the scheduled task \\"Tea\\"`);
+  expect(told).toContain(`${new Date().getFullYear()}-`);
+
+  expect(await jobOf(id)).toMatchObject({
+    enabled: true,
+    state: { nextRunAtMs: null, lastRunStatus: 'ok', runCount: 1 },
+  });
+  expect(await runsOf(id)).toMatchObject([{ sessionKey, sessionId: runId, action: 'finished' }]);
+  expect(await runtime.request('cron.remove', { id })).toEqual({ removed: true });
+  expect((await runtime.request('cron.runs', { scope: 'all' })).entries).toEqual([]);
+});
+
+test('runs three jobs at a time, and one that is started by hand at once', async () => {
+  runtime = await startRuntime(Array.from({ length: 5 }, () => [{ pause: 400 }, { text: 'Done.' }]));
+  const at = new Date(Date.now() + 300).toISOString();
+  const jobs = await Promise.all(
+    ['A', 'B', 'C', 'D'].map(name => runtime.request('cron.add', task(name, { name, schedule: { kind: 'at', at } }))),
+  );
+  const { id } = await runtime.request('cron.add', task('E', { enabled: false }));
+  await runtime.heard(({ event }) => event === 'cron');
+  await runtime.request('cron.run', { id });
+  await expect(runtime.request('cron.run', { id })).rejects.toThrow(CronRefusal.Running);
+  await Promise.all([...jobs, { id }].map(job => finished(job.id)));
+  const actions = runtime.events.flatMap(({ event, payload }) => (event === 'cron' ? payload.action : []));
+  expect(actions.slice(0, 5)).toEqual(['started', 'started', 'started', 'started', 'finished']);
+  expect((await runtime.request('cron.runs', { scope: 'all', limit: 2, offset: 1 })).entries).toHaveLength(2);
+});
+
+test('a run can be stopped, and one that was interrupted is noted and never repeated', async () => {
+  runtime = await startRuntime([[{ pause: 60_000 }], [{ pause: 60_000 }]]);
+  const { id } = await runtime.request('cron.add', task('Wait.'));
+  await runtime.request('cron.run', { id });
+  expect(await runtime.request('cron.stop', { id })).toEqual({ stopped: true });
+  expect(await runsOf(id)).toMatchObject([{ status: 'skipped', error: CronFailure.Stopped }]);
+
+  await runtime.request('cron.run', { id });
+  await runtime.crashAndRestart();
+  expect(await runsOf(id)).toMatchObject([{ status: 'error', error: CronFailure.Interrupted }, { status: 'skipped' }]);
+  expect((await jobOf(id)).state).toMatchObject({ lastRunStatus: 'error', consecutiveErrors: 1, runCount: 2 });
+  expect((await jobOf(id)).state.runningAtMs).toBeUndefined();
+});
+
+test('after a pause, a late moment counts and an older one is skipped or caught up once', async () => {
+  runtime = await startRuntime(['Late.', 'Caught up.']);
+  const { id } = await runtime.request('cron.add', task('Go.', { schedule: { kind: 'cron', expr: '0 0 1 1 *' } }));
+  const moveBack = (minutes: number) => () => {
+    const stored: { jobs: CronJob[] } = JSON.parse(readFileSync(jobsFile(), 'utf8'));
+    stored.jobs[0]!.state.nextRunAtMs = Date.now() - minutes * 60_000;
+    writeFileSync(jobsFile(), JSON.stringify(stored));
+  };
+  await runtime.crashAndRestart(moveBack(60));
+  expect(await runsOf(id)).toMatchObject([{ status: 'skipped', error: CronFailure.Missed }]);
+
+  await runtime.crashAndRestart(moveBack(1));
+  await finished(id);
+  expect(await runsOf(id)).toMatchObject([{ summary: 'Late.' }, {}]);
+
+  runtime.events.length = 0;
+  const config = JSON.parse(readFileSync(runtime.configPath, 'utf8'));
+  writeFileSync(runtime.configPath, JSON.stringify({ ...config, cron: { skipMissedJobs: false } }));
+  await runtime.crashAndRestart(moveBack(60));
+  await finished(id);
+  expect(await runsOf(id)).toMatchObject([{ summary: 'Caught up.' }, {}, {}]);
+});
+
+test('a change keeps what it does not name, and a broken job stays in the file', async () => {
+  runtime = await startRuntime();
+  const { id } = await runtime.request('cron.add', task('Go.', { agentId: 'ops', delivery: { mode: 'none' } }));
+  const before = await jobOf(id);
+  const payload = { kind: 'agentTurn', model: 'a/b' } as never;
+  const changed = await runtime.request('cron.update', { id, patch: { name: 'Coffee', agentId: null, payload } });
+  expect(changed).toMatchObject({ name: 'Coffee', schedule: before.schedule, state: before.state });
+  expect(changed.payload).toEqual({ kind: 'agentTurn', message: 'Go.', model: 'a/b' });
+  expect(changed.agentId).toBeUndefined();
+  expect((await runtime.request('cron.update', { id, patch: { enabled: false } })).state.nextRunAtMs).toBeNull();
+  const past = { kind: 'at', at: '2020-01-01T00:00Z' } as const;
+  await expect(runtime.request('cron.update', { id, patch: { schedule: past } })).rejects.toThrow(
+    CronRefusal.PastMoment,
+  );
+  await expect(runtime.request('cron.add', task(' '))).rejects.toThrow(CronRefusal.EmptyMessage);
+
+  const stored = JSON.parse(readFileSync(jobsFile(), 'utf8'));
+  await runtime.crashAndRestart(() =>
+    writeFileSync(jobsFile(), JSON.stringify({ ...stored, jobs: [{ id: '../x' }, ...stored.jobs] })),
+  );
+  expect((await runtime.request('cron.list', { includeDisabled: true })).jobs).toMatchObject([{ id }]);
+  await runtime.request('cron.update', { id, patch: { name: 'Milk' } });
+  expect(readFileSync(jobsFile(), 'utf8')).toContain('"../x"');
+
+  await runtime.crashAndRestart(() => {
+    writeFileSync(jobsFile(), 'no JSON');
+    mkdirSync(join(runtime.stateDir, 'cron'), { recursive: true });
+  });
+  expect((await runtime.request('cron.list', {})).jobs).toEqual([]);
+  expect(runtime.output).toContain('jobs.json.broken-');
+});
