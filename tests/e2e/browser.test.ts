@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
+import { writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
@@ -40,7 +41,12 @@ const shownPage = () =>
   until(() => room.workbench.page.frames().find(frame => frame.url() === address), 'the application');
 
 async function clickInPage(frame: Frame, selector: string): Promise<void> {
-  await (await frame.waitForSelector(selector))!.click();
+  const element = (await frame.waitForSelector(selector))!;
+  // As a hand does it. The window trusts a click in a page only where the pointer is.
+  await element.hover();
+  await new Promise(resolve => setTimeout(resolve, 200));
+  await element.click();
+  await until(() => frame.evaluate(() => document.hasFocus()), 'the focus');
 }
 
 test('the user marks on the running application what should change, and the next prompt carries it', async () => {
@@ -51,7 +57,6 @@ test('the user marks on the running application what should change, and the next
   const frame = await shownPage();
   await page.locator('[aria-label="Mark what should change"]').click();
   await clickInPage(frame, '#buy');
-  await until(() => frame.evaluate(() => document.hasFocus()), 'the focus');
   await page.keyboard.type('Make it larger');
   await page.keyboard.down('Control');
   await page.keyboard.press('Enter');
@@ -73,6 +78,31 @@ test('the user marks on the running application what should change, and the next
   const next = await room.model.requested(3);
   expect(JSON.stringify(next.body.messages.at(-1))).not.toContain('[Browser annotations]');
   await room.ended(sessionId);
+});
+
+test('a page of the disk is shown by its path, and follows its file', async () => {
+  const { page } = room.workbench;
+  const file = path.join(room.folder, 'my page.html');
+  writeFileSync(file, '<h1>First</h1>');
+  await page.locator('[aria-label="Address"]').fill(file);
+  await page.keyboard.press('Enter');
+  const shows = (text: string) =>
+    until(async () => {
+      const frame = page.frames().find(one => one.url().includes('/my%20page.html'));
+      return frame
+        ?.evaluate(() => document.body.textContent)
+        .then(
+          shown => shown === text,
+          () => false,
+        );
+    }, text);
+  await page.locator('[aria-label="Address"]').click();
+  await shows('First');
+  expect(await page.$eval('[aria-label="Address"]', field => (field as HTMLInputElement).value)).toBe(file);
+  writeFileSync(file, '<h1>Second</h1>');
+  await shows('Second');
+  await page.locator('[aria-label="Back"]').click();
+  await shownPage();
 });
 
 test('sent messages show their marks after a restart', async () => {

@@ -1,5 +1,7 @@
 /** The notice of a click in a frame reaches us this much later than the focus does. */
 const NOTICE_MS = 80;
+/** On a busy machine it takes this long. */
+const LATE_NOTICE_MS = 1_000;
 const TAB_MS = 200;
 const TRY_AGAIN_MS = 10;
 const MOST_PER_SECOND = 5;
@@ -15,7 +17,7 @@ export function keepFocus(onPressInFrame: (pressed: () => void) => void): void {
   let thefts: number[] = [];
   onPressInFrame(() => {
     pressedAt = performance.now();
-    if (pressedAt - takenBackAt < NOTICE_MS) thief?.focus(); // it was the user after all
+    if (pressedAt - takenBackAt < LATE_NOTICE_MS) thief?.focus(); // it was the user after all
   });
   const isPressed = () => performance.now() - pressedAt < 2 * NOTICE_MS;
 

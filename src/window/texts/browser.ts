@@ -3,6 +3,7 @@ import type { Texts } from './form';
 /** The browser beside the conversation, and what the user marks on its pages. */
 export const browserTexts = {
   artifactBrowser: ['浏览器', 'Browser'],
+  artifactOpenInBrowserTab: ['在浏览器标签页中打开', 'Open it in the browser tab'],
   artifactBrowserBack: ['后退', 'Back'],
   artifactBrowserForward: ['前进', 'Forward'],
   artifactBrowserReload: ['重新加载', 'Reload'],

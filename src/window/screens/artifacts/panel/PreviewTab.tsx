@@ -1,15 +1,16 @@
-import { watchFile } from '@window/services/artifacts';
+import { ArtifactTypeValue, watchFile } from '@window/services/artifacts';
 import { t } from '@window/services/i18n';
 import { ArtifactContentView, artifactSlice } from '@window/state/artifact';
 import { store, useAppSelector } from '@window/state/store';
 import { IconButton } from '@window/widgets';
-import { Code, Copy, ExternalLink, Eye, Minus, Plus, RefreshCw } from 'lucide-react';
+import { Code, Copy, ExternalLink, Eye, Globe, Minus, Plus, RefreshCw } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { addSelectedTextSnippetToDraft } from '../../conversation/excerpts/quote';
 import { copyArtifact, isCopyableArtifact } from '../actions/copyArtifact';
 import { openArtifactOutside } from '../actions/openOutside';
 import { refreshArtifact } from '../actions/refreshArtifact';
 import { reportArtifactPreviewAction } from '../analytics';
+import { openHtmlFileInBrowser } from '../browser/open';
 import {
   ArtifactRenderer,
   hasSourceView,
@@ -66,6 +67,15 @@ export function PreviewTab({ tab, artifact }: OpenArtifact) {
         {filePath && (
           <IconButton label={t('artifactRefresh')} size="small" onClick={refresh}>
             <RefreshCw size={14} />
+          </IconButton>
+        )}
+        {filePath && artifact.type === ArtifactTypeValue.Html && (
+          <IconButton
+            label={t('artifactOpenInBrowserTab')}
+            size="small"
+            onClick={() => openHtmlFileInBrowser(sessionId, filePath)}
+          >
+            <Globe size={14} />
           </IconButton>
         )}
         <IconButton label={t('artifactOpenWithApp')} size="small" onClick={() => openArtifactOutside(artifact)}>

@@ -83,7 +83,11 @@ interface QueueRowProps {
 }
 
 function QueueRow({ item, isRejected, isRunning, canSend, onSend, onEdit, onDelete }: QueueRowProps) {
-  const text = item.text || (item.attachments ?? []).map(({ name }) => name).join(', ');
+  const marks = (item.browserAnnotations ?? []).flatMap(({ annotations }) => annotations).length;
+  const text =
+    item.text ||
+    (item.attachments ?? []).map(({ name }) => name).join(', ') ||
+    (marks > 0 ? t('browserAnnotationsCount', { count: marks }) : '');
   const state = t(isRejected ? 'coworkSteerRejected' : isRunning ? 'coworkSteerQueued' : 'coworkSteerNotSent');
   const description = t('labelled', { label: state, value: (isRejected && item.error) || text });
   return (
