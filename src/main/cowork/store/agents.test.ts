@@ -74,7 +74,9 @@ test('deletes an agent with its sessions, and clears what an earlier one left', 
   const session = store.createSession('Talk', '/', '', 'local', [], 'a');
   store.createSession('Other', '/');
   expect([store.deleteAgent('main'), store.deleteAgent('nobody')]).toEqual([false, false]);
+  store.createAgent({ name: 'c', subagentAllowAgentIds: ['main', 'a'] });
   expect(store.deleteAgent('a')).toBe(true);
+  expect(store.getAgent('c')?.subagentAllowAgentIds).toEqual(['main']);
   expect([store.getSession(session.id), store.countSessions()]).toEqual([null, 1]);
 
   const left = store.createSession('Left', '/', '', 'local', [], 'b');

@@ -140,6 +140,11 @@ export function deleteAgent(store: StoreContext, id: string): boolean {
   const deleted = store.inTransaction(() => {
     if (store.run('DELETE FROM agents WHERE id = ? AND is_default = 0', [id]) === 0) return false;
     deleteSessionsForAgent(store, id);
+    // Another agent may get the same id, but not the right to help.
+    for (const { id: other, subagentAllowAgentIds: allowed } of listAgents(store)) {
+      if (!allowed.includes(id)) continue;
+      updateAgent(store, other, { subagentAllowAgentIds: allowed.filter(each => each !== id) });
+    }
     return true;
   });
   if (deleted) markOrphanImplicitMemoriesStale(store);
