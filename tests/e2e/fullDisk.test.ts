@@ -59,11 +59,12 @@ test.skipIf(!disk)('a task that ends on a full disk says so once, and is at rest
   const failures = () => page.evaluate(() => (window as unknown as { failures: string[] }).failures);
   const makeRoom = fillDisk();
   await until(async () => (await failures()).length > 0, 'the failure', 20_000);
+  expect((await room.session(id)).status).toBe('error');
   makeRoom();
 
-  const { status, messages } = await room.ended(id);
-  expect(status).toBe('error');
-  expect(messages.at(-1)?.content).toBe(answer.join('').trim());
+  const whole = answer.join('').trim();
+  await room.message(id, ({ content }) => content === whole, 'the whole answer');
+  expect((await room.session(id)).messages.at(-1)?.content).toBe(whole);
   expect(await failures()).toEqual([expect.stringContaining('The disk is full')]);
   await room.say(id, 'Go on');
   expect((await room.ended(id)).messages.at(-1)?.content).toBe('Here I am.');

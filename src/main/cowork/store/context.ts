@@ -5,6 +5,7 @@ import {
   type Queries,
   type SecureCredentialStore,
 } from '@main/storage';
+import type { CoworkSessionStatus } from '@shared/cowork/enums';
 import type Database from 'better-sqlite3';
 
 export interface CoworkStoreOptions {
@@ -16,8 +17,18 @@ export interface CoworkStoreOptions {
 }
 
 /** Shared by all modules of the store. */
-export type StoreContext = Queries & CoworkStoreOptions & { protector: Protector };
+export type StoreContext = Queries &
+  CoworkStoreOptions & {
+    protector: Protector;
+    /** How sessions have ended that could not be updated, by session id. On a full disk that can take a while. */
+    unstoredStatuses: Map<string, CoworkSessionStatus>;
+  };
 
 export function createStoreContext(db: Database.Database, options: CoworkStoreOptions): StoreContext {
-  return { ...createQueries(db), ...options, protector: options.protector ?? createProtector(null) };
+  return {
+    ...createQueries(db),
+    ...options,
+    protector: options.protector ?? createProtector(null),
+    unstoredStatuses: new Map(),
+  };
 }

@@ -2,10 +2,10 @@ import path from 'node:path';
 import { idList, SELECT_ID_LIST } from '@main/storage';
 import { AgentId } from '@shared/agents/constants';
 import { COWORK_SESSION_PAGE_SIZE } from '@shared/cowork/constants';
-import { CoworkForkMode, CoworkSessionStatus } from '@shared/cowork/enums';
+import { CoworkForkMode } from '@shared/cowork/enums';
 import type { CoworkSessionSummary } from '@shared/cowork/records';
 import type { StoreContext } from '../context';
-import { parseGoalJson, SESSION_AGENT, type SessionRow } from './sessions';
+import { parseGoalJson, SESSION_AGENT, type SessionRow, statusOf } from './sessions';
 
 const TASK_WORKSPACE_CONTAINER_DIR = '.crubelai-tasks';
 
@@ -43,7 +43,7 @@ export function searchSessions(
      FROM cowork_sessions ${where} ORDER BY ${LIST_ORDER} LIMIT ? OFFSET ?`,
     [...values, limit, offset],
   );
-  return rows.map(toSummary);
+  return rows.map(row => toSummary(store, row));
 }
 
 export function countSearchSessions(store: StoreContext, search: SessionSearch): number {
@@ -94,11 +94,11 @@ function escapeLikePattern(text: string): string {
   return text.replace(/[\\%_]/g, '\\$&');
 }
 
-function toSummary(row: SessionRow): CoworkSessionSummary {
+function toSummary(store: StoreContext, row: SessionRow): CoworkSessionSummary {
   return {
     id: row.id,
     title: row.title ?? '',
-    status: row.status ?? CoworkSessionStatus.Idle,
+    status: statusOf(store, row),
     pinned: row.pinned === 1,
     pinOrder: row.pin_order,
     agentId: row.agent_id || AgentId.Main,

@@ -132,7 +132,7 @@ export function getSession(
     id: row.id,
     title: row.title ?? '',
     claudeSessionId: row.claude_session_id,
-    status: row.status ?? CoworkSessionStatus.Idle,
+    status: statusOf(store, row),
     pinned: row.pinned === 1,
     pinOrder: row.pin_order,
     cwd: row.cwd ?? '',
@@ -183,11 +183,21 @@ export function updateSession(
   };
   const given = Object.entries(columns).filter(([, value]) => value !== undefined);
   if (given.length === 0) return;
-  store.run(`UPDATE cowork_sessions SET ${given.map(([name]) => `${name} = ?`).join(', ')} WHERE id = ?`, [
-    ...given.map(([, value]) => value),
-    id,
-  ]);
+  const { status } = updates;
+  try {
+    store.run(`UPDATE cowork_sessions SET ${given.map(([name]) => `${name} = ?`).join(', ')} WHERE id = ?`, [
+      ...given.map(([, value]) => value),
+      id,
+    ]);
+  } catch (error) {
+    if (status && status !== CoworkSessionStatus.Running) store.unstoredStatuses.set(id, status);
+    throw error;
+  }
+  if (status) store.unstoredStatuses.delete(id);
 }
+
+export const statusOf = ({ unstoredStatuses }: StoreContext, { id, status }: SessionRow): CoworkSessionStatus =>
+  unstoredStatuses.get(id) ?? status ?? CoworkSessionStatus.Idle;
 
 /** Pins a session behind the other pinned ones of its agent and returns its position. */
 export function setSessionPinned(store: StoreContext, id: string, pinned: boolean): number | null {
