@@ -71,6 +71,14 @@ export function SettingsDialog({
     };
   }, []);
 
+  // In a narrow window the tabs stand side by side, and not all of them fit.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another page is shown
+  useEffect(() => {
+    panelRef.current
+      ?.querySelector('[role="tab"][data-state="active"]')
+      ?.scrollIntoView?.({ inline: 'nearest', block: 'nearest' });
+  }, [page.key]);
+
   // Storing may take longer than the settings are open, and its failure must be seen all the same.
   const fail = (text: string) => (isOpen.current ? setError(text) : showErrorToast(text));
 
@@ -125,7 +133,8 @@ export function SettingsDialog({
         aria-modal="true"
         aria-labelledby={titleId}
         tabIndex={-1}
-        className="relative flex min-w-0 flex-1 overflow-hidden rounded-xl bg-surface-raised shadow-floating outline-none animate-grow"
+        // Clipped, not hidden: whoever scrolls a field into view would else move the whole dialog.
+        className="relative flex min-w-0 flex-1 overflow-clip rounded-xl bg-surface-raised shadow-floating outline-none animate-grow"
       >
         <Tabs.Root
           orientation="vertical"
