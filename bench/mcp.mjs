@@ -1,5 +1,5 @@
 // What six MCP servers with 94 tools cost the agent runtime, against one without any.
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { compare, timed } from './support/compare.mjs';
@@ -40,28 +40,30 @@ await compare({ name: 'prompt to the request', limit: 1.5, rounds: 15, ours: fir
 await Promise.all([full.stop(), empty.stop()]);
 
 if (process.platform === 'linux') {
-  const IDLE_MS = 30_000;
   const processorTime = ({ pid }) => {
-    const fields = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1].split(' ');
-    return (Number(fields[11]) + Number(fields[12])) * 10;
+    const threads = readdirSync(`/proc/${pid}/task`);
+    const times = threads.map(thread => readFileSync(`/proc/${pid}/task/${thread}/schedstat`, 'utf8').split(' ')[0]);
+    return times.reduce((sum, time) => sum + Number(time) / 1e6, 0);
   };
-  const idle = servers => async () => {
-    const runtime = await start(servers);
-    await runtime.client.request('mcp.status', {}, { timeoutMs: 70_000 });
+  const [eager, bare] = [await start({ ...six, eager: server('1', 'announces') }), await start({})];
+  await eager.client.request('mcp.status', {}, { timeoutMs: 70_000 });
+  // Some time after its start, each runtime tidies its memory once. The median of short spans leaves that out. Both are
+  // measured over the same spans, because they do so little that the rest of the machine matters.
+  let bareTime;
+  const idle = async () => {
+    const before = [eager, bare].map(processorTime);
     await sleep(5_000);
-    const before = processorTime(runtime);
-    await sleep(IDLE_MS);
-    const used = processorTime(runtime) - before;
-    await runtime.stop();
-    // The system counts in steps of 10 ms.
-    return Math.max(used, 10);
+    const [time, other] = [eager, bare].map((runtime, at) => processorTime(runtime) - before[at]);
+    bareTime = other;
+    return time;
   };
   await compare({
-    name: `processor time of ${IDLE_MS / 1_000} idle seconds, with a server that announces changes without end`,
+    name: 'processor time of 5 idle seconds, with a server that announces changes without end',
     limit: 1.1,
-    rounds: 3,
-    ours: idle({ ...six, eager: server('1', 'announces') }),
-    bare: idle({}),
+    rounds: 12,
+    ours: idle,
+    bare: () => bareTime,
   });
+  await Promise.all([eager.stop(), bare.stop()]);
 }
 await model.stop();

@@ -2,8 +2,9 @@ import { spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdirSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:net';
+import { connect, createServer } from 'node:net';
 import { join, resolve } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { temporaryFolder } from './sources.mjs';
 
@@ -15,6 +16,20 @@ async function freePort() {
   const { port } = server.address();
   await new Promise(done => server.close(done));
   return port;
+}
+
+/** The client waits ever longer between its tries, so it would hide how long the start takes. */
+async function listening(port) {
+  const isOpen = () =>
+    new Promise(done => {
+      const socket = connect(port, '127.0.0.1');
+      socket.on('error', () => done(false));
+      socket.on('connect', () => {
+        socket.destroy();
+        done(true);
+      });
+    });
+  while (!(await isOpen())) await sleep(5);
 }
 
 /** The built runtime with one provider behind it, and a client that is greeted. `more` is added to the configuration. */
@@ -40,6 +55,7 @@ export async function startRuntime(providerUrl, home = temporaryFolder(), more =
     stdio: 'ignore',
   });
   const { GatewayClient } = await import(pathToFileURL(join(runtime, 'dist/plugin-sdk/gateway-runtime.js')).href);
+  await listening(port);
   const listeners = new Set();
   const client = await new Promise(greeted => {
     const made = new GatewayClient({

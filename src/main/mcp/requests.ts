@@ -40,7 +40,10 @@ export function registerMcpHandlers({ bridge, shell, servers, syncOpenClawConfig
     if (enabled) launches.ensureResolved(id, reason);
   };
 
-  handle(members.list, 'Failed to list MCP servers', list);
+  handle(members.list, 'Failed to list MCP servers', () => {
+    void servers.checkFailedServers();
+    return list();
+  });
   handle(members.create, 'Failed to create MCP server', input => {
     const { id } = store.createServer(withValidUrl(input));
     launches.ensureResolved(id, 'mcp-server-created');

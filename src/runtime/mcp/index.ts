@@ -19,7 +19,10 @@ const STATUS_WAIT_MS = 60_000;
 export interface McpServers {
   /** Returns the tools of all servers that started in time. The others are available to the next run. */
   tools(): Promise<readonly Tool[]>;
-  /** Waits until every server has started or failed. Returns those without tools for the agent, and why. */
+  /**
+   * Waits until every server has started or failed, also those that failed some time ago and are tried again. Returns
+   * those without tools for the agent, and why.
+   */
   failures(): Promise<McpServerFailure[]>;
   dispose(): void;
 }
@@ -54,7 +57,8 @@ export function startMcpServers(configs: Record<string, McpServerConfig>, ledger
       return offered.tools;
     },
     async failures() {
-      await Promise.race([started, sleep(STATUS_WAIT_MS, undefined, { ref: false })]);
+      const tried = started.then(() => Promise.all(servers.filter(server => server.wantsAnotherTry).map(connect)));
+      await Promise.race([tried, sleep(STATUS_WAIT_MS, undefined, { ref: false })]);
       const { fit, total } = fitting(servers);
       return servers.flatMap(server => {
         const error = failureOf(server, fit.includes(server), total);

@@ -1,17 +1,17 @@
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { fileURLToPath, pathToFileURL } from 'node:url';
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { SSEServerTransport } from '@modelcontextprotocol/sdk/server/sse.js';
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
 import type { McpServerConfig } from '@shared/runtime/config';
 import { startToolRun } from '@support/toolRun';
-import { afterAll, afterEach, expect, test } from 'vitest';
+import { afterAll, afterEach, expect, test, vi } from 'vitest';
 import { ProcessLedger } from '../tools/commands/ProcessLedger';
 import { type McpServers, startMcpServers } from '.';
 import { toolResult } from './toolResult';
@@ -137,6 +137,19 @@ test('offers as many whole servers as fit into a request, and says why the other
     'The program "no-such-program" was not found',
   ]);
   expect(new Set((await servers.tools()).map(({ name }) => name.split('__')[0]))).toEqual(new Set(['few', 'more']));
+});
+
+test('whoever asks for the failures gets a failed server tried again, but not at once', async () => {
+  const script = join(ledger.directory, 'late.mjs');
+  start({ late: { ...server('well'), args: [script, 'well'] } });
+  expect(await servers.failures()).toHaveLength(1);
+  writeFileSync(script, `await import(${JSON.stringify(pathToFileURL(server('well').args![0]!))});`);
+  expect(await servers.failures()).toHaveLength(1);
+  const later = performance.now() + 61_000;
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(later);
+  expect(await servers.failures()).toEqual([]);
+  clock.mockRestore();
+  rmSync(script);
 });
 
 test('speaks to a server over HTTP, and again after its restart', async () => {

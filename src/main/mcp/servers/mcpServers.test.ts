@@ -111,7 +111,8 @@ test('the runtime says what is wrong with a server, also with one of two of the 
   const [first, second, other] = [remote, remote, { ...remote, name: 'Other' }].map(input => store.createServer(input));
   const names = (await resolve()).map(({ name }) => name);
   expect(names).toEqual(['Far', 'Far-2', 'Other']);
-  await servers.checkServers({ request: async () => ({ failed: [{ key: 'Far-2', error: '401' }] }) as never });
+  const failed = [{ key: 'Far-2', error: '401' }];
+  await servers.checkServers({ request: async () => ({ failed }) as never });
   const problems = () => servers.list().map(({ id, problem }) => [id, problem]);
   expect(problems()).toEqual([
     [first!.id, undefined],
@@ -119,5 +120,13 @@ test('the runtime says what is wrong with a server, also with one of two of the 
     [other!.id, undefined],
   ]);
   store.setEnabled(second!.id, false);
+  expect(problems()[1]).toEqual([second!.id, undefined]);
+
+  store.setEnabled(second!.id, true);
+  await servers.checkFailedServers();
+  expect(publishChange).toHaveBeenCalledTimes(1);
+  failed.pop();
+  await servers.checkFailedServers();
+  expect(publishChange).toHaveBeenCalledTimes(2);
   expect(problems()[1]).toEqual([second!.id, undefined]);
 });

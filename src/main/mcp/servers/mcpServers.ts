@@ -29,6 +29,7 @@ export class McpServers {
   /** Why the runtime has no tools of a server, by key. */
   private readonly failures = new Map<string, string>();
   private latestCheck = 0;
+  private gateway?: Pick<GatewayClientLike, 'request'>;
 
   constructor(private readonly deps: McpServersDeps) {
     this.launches = new McpLaunchResolverManager({
@@ -75,18 +76,28 @@ export class McpServers {
 
   /** Asks a newly connected runtime which servers it could not start. Their reasons then stand in the list. */
   async checkServers(gateway: Pick<GatewayClientLike, 'request'>): Promise<void> {
+    const isNew = gateway !== this.gateway;
+    this.gateway = gateway;
     const check = ++this.latestCheck;
     try {
       const options = { timeoutMs: STATUS_TIMEOUT_MS };
       const { failed } = (await gateway.request('mcp.status', {}, options)) as AnswerOf<'mcp.status'>;
       // An older runtime's answer must not replace that of its successor.
       if (check !== this.latestCheck) return;
+      const isSame =
+        failed.length === this.failures.size && failed.every(({ key, error }) => this.failures.get(key) === error);
       this.failures.clear();
       for (const { key, error } of failed) this.failures.set(key, error);
-      this.deps.publishChange();
+      // The window answers a change by asking for the list, which leads here again.
+      if (isNew || !isSame) this.deps.publishChange();
     } catch (error) {
       console.warn('[MCP] the state of the servers could not be read:', errorText(error));
     }
+  }
+
+  /** Whoever looks at the list wants to know whether the servers that failed work by now. */
+  async checkFailedServers(): Promise<void> {
+    if (this.gateway && this.failures.size) await this.checkServers(this.gateway);
   }
 
   /** Returns the enabled servers that can be started now. Others follow as soon as they are prepared. */
