@@ -9,6 +9,7 @@ import { startMcp } from '../mcp';
 import { startPlugins } from '../plugins';
 import { startProviders } from '../providers';
 import { openEnterpriseConfig, startRuntimeConfig } from '../runtimeConfig';
+import { startScheduledTasks } from '../scheduledTasks';
 import { noScheduledTasks } from '../scheduledTasks/types';
 import { openSkills, startSkills } from '../skills';
 import { resolveLocalDesktopCoworkSessionIdByOpenClawSessionKey } from '../sync';
@@ -50,6 +51,12 @@ export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore
   startMcp(main, { engine });
   startKits(main, { skills, computerUse, engine });
   startPlugins(main, { engine, getCoworkStore: cowork.getCoworkStore });
+  const { getCronJobService } = startScheduledTasks(main, {
+    ...noIm,
+    turns,
+    engine,
+    getCoworkStore: cowork.getCoworkStore,
+  });
   startCowork(main, cowork, { ...turns, engine, modelRefs, skills, im: noIm, scheduledTasks, screenshots });
 
   return {
@@ -58,6 +65,7 @@ export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore
     /** Called once the window is opening. Starting the runtime takes a while, and nothing has to wait for it. */
     async run(): Promise<void> {
       await importEnterpriseFiles(skills);
+      getCronJobService().startPolling();
       await runSkills();
       migrateAgents();
       await providers.compatProxy

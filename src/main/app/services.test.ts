@@ -30,7 +30,6 @@ const STILL_TO_COME = [
   'openaiCodexOAuth.*',
   'openclaw.dataMigration.*',
   'preventSleep.*',
-  'scheduledTasks.*',
   'shareDeployment.*',
   'sites.*',
   'skin.apply',

@@ -3,9 +3,15 @@ import type { GatewayRpcClient, RuntimeAdapter } from './types';
 /** Wraps the gateway's client, which is attached later. Until then there is no client and no work. */
 export class AttachedAdapter {
   private adapter: RuntimeAdapter | null = null;
+  private readonly otherWork: (() => boolean)[] = [];
 
   attach(adapter: RuntimeAdapter): void {
     this.adapter = adapter;
+  }
+
+  /** Adds work of the gateway that belongs to no session. */
+  alsoBusyWhile(isBusy: () => boolean): void {
+    this.otherWork.push(isBusy);
   }
 
   async ensureGatewayRpcClient(): Promise<GatewayRpcClient | null> {
@@ -22,6 +28,6 @@ export class AttachedAdapter {
 
   /** The gateway must not be restarted while this is true. */
   hasActiveGatewayWorkloads(): boolean {
-    return (this.adapter?.getActiveSessionIds().length ?? 0) > 0;
+    return (this.adapter?.getActiveSessionIds().length ?? 0) > 0 || this.otherWork.some(isBusy => isBusy());
   }
 }

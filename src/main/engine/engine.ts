@@ -118,7 +118,12 @@ export class Engine {
     this.adapter.attach(adapter);
   }
 
-  /** Whether the gateway is working for a session. It is not restarted then. */
+  /** Adds work during which the gateway is not restarted either. */
+  alsoBusyWhile(isBusy: () => boolean): void {
+    this.adapter.alsoBusyWhile(isBusy);
+  }
+
+  /** Whether the gateway is working. It is not restarted then. */
   hasActiveGatewayWorkloads(): boolean {
     return this.adapter.hasActiveGatewayWorkloads();
   }

@@ -16,6 +16,7 @@ export {
   isHistoryToolResultRole,
 } from './history/toolEntries';
 export { OpenClawTurnHistorySync } from './history/turnHistorySync';
+export { fetchSessionByKey } from './jobs/transientSession';
 export {
   isCoworkSessionBoundToIm,
   resolveCoworkSessionIdByOpenClawSessionKey,

@@ -4,7 +4,8 @@ import type { CoworkAccess } from '@main/cowork';
 import type { Engine } from '@main/engine';
 import type { Providers } from '@main/providers';
 import { type RuntimeModelRefs, resolveModelSourceForOpenClawProvider } from '@main/runtimeConfig';
-import { SubagentMessageStore, SubagentRunStore } from '@main/sync';
+import { fetchSessionByKey, SubagentMessageStore, SubagentRunStore } from '@main/sync';
+import type { CronEvent } from '@shared/runtime';
 import { CoworkEngineRouter } from './engineRouter';
 import { OpenClawRuntimeAdapter } from './runtimeAdapter';
 import { registerCoworkSubagentHandlers } from './subagentRequests';
@@ -17,12 +18,19 @@ interface TurnNeighbours {
   screenshots: BrowserAnnotationAssetStore;
 }
 
+/** Hears of the scheduler's runs, and of each connection to it. */
+interface JobFollower {
+  onCronEvent(event: CronEvent): void;
+  onGatewayReady(): void;
+}
+
 /** Builds what runs the sessions' turns, and gives the engine its link to the gateway. */
 export function startTurns(
   { shell, store, bridge, onStop }: Main,
   { cowork, engine, providers, modelRefs, screenshots }: TurnNeighbours,
 ) {
   const { apiConfig, compatProxy } = providers;
+  const jobFollowers: JobFollower[] = [];
   const runtime = new OpenClawRuntimeAdapter(cowork.getCoworkStore(), engine.getOpenClawEngineManager(), {
     appVersion: shell.app.version,
     bridge,
@@ -34,6 +42,10 @@ export function startTurns(
     onGatewayClientReady() {
       const client = runtime.getGatewayClient();
       if (client) void engine.mcpServers.checkServers(client);
+      for (const follower of jobFollowers) follower.onGatewayReady();
+    },
+    onCronEvent(event) {
+      for (const follower of jobFollowers) follower.onCronEvent(event);
     },
     resolveModelSource: id => resolveModelSourceForOpenClawProvider(id, apiConfig.listProviderSourceEntries()),
   });
@@ -50,6 +62,18 @@ export function startTurns(
   return {
     router,
     getGatewayClient,
+    link: runtime,
+    followJobs: (follower: JobFollower) => void jobFollowers.push(follower),
+    fetchSessionByKey: (key: string, options: { sessionId?: string }) =>
+      fetchSessionByKey(
+        {
+          stateDir: engine.getOpenClawEngineManager().getStateDir(),
+          getGatewayClient,
+          getSession: id => cowork.getCoworkStore().getSession(id),
+        },
+        key,
+        options,
+      ),
     /** Starts the gateway if necessary. */
     async connectGateway() {
       await runtime.connectGatewayIfNeeded();

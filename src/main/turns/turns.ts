@@ -13,6 +13,7 @@ import type {
 } from '@main/sync';
 import type { CoworkSessionStatus } from '@shared/cowork/enums';
 import type { CoworkContextUsage, CoworkRuntimeEvents } from '@shared/cowork/records';
+import type { CronEvent } from '@shared/runtime';
 import type { Approvals } from './approvals/approvals';
 import type { ContinuityContext } from './context/continuityContext';
 import type { ContextWindows } from './contextUsage';
@@ -51,6 +52,8 @@ export interface TurnServices {
   consumeRecentQuotaError?(): boolean;
   /** Names the session of the running turn to the proxy for models, or null after any turn. */
   setCoworkProxySessionId?(sessionId: string | null): void;
+  /** Called when a run of the scheduler begins or ends. */
+  onCronEvent?(event: CronEvent): void;
   /** Called after each handshake with the gateway. */
   onGatewayClientReady?(): void;
 }

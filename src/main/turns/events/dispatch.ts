@@ -1,5 +1,5 @@
 import { isRecord } from '@shared/json';
-import type { EventFrame } from '@shared/runtime';
+import type { CronEvent, EventFrame } from '@shared/runtime';
 import { handleBtwChatEvent, handleBtwSideResult, isBtwAgentEvent } from '../sideQuestions/events';
 import { logThinkingDiagnostic, summarizeAgentEventForThinkingDiagnostics } from '../thinking/diagnostics';
 import { guarded, type Turns } from '../turns';
@@ -25,6 +25,8 @@ export function handleGatewayEvent(turns: Turns, { event, payload, seq }: EventF
         if (isBtwAgentEvent(turns, payload)) return;
         logThinkingDiagnostic(() => summarizeAgentEventForThinkingDiagnostics(payload, seq));
         return handleAgentEvent(turns, payload, seq);
+      case 'cron':
+        return turns.services.onCronEvent?.(payload as unknown as CronEvent);
       case 'exec.approval.requested':
         return turns.approvals.handleExecApprovalRequested(payload);
       case 'plugin.approval.requested':

@@ -1,0 +1,1 @@
+export { startScheduledTasks } from './start';
