@@ -4,6 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import puppeteer, {
   type CDPSession,
   CDPSessionEvent,
+  type Protocol,
   type Browser as PuppeteerBrowser,
   type Target,
 } from 'puppeteer-core';
@@ -157,13 +158,20 @@ export class Browser {
   private async connectToLostPage(): Promise<CDPSession | undefined> {
     const root = await this.puppeteer.target().createCDPSession();
     const { targetInfos } = await root.send('Target.getTargets');
-    const lost = targetInfos.find(
-      ({ type, url, targetId }) => type === 'page' && isBlank(url) && !this.recovered.has(targetId),
-    );
-    if (lost) this.recovered.add(lost.targetId);
-    const session = lost && (await root.connection()!.createSession(lost));
-    await root.detach();
-    return session;
+    const isLost = ({ type, url, targetId }: Protocol.Target.TargetInfo) =>
+      type === 'page' && isBlank(url) && !this.recovered.has(targetId);
+    const lost = targetInfos.find(isLost);
+    if (!lost) return void (await root.detach());
+    // Marked before we wait, since another window may be looking for its page, too.
+    this.recovered.add(lost.targetId);
+    try {
+      return await root.connection()!.createSession(lost);
+    } catch (error) {
+      this.recovered.delete(lost.targetId);
+      throw error;
+    } finally {
+      await root.detach();
+    }
   }
 
   /** Closes pages that the shell has not opened, for example from the browser's menu. */
