@@ -72,6 +72,17 @@ test('a token comes with the address, with that of the page, or in a cookie', as
   expect((await ask('/sub/film.mp4', { cookie: cookie.split(';')[0]! })).status).toBe(200);
 });
 
+test.each([
+  ['whole.PDF', '%PDF-1.4\n…\n%%EOF\n', true],
+  ['cut.pdf', '%PDF-1.4\n…', false],
+  ['picture.pdf', 'GIF89a %%EOF', false],
+])('the browser is given %s: %s', async (name, content, isServed) => {
+  const file = path.join(folder, name);
+  fs.writeFileSync(file, content);
+  const opening = previews.createPreviewSession(file);
+  await (isServed ? expect(opening).resolves.toBeTruthy() : expect(opening).rejects.toThrow('not a whole PDF'));
+});
+
 test('a film can be moved', async () => {
   const { url, ask } = await openSite();
   const part = await ask('/sub/film.mp4', { referer: url, range: 'bytes=4-5' });

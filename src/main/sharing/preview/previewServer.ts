@@ -34,6 +34,8 @@ export class PreviewServer {
   async createPreviewSession(filePath: string): Promise<PreviewSession> {
     const file = path.resolve(filePath);
     if (!(await fs.promises.stat(file)).isFile()) throw new Error('Preview target is not a file');
+    if (/\.pdf$/i.test(file) && !(await isWholePdf(file)))
+      throw new Error('Preview target is not a whole PDF document');
     return this.open(file, 'html', encodeURIComponent(path.basename(file)));
   }
 
@@ -107,5 +109,22 @@ export class PreviewServer {
     this.ports.add(port);
     console.log(`[HtmlPreviewServer] Started on port ${port}`);
     return { server, port };
+  }
+}
+
+const PDF_EDGE = 1024;
+
+/** The browser's viewer has nothing but an error for others. The window reads what can be saved, or says what is wrong. */
+async function isWholePdf(file: string): Promise<boolean> {
+  const handle = await fs.promises.open(file);
+  try {
+    const { size } = await handle.stat();
+    const read = async (position: number) => {
+      const { buffer, bytesRead } = await handle.read(Buffer.alloc(PDF_EDGE), 0, PDF_EDGE, position);
+      return buffer.toString('latin1', 0, bytesRead);
+    };
+    return (await read(0)).includes('%PDF-') && (await read(Math.max(0, size - PDF_EDGE))).includes('%%EOF');
+  } finally {
+    await handle.close();
   }
 }

@@ -5,7 +5,8 @@ import { openWorkbook, type SheetReader } from './readSheets';
 import type { SheetAnswer, SheetRequest } from './types';
 
 const FIRST_CELLS = 2_000;
-const MORE_CELLS = 10_000;
+/** Taken in by the page in one go, while somebody may be typing there. */
+const MORE_CELLS = 2_500;
 
 let workbook: Promise<SheetReader>;
 
