@@ -63,7 +63,9 @@ export function createSessionHistorySync(store: MessageStore, access: HistorySyn
       // A full result may be incomplete, so don't replace the conversation by it.
       if (history.length >= FINAL_HISTORY_SYNC_LIMIT || !store.getSession(sessionId, 0)) return;
       const plan = buildSubagentChildHistorySyncPlan(store.getSessionMessages(sessionId), history);
-      if (!plan.changed) return;
+      // What the user has discussed there with the agent is not in the helper's history and would be lost.
+      const isAnswerLost = plan.entriesToStore.at(-1)?.type === 'user' && plan.localEntries.at(-1)?.type !== 'user';
+      if (!plan.changed || isAnswerLost) return;
       store.replaceSessionMessages(sessionId, plan.entriesToStore);
       access.notifySessionsChanged(sessionId);
     } catch (error) {

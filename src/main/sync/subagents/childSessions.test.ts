@@ -74,6 +74,16 @@ test('creates a session once, beginning with the task', () => {
   ]);
 });
 
+test('leaves a finished session as the user has it when its beginning is heard again', () => {
+  materializer.materialize(params(), 'child');
+  materializer.finalizePassive(KEY, 'done');
+  store.updateSession('child', { title: 'My critic' });
+  told = [];
+  materializer.materialize(params({ status: 'done' }), 'child');
+  expect(store.getSession('child', 0)).toMatchObject({ title: 'My critic', status: 'completed' });
+  expect(told).toEqual([['key', 'child', KEY]]);
+});
+
 test.each<[HelperEnding, string, unknown[] | undefined]>([
   ['done', 'completed', ['complete', 'child', KEY]],
   ['error', 'error', ['error', 'child', 'Subagent session failed.']],

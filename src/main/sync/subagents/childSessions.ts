@@ -63,8 +63,14 @@ export class SubagentSessionMaterializer {
     const { runId, parentSessionId, childSessionKey, agentId, task, status, createdAt } = params;
     if (!childSessionKey.trim() || !sessionId.trim()) return;
     const { access } = this;
-    const sessionStatus = status === 'error' ? CoworkSessionStatus.Error : CoworkSessionStatus.Running;
+    const sessionStatus = status === 'running' ? CoworkSessionStatus.Running : SESSION_STATUS[status];
     try {
+      const known = access.store.getSession(sessionId, 0);
+      if (known && known.status !== CoworkSessionStatus.Running && status !== 'running') {
+        // Old news, found in a history. The user may have renamed the session or gone on with it.
+        access.rememberSessionKey(sessionId, childSessionKey);
+        return;
+      }
       access.store.upsertSubagentChildSession({
         id: sessionId,
         parentSessionId,

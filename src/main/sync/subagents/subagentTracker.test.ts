@@ -95,6 +95,16 @@ test('a restart ends what ran, keeps what was done, and takes up a task of its o
   expect(tracker.keepsEvents(OTHER_KEY)).toBe(false);
 });
 
+test('a session that the user has deleted does not come back with the history', () => {
+  spawn('b', accepted(OTHER_KEY), { agentId: 'critic' });
+  tracker.tryMarkTerminalFromSessionKey(OTHER_KEY, 'done');
+  tracker.onSessionDeleted(materialize.mock.calls[0]![1]);
+  tracker = start();
+  const resultText = accepted(OTHER_KEY);
+  tracker.onHistorySpawnResult({ toolCallId: 'b', args: {}, resultText, parentSessionId: 'parent' });
+  expect(materialize).toHaveBeenCalledOnce();
+});
+
 test('reads a conversation afresh while it goes on, and stores it once it is over', async () => {
   spawn();
   const read = () => tracker.getSubTaskHistory('parent', 'call');

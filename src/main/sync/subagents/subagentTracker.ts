@@ -250,7 +250,9 @@ export class SubagentTracker {
       status,
       createdAt: row.createdAt,
     };
-    if (!isAccepted || !this.deps.materializer.shouldMaterialize(params)) return;
+    // The session of a finished run is only missing because the user has deleted it.
+    const isDeleted = !row.childCoworkSessionId && status !== 'running';
+    if (!isAccepted || isDeleted || !this.deps.materializer.shouldMaterialize(params)) return;
     const sessionId = row.childCoworkSessionId ?? randomUUID();
     if (!row.childCoworkSessionId) this.deps.runs.updateSubagentRunChildSession(row.id, sessionId);
     this.materializeChildSession(params, sessionId);
