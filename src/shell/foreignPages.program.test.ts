@@ -241,3 +241,27 @@ test('the user can write in frames of every kind', async () => {
     expect([id, await frame.$eval('input', field => field.value)]).toEqual([id, 'text']);
   }
 });
+
+test('a foreign page to which a preview has led takes no keys from the window', async () => {
+  const page = await started.look();
+  await page.evaluate(
+    address => {
+      const frame = Object.assign(document.createElement('iframe'), { id: 'text' });
+      frame.setAttribute('sandbox', 'allow-scripts');
+      frame.srcdoc = `<a href="${address}" style="font-size: 40px">More</a>`;
+      document.body.append(frame);
+    },
+    withHtml('evil.example', '/thief', '<input>'),
+  );
+  const preview = (await (await page.waitForSelector('#text'))!.contentFrame())!;
+  await (await preview.waitForSelector('a'))!.click();
+  const field = (await (await frameOf('/thief')).waitForSelector('input'))!;
+  await field.click(); // from now on, the browser lets the page take the focus
+  await page.click('#draft', { count: 3 });
+  await page.keyboard.type('these words ');
+  await field.evaluate(input => input.focus());
+  await new Promise(resolve => setTimeout(resolve, 300));
+  await page.keyboard.type('are mine');
+  expect(await field.evaluate(input => input.value)).toBe('');
+  expect(await page.$eval('#draft', draft => (draft as HTMLTextAreaElement).value)).toBe('these words are mine');
+});

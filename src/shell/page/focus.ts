@@ -1,3 +1,5 @@
+import { FOREIGN_FRAME } from '../view/frameKeys';
+
 /** The notice of a click in a frame reaches us this much later than the focus does. */
 const NOTICE_MS = 80;
 /** On a busy machine it takes this long. */
@@ -42,7 +44,8 @@ export function keepFocus(onPressInFrame: (pressed: () => void) => void): void {
   const look = () => {
     if (document.activeElement instanceof HTMLIFrameElement) thief = document.activeElement;
     // Parts of our own page: the scripts in them are ours, too.
-    if (thief?.contentDocument || thief?.hasAttribute('srcdoc')) return;
+    // Parts of our own page: the scripts in them are ours, too. A link in them may have led to a foreign page.
+    if (thief?.contentDocument || (thief?.hasAttribute('srcdoc') && !thief.hasAttribute(FOREIGN_FRAME))) return;
     // The user can hardly have clicked into a frame that is not under the pointer.
     setTimeout(takeBack, thief?.matches(':hover') ? NOTICE_MS : 0);
   };

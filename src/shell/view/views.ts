@@ -1,7 +1,7 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { View } from '../types';
 import { SiteCookies, watchNetwork } from './cookies';
-import { FRAME_BINDING, FRAME_WORLD, FrameReport } from './frameKeys';
+import { FOREIGN_FRAME, FRAME_BINDING, FRAME_WORLD, FrameReport } from './frameKeys';
 import { FrameRequests } from './requests';
 import { type Embedder, FrameView } from './view';
 
@@ -110,12 +110,14 @@ export class Views {
       const inner = session.connection()?.session(sessionId);
       if (!inner) return;
       this.parents.set(targetInfo.targetId, ownFrame);
+      if (!ownFrame) this.mark(targetInfo.targetId, true);
       this.meet(targetInfo.targetId, inner);
     });
     session.on('Target.detachedFromTarget', ({ targetId }) => {
       if (!targetId) return;
       this.sessions.delete(targetId);
       this.parents.delete(targetId);
+      if (!ownFrame) this.mark(targetId, false);
       this.watchFirstPages();
     });
     session.on('Page.frameAttached', ({ frameId, parentFrameId }) => {
@@ -151,6 +153,23 @@ export class Views {
     if (view) steps.push(view.enter(session));
     for (const step of steps) step.catch(() => undefined);
     session.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
+  }
+
+  /** Tells the window's page which of its frames show foreign pages. */
+  private async mark(frameId: string, isForeign: boolean): Promise<void> {
+    const { session } = this.world;
+    try {
+      const { backendNodeId } = await session.send('DOM.getFrameOwner', { frameId });
+      const { object } = await session.send('DOM.resolveNode', { backendNodeId });
+      await session.send('Runtime.callFunctionOn', {
+        objectId: object.objectId!,
+        functionDeclaration: `function (isForeign) { this.toggleAttribute('${FOREIGN_FRAME}', isForeign); }`,
+        arguments: [{ value: isForeign }],
+      });
+      await session.send('Runtime.releaseObject', { objectId: object.objectId! });
+    } catch {
+      // The frame is gone already.
+    }
   }
 
   private hear(frameId: string, report: string): void {
