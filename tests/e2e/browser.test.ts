@@ -37,6 +37,8 @@ const listProcesses = () =>
     .split('\n')
     .filter(command => command.includes(path.dirname(room.workbench.userData)));
 
+const listBrowsers = () => listProcesses().filter(command => command.includes('/browser/openclaw'));
+
 const shownPage = () =>
   until(() => room.workbench.page.frames().find(frame => frame.url() === address), 'the application');
 
@@ -113,6 +115,35 @@ test('sent messages show their marks after a restart', async () => {
   await page.waitForSelector('img[src^="data:image/png"]');
 });
 
+test('new rules for the web hold at once, also for an agent at work', async () => {
+  const go = (url: string) => ({ tool: 'browser', input: { action: 'navigate', url } });
+  const change = async (browserWebAccess: object) => {
+    await room.workbench.page.evaluate(async access => {
+      const config = (await window.desktopBridge.store.get('app_config')) as object;
+      await window.desktopBridge.store.set('app_config', { ...config, browserWebAccess: access });
+    }, browserWebAccess);
+    await until(() => listBrowsers().length === 0, 'the end of the browser with the old rules');
+  };
+  const byName = address.replace('127.0.0.1', 'localhost');
+  room.model.play(
+    go(byName),
+    () => change({ blockedHostnames: ['localhost'] }).then(() => go(byName)),
+    go(address),
+    () => change({ networkMode: 'strict' }).then(() => go(address)),
+    'Done.',
+  );
+  const sessionId = await room.start('Visit the shop');
+  const { messages } = await room.ended(sessionId, 60_000);
+  const results = messages.filter(({ type }) => type === 'tool_result').map(({ content }) => content);
+  expect(results).toEqual([
+    expect.stringContaining('heading "Shop"'),
+    expect.stringContaining('localhost is blocked in the settings'),
+    expect.stringContaining('heading "Shop"'),
+    expect.stringContaining('the setting "strict"'),
+  ]);
+  await change({});
+});
+
 test('the agent looks at its work in a browser of its own, which ends with the gateway', async () => {
   const read = (action: object) => ({ tool: 'browser', input: action });
   room.model.play(
@@ -130,7 +161,6 @@ test('the agent looks at its work in a browser of its own, which ends with the g
   expect(results[0]).toContain('heading "Shop"');
   expect(results[1]).toContain('Bought');
 
-  const listBrowsers = () => listProcesses().filter(command => command.includes('/browser/openclaw'));
   expect(listBrowsers().length).toBeGreaterThan(0);
   for (const pid of room.gatewayPids) process.kill(pid, 'SIGKILL');
   await until(() => listBrowsers().length === 0, 'the end of the browser');

@@ -15,17 +15,20 @@ export async function startGuardProxy(rules: NetworkRules): Promise<Server> {
     prepareRequestFunction({ hostname }) {
       const host = hostname.replace(/^\[|\]$/g, '');
       const refusal = rules.refusalOf(host);
-      if (refusal) throw new RequestError(refusal, 403);
+      if (refusal) throw refuse(refusal);
       if (rules.mayBePrivate(host)) {
         return { requestAuthentication: false, upstreamProxyUrl: isLoopback(host) ? null : upstream };
       }
-      if (isIP(host) ? !isPublic(host) : isLoopback(host)) throw new RequestError(STRICT, 403);
+      if (isIP(host) ? !isPublic(host) : isLoopback(host)) throw refuse(STRICT);
       return { requestAuthentication: false, dnsLookup: guardedLookup(isPublic) as never, upstreamProxyUrl: upstream };
     },
   });
   await server.listen();
   return server;
 }
+
+/** The package recognises its errors by their name, but the class has another one when it is bundled. */
+const refuse = (reason: string) => Object.assign(new RequestError(reason, 403), { name: 'RequestError' });
 
 const isLoopback = (host: string) => /^(?:localhost|.+\.localhost|127(?:\.\d+){3}|::1|0\.0\.0\.0)$/i.test(host);
 
