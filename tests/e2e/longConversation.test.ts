@@ -84,7 +84,10 @@ test('a conversation is taken along as text, picture and data', async () => {
   await press('Take along');
   expect((await save('Diagnostics', '.zip')).subarray(0, 2).toString()).toBe('PK');
   await press('Take along');
+  // The toast of the last file is still there. It must not be in the picture.
+  const isAboveAll = page.waitForSelector('[role="dialog"]:popover-open');
   const picture = await save('Picture', '.png');
+  await isAboveAll;
   // Width and height stand at the beginning of the file. The conversation is longer than the window.
   expect(picture.readUInt32BE(16)).toBe(856);
   expect(picture.readUInt32BE(20)).toBeGreaterThan(2_000);

@@ -31,6 +31,7 @@ export function PictureTaker({ session, onDone }: PictureTakerProps) {
   const artifacts = useAppSelector(({ artifact }) => artifact.artifactsBySession[session.id]);
   const skills = useAppSelector(({ skill }) => skill.skills);
   const resolveLocalFilePath = useMemo(() => createDirectoryResolver(session.cwd), [session.cwd]);
+  const cover = useRef<HTMLDivElement>(null);
   const frame = useRef<HTMLDivElement>(null);
   const cancel = useRef(new AbortController());
 
@@ -45,6 +46,8 @@ export function PictureTaker({ session, onDone }: PictureTakerProps) {
       if (event.key === 'Escape') taking.abort();
     };
     document.addEventListener('keydown', onKeyDown, true);
+    // Above everything else in the window: a toast or a question of an agent would be in the picture.
+    cover.current!.showPopover?.();
     const show = (shown: CoworkMessage[]) => flushSync(() => setMessages(shown));
     takePicture(session, frame.current!, show, taking.signal)
       .catch(error => {
@@ -53,11 +56,11 @@ export function PictureTaker({ session, onDone }: PictureTakerProps) {
         showErrorToast(t('coworkExportImageFailed', { error: errorText(error) }));
         return undefined;
       })
-      .then(png => {
+      .then(picture => {
         // The dialog for the file needs the window again.
         onDone();
         if (before instanceof HTMLElement && before.isConnected) before.focus();
-        if (png) return savePicture(png, session.title);
+        if (picture) return savePicture(picture, session.title);
       });
     return () => {
       taking.abort();
@@ -67,10 +70,12 @@ export function PictureTaker({ session, onDone }: PictureTakerProps) {
 
   return createPortal(
     <div
+      ref={cover}
+      popover="manual"
       role="dialog"
       aria-modal="true"
       aria-label={t('coworkExportImageTaking')}
-      className="fixed inset-0 z-70 flex flex-col bg-background"
+      className="fixed inset-0 z-70 flex size-full flex-col bg-background text-foreground"
     >
       <div className="flex h-12 shrink-0 items-center justify-center gap-3 border-b">
         <Spinner />
@@ -99,13 +104,19 @@ export function PictureTaker({ session, onDone }: PictureTakerProps) {
   );
 }
 
-/** Shows the conversation from its end back, as far as the picture has room, and returns it as PNG in base64. */
+interface Picture {
+  pngBase64: string;
+  /** There was only room for the latest part. */
+  isCut: boolean;
+}
+
+/** Shows the conversation from its end back, as far as the picture has room, and returns it. */
 async function takePicture(
   session: CoworkSession,
   frame: HTMLElement,
   show: (messages: CoworkMessage[]) => void,
   signal: AbortSignal,
-): Promise<string> {
+): Promise<Picture> {
   const most = getMaxContentHeight();
   let messages: CoworkMessage[] = [];
   let offset = Math.max(session.totalMessages, session.messagesOffset + session.messages.length);
@@ -124,10 +135,9 @@ async function takePicture(
     await isDrawn(frame, signal);
   }
   const top = findTop(frame, most, offset > 0);
-  if (top > 0) showToast(t('coworkExportImageCut'));
   const canvas = await composeExportCanvas(contentOf(frame, top, signal), session.title, session.createdAt);
   signal.throwIfAborted();
-  return toBase64(canvas);
+  return { pngBase64: await toBase64(canvas), isCut: top > 0 };
 }
 
 /** Where the first turn begins that is there as a whole and still fits. */
@@ -151,11 +161,11 @@ async function toBase64(canvas: HTMLCanvasElement): Promise<string> {
   return text.slice(text.indexOf(',') + 1);
 }
 
-async function savePicture(pngBase64: string, title: string): Promise<void> {
+async function savePicture({ pngBase64, isCut }: Picture, title: string): Promise<void> {
   const answer = await coworkService.saveSessionResultImage({
     pngBase64,
     defaultFileName: buildExportFileName(title, 'png'),
   });
   if (!answer.success) showErrorToast(t('coworkExportImageFailed', { error: answer.error ?? '' }));
-  else if (!answer.canceled) showToast(t('coworkExportImageSuccess'));
+  else if (!answer.canceled) showToast(t(isCut ? 'coworkExportImageCut' : 'coworkExportImageSuccess'));
 }
