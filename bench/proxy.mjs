@@ -5,13 +5,16 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { compare, timed } from './support/compare.mjs';
+import { compare, mark, timed } from './support/compare.mjs';
 import { loadSources } from './support/sources.mjs';
 
 const MEGABYTE = 1024 * 1024;
 const LARGE_ANSWER_MB = 250;
 
-/** The provider: it answers "/stream" in 400 chunks, one every 2 ms, and anything else with a lot at once. */
+/**
+ * The provider: it answers "/stream" in 400 chunks, one every 2 ms, "/events-5" with 5 MB of them at once, and anything
+ * else with a lot that means nothing.
+ */
 async function provide() {
   const server = createServer(async (request, response) => {
     request.resume();
@@ -21,6 +24,12 @@ async function provide() {
         response.write(`data: {"choices":[{"delta":{"content":"word ${chunk} "}}]}\n\n`);
         await wait(2);
       }
+    } else if (request.url.startsWith('/events-')) {
+      const content = 'word '.repeat(MEGABYTE / 80);
+      const event = `data: {"choices":[{"delta":{"content":"${content}"}}]}\n\n`;
+      const count = Number(/\d+/.exec(request.url)[0]) * 16;
+      for (let sent = 0; sent < count; sent++) if (!response.write(event)) await once(response, 'drain');
+      response.write('data: [DONE]\n\n');
     } else {
       const chunk = Buffer.alloc(MEGABYTE, 'x');
       for (let sent = 0; sent < LARGE_ANSWER_MB; sent++) if (!response.write(chunk)) await once(response, 'drain');
@@ -43,16 +52,17 @@ async function measure() {
   const proxy = new CoworkOpenAICompatProxy(createFetch(new Proxies()));
   await proxy.startCoworkOpenAICompatProxy();
 
-  async function read(url, headers) {
-    const response = await fetch(url, { method: 'POST', body: '{}', headers });
+  async function read(url, headers, body = '{}') {
+    const response = await fetch(url, { method: 'POST', body, headers });
     for await (const _ of response.body);
   }
   const direct = kind => read(`http://127.0.0.1:${port}/${kind}/chat/completions`);
-  const proxied = kind => {
+  const proxied = (kind, path = '/chat/completions') => {
     proxy.configureCoworkOpenAICompatProxy({ baseURL: `http://127.0.0.1:${port}/${kind}`, model: 'm' });
     const authorization = `Bearer ${proxy.getCoworkOpenAICompatProxyToken()}`;
-    return read(`${proxy.getCoworkOpenAICompatProxyBaseURL()}/chat/completions`, { authorization });
+    return read(`${proxy.getCoworkOpenAICompatProxyBaseURL()}${path}`, { authorization }, '{"stream":true}');
   };
+  const translated = kind => proxied(kind, '/v1/messages');
   /** The most memory that this process holds while it runs. */
   async function peakOf(run) {
     let peak = 0;
@@ -71,6 +81,18 @@ async function measure() {
     ours: () => timed(() => proxied('stream')),
     bare: () => timed(() => direct('stream')),
   });
+  await compare({
+    name: 'the same answer, translated for a client of the Messages API',
+    limit: 1.03,
+    rounds: 5,
+    ours: () => timed(() => translated('stream')),
+    bare: () => timed(() => direct('stream')),
+  });
+  await translated('events-1');
+  const small = await peakOf(() => translated('events-1'));
+  const large = await peakOf(() => translated(`events-${LARGE_ANSWER_MB}`));
+  const name = `more memory for ${LARGE_ANSWER_MB} MB than for 1 MB, translated`;
+  mark(name, Math.max(0, large - small), { unit: 'MB', most: 30 });
   await compare({
     name: `memory while ${LARGE_ANSWER_MB} MB pass through the proxy`,
     unit: 'MB',
