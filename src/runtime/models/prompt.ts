@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import type { LanguageModelV3Message, LanguageModelV3Prompt } from '@ai-sdk/provider';
 import { type ImageBlock, OpenClawApi, type ToolResultMessage, type UserMessage } from '@shared/runtime';
 import type { ProviderData, StoredAssistantMessage, StoredMessage } from '../sessions/message';
+import { callIdFor } from './callIds';
 import type { Model } from './catalog';
 
 type UserPart = Extract<LanguageModelV3Message, { role: 'user' }>['content'][number];
@@ -24,7 +25,7 @@ export async function toPrompt(
     const message = messages[at]!;
     if (message.role === 'user') addUserParts(prompt, await userParts(message, model));
     else if (message.role === 'assistant') {
-      idOf = message.model === model.ref ? asItIs : plainId;
+      idOf = message.model === model.ref ? asItIs : callIdFor;
       const content = assistantParts(message, model, idOf);
       // After a stop there may be only thoughts, which providers don't accept as an answer.
       if (content.some(part => part.type !== 'reasoning')) prompt.push({ role: 'assistant', content });
@@ -41,8 +42,6 @@ export async function toPrompt(
 
 type IdForm = (callId: string) => string;
 const asItIs: IdForm = id => id;
-/** Ids from another provider can be too long or contain characters that this one refuses. */
-const plainId: IdForm = id => id.replace(/[^\w-]/g, '_').slice(-40);
 
 /** Merges consecutive user messages, because some models require alternating turns. */
 function addUserParts(prompt: LanguageModelV3Prompt, parts: UserPart[]): void {

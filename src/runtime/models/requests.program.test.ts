@@ -144,8 +144,9 @@ test('hands a conversation over to another provider in a form that it takes', as
   await runtime.request('sessions.patch', { key: sessionKey, model: 'other/m' });
   expect(await runtime.run('Again.')).toMatchObject({ state: 'final' });
   const [, call, result] = runtime.model.requests[2]!.body.messages;
-  expect(call.content).toEqual([{ type: 'tool_use', id: 'functions_glob_0', name: 'glob', input: { pattern: '*' } }]);
-  expect(result.content).toMatchObject([{ type: 'tool_result', tool_use_id: 'functions_glob_0' }]);
+  const id = expect.stringMatching(/^[a-z0-9]{9}$/);
+  expect(call.content).toEqual([{ type: 'tool_use', id, name: 'glob', input: { pattern: '*' } }]);
+  expect(result.content).toMatchObject([{ type: 'tool_result', tool_use_id: call.content[0].id }]);
 });
 
 test('sends only whole characters, whatever a command has printed', async () => {

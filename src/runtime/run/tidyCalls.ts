@@ -1,6 +1,6 @@
-import { randomBytes } from 'node:crypto';
 import { RuntimeTool } from '@shared/runtime';
 import type { AnswerSoFar } from '../models/call';
+import { newCallId } from '../models/callIds';
 import { meantInput } from './checkInput';
 import type { RunScene } from './scene';
 
@@ -17,7 +17,7 @@ export function tidyCalls({ transcript, tools }: RunScene, answer: AnswerSoFar):
     const isRepeated = !block.id || ids.has(block.id) || transcript.hasCall(block.id);
     // The workbench finds the helpers of all conversations by this id, but some models count from zero in each.
     const isHelperId = tool?.name === RuntimeTool.SessionsSpawn;
-    if (isRepeated || isHelperId) block.id = `call_${randomBytes(12).toString('hex')}`;
+    if (isRepeated || isHelperId) block.id = newCallId();
     ids.add(block.id);
     if (broken !== undefined) brokenInputs.set(block.id, broken);
 
