@@ -7,6 +7,7 @@ import type {
   ScheduledTaskPayload,
   ScheduledTaskSchedule,
 } from '@shared/scheduledTasks/records';
+import { reportAnalytics } from '../analytics';
 import type { Model } from '../models/model';
 import { resolveOpenClawModelRef } from '../models/modelRef';
 import { type PlanInfo, scheduleToPlanInfo } from './labels/planInfo';
@@ -93,4 +94,8 @@ export function getModelAnalyticsParams(reference: string | undefined, models: r
 function planDays({ planType, weekdays, monthDay }: Pick<PlanInfo, 'planType' | 'weekdays' | 'monthDay'>): Params {
   if (planType === 'weekly') return { weekdayCount: weekdays.length, weekdays: weekdays.join(',') };
   return planType === 'monthly' ? { monthDay } : {};
+}
+
+export function reportTaskAction(actionType: string, source: string, fields: Params = {}): void {
+  reportAnalytics({ action: 'vudizizad_scheduled_task_action', actionType, source, ...fields });
 }

@@ -14,6 +14,7 @@ import { kitService } from '@window/services/kits';
 import { readItem } from '@window/services/localStore';
 import { log } from '@window/services/log';
 import { buildProviderModels, findDefaultModel } from '@window/services/models/providerModels';
+import { scheduledTaskService } from '@window/services/scheduledTasks/scheduledTaskService';
 import { themeService } from '@window/services/theme';
 import { applyTypographyPreferences } from '@window/services/typography';
 import { modelSlice } from '@window/state/modelSlice';
@@ -84,6 +85,7 @@ async function runSteps(mark: (label: string) => void): Promise<StartedApp> {
 
   // The store may answer late, and nothing waits for it.
   void kitService.showKits();
+  void scheduledTaskService.init();
   const hasAgreedToPrivacy = (await readItem(PRIVACY_AGREED_KEY)) === true;
   mark('privacy check done');
   mark('shell ready');

@@ -51,3 +51,13 @@ function intervalText(ms: number): string {
   if (ms % HOUR_MS === 0) return `${ms / HOUR_MS} ${t('scheduledTasksFormIntervalHours')}`;
   return `${Math.max(1, Math.round(ms / MINUTE_MS))} ${t('scheduledTasksFormIntervalMinutes')}`;
 }
+
+/** Returns when `formatNextRunRelative` gives another text. */
+export function nextRunTextChangesAt(nextRunAtMs: number, now: number): number {
+  const ms = nextRunAtMs - now;
+  if (ms < MINUTE_MS) return nextRunAtMs;
+  const unit = ms < HOUR_MS ? MINUTE_MS : ms < DAY_MS ? HOUR_MS : DAY_MS;
+  // The text rounds to whole units, and a smaller unit begins below one.
+  const until = Math.max((Math.round(ms / unit) - 0.5) * unit, unit);
+  return nextRunAtMs - until + 1;
+}

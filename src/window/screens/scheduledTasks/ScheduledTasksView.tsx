@@ -1,0 +1,175 @@
+import { t } from '@window/services/i18n';
+import { scheduledTaskService } from '@window/services/scheduledTasks/scheduledTaskService';
+import type { ScheduledTaskTemplate } from '@window/services/scheduledTasks/templates';
+import { reportTaskAction } from '@window/services/scheduledTasks/usage';
+import { scheduledTaskSlice } from '@window/state/scheduledTaskSlice';
+import { useAppDispatch, useAppSelector } from '@window/state/store';
+import { Button, ConfirmDialog, TabList, TextInput } from '@window/widgets';
+import { Plus } from 'lucide-react';
+import { Tabs } from 'radix-ui';
+import { useEffect, useState } from 'react';
+import { MainTopBar } from '../frame';
+import { TaskForm } from './form/TaskForm';
+import { AllRunsHistory } from './history/AllRunsHistory';
+import { ScheduledTaskDataState } from './ScheduledTaskDataState';
+import { TaskCard } from './TaskCard';
+import { TaskDetail } from './TaskDetail';
+import { CARD_GRID, TemplateGallery } from './TemplateGallery';
+import { NowProvider, useClock } from './useNow';
+
+const SEARCH_VISIBLE_MIN_TASKS = 6;
+const { selectTask, setViewMode } = scheduledTaskSlice.actions;
+type Tab = 'tasks' | 'history';
+
+export function ScheduledTasksView() {
+  const dispatch = useAppDispatch();
+  const { tasks, selectedTaskId, viewMode } = useAppSelector(({ scheduledTask }) => scheduledTask);
+  const selected = tasks.find(({ id }) => id === selectedTaskId);
+  const [creation, setCreation] = useState<{ template?: ScheduledTaskTemplate }>();
+  const [activeTab, setActiveTab] = useState<Tab>('tasks');
+  const [isDirty, setIsDirty] = useState(false);
+  const [pendingLeave, setPendingLeave] = useState<() => void>();
+  const now = useClock();
+  const isForm = creation !== undefined || (selected !== undefined && viewMode === 'edit');
+
+  const leaveForm = (go: () => void) => {
+    const leave = () => {
+      setIsDirty(false);
+      setCreation(undefined);
+      go();
+    };
+    if (isForm && isDirty) setPendingLeave(() => leave);
+    else leave();
+  };
+  const toDetail = () => dispatch(setViewMode('detail'));
+  const finish = (id?: string) => {
+    setCreation(undefined);
+    dispatch(selectTask(id ?? null));
+  };
+  const reportLeave = (action: string) => reportTaskAction(action, 'scheduled_tasks_view', { activeTab, viewMode });
+
+  return (
+    <div data-skin-management-page="true" className="flex min-h-0 flex-1 flex-col">
+      <MainTopBar title={t('scheduledTasks')} />
+      <NowProvider value={now}>
+        <Tabs.Root
+          value={activeTab}
+          onValueChange={tab =>
+            leaveForm(() => {
+              dispatch(selectTask(null));
+              setActiveTab(tab as Tab);
+            })
+          }
+          className="min-h-0 flex-1 overflow-y-auto"
+        >
+          <div className="mx-auto flex max-w-5xl flex-col gap-4 px-6 py-5">
+            <div className="flex items-center justify-between gap-3">
+              <p className="text-text-secondary">{t('scheduledTasksIntro')}</p>
+              {!isForm && (
+                <Button look="primary" icon={<Plus size={15} />} onClick={() => setCreation({})}>
+                  {t('scheduledTasksNew')}
+                </Button>
+              )}
+            </div>
+            <TabList
+              label={t('scheduledTasks')}
+              className="border-b"
+              tabs={[
+                { value: 'tasks', label: t('scheduledTasksTabTasks') },
+                { value: 'history', label: t('scheduledTasksTabHistory') },
+              ]}
+            />
+            {isForm ? (
+              <TaskForm
+                key={creation ? 'new' : selected?.id}
+                task={creation ? undefined : selected}
+                template={creation?.template}
+                onSaved={finish}
+                onDirtyChange={setIsDirty}
+                onLeave={() => leaveForm(() => !creation && toDetail())}
+              />
+            ) : (
+              <>
+                <Tabs.Content value="tasks" tabIndex={-1}>
+                  {selected ? (
+                    <TaskDetail
+                      key={selected.id}
+                      task={selected}
+                      onBack={() => dispatch(selectTask(null))}
+                      onEdit={() => dispatch(setViewMode('edit'))}
+                    />
+                  ) : (
+                    <TaskList onCreate={template => setCreation({ template })} />
+                  )}
+                </Tabs.Content>
+                <Tabs.Content value="history" tabIndex={-1}>
+                  <AllRunsHistory />
+                </Tabs.Content>
+              </>
+            )}
+          </div>
+        </Tabs.Root>
+      </NowProvider>
+      {pendingLeave && (
+        <ConfirmDialog
+          title={t('scheduledTasksLeaveTitle')}
+          message={t('scheduledTasksLeaveMessage')}
+          confirmLabel={t('scheduledTasksLeaveConfirm')}
+          cancelLabel={t('scheduledTasksLeaveCancel')}
+          isDangerous
+          onCancel={() => {
+            reportLeave('form_unsaved_confirm_cancel');
+            setPendingLeave(undefined);
+          }}
+          onConfirm={() => {
+            setPendingLeave(undefined);
+            reportLeave('form_unsaved_confirm_submit');
+            pendingLeave();
+          }}
+        />
+      )}
+    </div>
+  );
+}
+
+function TaskList({ onCreate }: { onCreate(template?: ScheduledTaskTemplate): void }) {
+  const { tasks, taskListStatus, taskListError } = useAppSelector(({ scheduledTask }) => scheduledTask);
+  const [search, setSearch] = useState('');
+  // No event tells of tasks that an agent has set up.
+  useEffect(() => void scheduledTaskService.loadTasks(), []);
+  if (tasks.length === 0 && taskListStatus !== 'ready') {
+    const retry = () => void scheduledTaskService.loadTasks();
+    return <ScheduledTaskDataState status={taskListStatus} error={taskListError} onRetry={retry} />;
+  }
+  const wanted = search.trim().toLowerCase();
+  const hasSearch = tasks.length >= SEARCH_VISIBLE_MIN_TASKS;
+  const shown = tasks.filter(({ name, payload }) => {
+    const prompt = 'text' in payload ? payload.text : payload.message;
+    return !hasSearch || `${name}\n${prompt}`.toLowerCase().includes(wanted);
+  });
+  return (
+    <div className="flex flex-col gap-5">
+      {hasSearch && (
+        <TextInput
+          type="search"
+          aria-label={t('scheduledTasksSearch')}
+          placeholder={t('scheduledTasksSearch')}
+          value={search}
+          onChange={event => setSearch(event.target.value)}
+          className="max-w-72"
+        />
+      )}
+      {shown.length > 0 && (
+        <ul className={CARD_GRID}>
+          {shown.map(task => (
+            <TaskCard key={task.id} task={task} />
+          ))}
+        </ul>
+      )}
+      {tasks.length > 0 && shown.length === 0 && (
+        <p className="py-10 text-center text-text-muted">{t('scheduledTasksNoMatch')}</p>
+      )}
+      <TemplateGallery onCreateFromTemplate={onCreate} onCreateBlank={() => onCreate()} />
+    </div>
+  );
+}

@@ -1,0 +1,63 @@
+import { PayloadKind } from '@shared/scheduledTasks/enums';
+import type { ScheduledTask } from '@shared/scheduledTasks/records';
+import { t } from '@window/services/i18n';
+import { formatScheduleLabel } from '@window/services/scheduledTasks/labels/scheduleLabel';
+import { getTaskDisplayStatus } from '@window/services/scheduledTasks/taskStatus';
+import { Button, EditIcon, IconButton, Switch } from '@window/widgets';
+import { ArrowLeft, CircleStop, Play, Trash2 } from 'lucide-react';
+import { TaskRunHistory } from './history/TaskRunHistory';
+import { NextRun } from './NextRun';
+import { statusColour, statusText } from './status';
+import { useTaskActions } from './useTaskActions';
+
+interface TaskDetailProps {
+  task: ScheduledTask;
+  onBack(): void;
+  onEdit(): void;
+}
+
+export function TaskDetail({ task, onBack, onEdit }: TaskDetailProps) {
+  const { dialog, isRunning, toggle, runOrStop, askToDelete } = useTaskActions(task);
+  const { name, schedule, payload, state } = task;
+  const status = getTaskDisplayStatus(task);
+  return (
+    <div className="flex flex-col gap-5">
+      <header className="flex flex-wrap items-center gap-2">
+        <IconButton label={t('back')} onClick={onBack}>
+          <ArrowLeft size={16} />
+        </IconButton>
+        <h2 className="min-w-40 flex-1 text-title font-semibold wrap-anywhere">{name}</h2>
+        <Button icon={isRunning ? <CircleStop size={15} /> : <Play size={15} />} onClick={runOrStop}>
+          {t(isRunning ? 'scheduledTasksStop' : 'scheduledTasksRunNow')}
+        </Button>
+        <Button icon={<EditIcon className="size-4" />} onClick={onEdit}>
+          {t('edit')}
+        </Button>
+        <IconButton label={t('scheduledTasksDelete')} onClick={askToDelete}>
+          <Trash2 size={16} />
+        </IconButton>
+        <Switch label={t('scheduledTasksEnable', { name })} checked={task.enabled} onChange={toggle} />
+      </header>
+      <dl className="grid grid-cols-[auto_minmax(0,1fr)] gap-x-6 gap-y-2 rounded-lg border bg-surface-raised p-4 [&_dt]:text-text-muted">
+        <dt>{t('scheduledTasksPlan')}</dt>
+        <dd>
+          {formatScheduleLabel(schedule)}
+          <span className="block text-small text-text-muted">
+            <NextRun task={task} withDate />
+          </span>
+        </dd>
+        <dt>{t('scheduledTasksLastResult')}</dt>
+        <dd className="wrap-anywhere">
+          <span className={statusColour(status)}>{statusText(status)}</span>
+          {state.lastError && <span className="block text-small text-text-secondary">{state.lastError}</span>}
+        </dd>
+        <dt>{t('scheduledTasksPrompt')}</dt>
+        <dd className="max-h-40 overflow-y-auto whitespace-pre-wrap wrap-anywhere">
+          {payload.kind === PayloadKind.SystemEvent ? payload.text : payload.message}
+        </dd>
+      </dl>
+      <TaskRunHistory task={task} />
+      {dialog}
+    </div>
+  );
+}

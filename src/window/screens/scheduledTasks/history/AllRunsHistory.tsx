@@ -1,0 +1,35 @@
+import type { ScheduledTaskRunFilter } from '@shared/scheduledTasks/records';
+import { ALL_RUNS_PAGE, scheduledTaskService } from '@window/services/scheduledTasks/scheduledTaskService';
+import { reportTaskAction } from '@window/services/scheduledTasks/usage';
+import { useAppSelector } from '@window/state/store';
+import { useEffect, useState } from 'react';
+import { ScheduledTaskDataState } from '../ScheduledTaskDataState';
+import { RunList } from './RunList';
+
+export function AllRunsHistory() {
+  const { allRuns, allRunsHasMore, allRunsStatus, allRunsError, tasks } = useAppSelector(state => state.scheduledTask);
+  const [filter, setFilter] = useState<ScheduledTaskRunFilter>({});
+  const lastRunAtMs = Math.max(0, ...tasks.map(({ state }) => state.lastRunAtMs ?? 0));
+  const load = (offset = 0) => void scheduledTaskService.loadAllRuns(ALL_RUNS_PAGE, offset, filter);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the end of a run brings a new entry
+  useEffect(load, [filter, lastRunAtMs]);
+  const isFirstLoad = allRuns.length === 0 && allRunsStatus === 'loading';
+  if (isFirstLoad || allRunsStatus === 'starting' || allRunsStatus === 'error') {
+    return <ScheduledTaskDataState status={allRunsStatus} error={allRunsError} onRetry={() => load()} />;
+  }
+  return (
+    <RunList
+      runs={allRuns}
+      filter={filter}
+      hasMore={allRunsHasMore && allRunsStatus === 'ready'}
+      onMore={() => load(allRuns.length)}
+      onFilter={(next, resultCount) => {
+        if (next.status !== filter.status) {
+          const fields = { targetStatus: next.status ?? filter.status, selected: !!next.status, resultCount };
+          reportTaskAction('history_filter_status', 'scheduled_tasks_history', fields);
+        }
+        setFilter(next);
+      }}
+    />
+  );
+}

@@ -1,0 +1,74 @@
+import { existsSync, mkdirSync } from 'node:fs';
+import { TaskRoom } from '@support/taskRoom';
+import { until } from '@support/until';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+let room: TaskRoom;
+
+beforeAll(async () => {
+  room = await TaskRoom.open();
+  const { page } = room.workbench;
+  await page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
+  await page.reload();
+});
+afterAll(() => room.close());
+
+const press = (text: string) => room.workbench.page.locator(`::-p-aria([name="${text}"][role="button"])`).click();
+const sees = (text: string) => room.workbench.page.locator(`::-p-text(${text})`).wait();
+const fill = (name: string, value: string) => room.workbench.page.locator(`::-p-aria(${name})`).fill(value);
+const picture = async (name: string) => {
+  const dir = process.env.PICTURES;
+  if (!dir) return;
+  if (!existsSync(dir)) mkdirSync(dir);
+  await room.workbench.page.screenshot({ path: `${dir}/${name}.png` });
+};
+
+test('a task is set up in the form, runs, and shows what came of it', async () => {
+  await press('Scheduled tasks');
+  await sees('Start from a template');
+  await picture('empty');
+  await press('Schedule a task');
+  await press('Save');
+  await sees('Enter a name');
+  await fill('Name', 'Tea');
+  await fill('What should the agent do?', 'Make tea.');
+  await picture('form');
+  await press('Save');
+  await sees('Every day at 09:00');
+  await picture('detail');
+
+  room.model.play('Tea is ready.');
+  await press('Run now');
+  await sees('Tea is ready.');
+  const { body } = await room.model.requested(1);
+  expect(JSON.stringify(body.messages)).toContain('the scheduled task \\"Tea\\"');
+  await room.workbench.page.locator('::-p-text(Tea is ready.)').click();
+  await room.workbench.page.locator('[role=dialog] ::-p-text(Make tea.)').wait();
+  await picture('run');
+  await press('Close');
+  await press('Back');
+  await picture('list');
+});
+
+test('a task runs at its moment while nobody looks', async () => {
+  room.model.play('Reminded.');
+  const { page } = room.workbench;
+  const id = await page.evaluate(async at => {
+    const answer = await window.desktopBridge.scheduledTasks.create({
+      name: 'Soon',
+      description: '',
+      enabled: true,
+      schedule: { kind: 'at', at },
+      sessionTarget: 'isolated',
+      wakeMode: 'now',
+      payload: { kind: 'agentTurn', message: 'Remind me.' },
+    });
+    return answer.success ? answer.task.id : answer.error;
+  }, new Date(Date.now() + 1_000).toISOString());
+  const runs = () => page.evaluate(task => window.desktopBridge.scheduledTasks.listRuns(task), id);
+  const answer = await until(async () => {
+    const found = await runs();
+    return found.success && found.runs.length > 0 && found;
+  }, 'the run');
+  expect(answer.runs).toMatchObject([{ status: 'success', summary: 'Reminded.' }]);
+});
