@@ -116,12 +116,13 @@ test('a document is parted into pages, follows its file, and its reader stays wh
   expect(await scrollTop()).toBe(500);
 });
 
-test('a section numbers its pages as it says, below the footer of the one before it', async () => {
+test('a section numbers its pages as it says, with the footer of the one before it', async () => {
   const size = '<w:pgSz w:w="8000" w:h="6000"/>';
   const front = `<w:p><w:pPr><w:sectPr><w:footerReference w:type="default" r:id="footer"/>${size}<w:pgNumType w:fmt="lowerRoman" w:start="4"/></w:sectPr></w:pPr></w:p>`;
   const main = `<w:p><w:pPr><w:sectPr>${size}<w:pgNumType w:start="1"/></w:sectPr></w:pPr></w:p>`;
   const pageBreak = '<w:p><w:r><w:br w:type="page"/></w:r></w:p>';
-  const body = [paragraph('foreword'), pageBreak, paragraph('thanks'), front, paragraph('chapter'), main];
+  const moved = `<w:p><w:moveTo w:id="1"><w:r><w:t>foreword</w:t></w:r></w:moveTo></w:p>`;
+  const body = [moved, pageBreak, paragraph('thanks'), front, paragraph('chapter'), main];
   await show('document', 'sections.docx', await documentOf(body.join('') + paragraph('end')));
   expect(await pagesOf('foreword')).toEqual(['forewordNo iv/4', 'thanksNo v/4', 'chapterNo 1/4', 'endNo 2/4']);
 });

@@ -5,7 +5,7 @@ import { supplementDocxPageNumbers } from './pageNumbers';
 import type { ParsedDocument } from './parsedDocument';
 import { PageMark, prepareDocument } from './prepareDocument';
 import { repaginateDocx } from './repaginateDocx';
-import { restoreSimpleFields } from './simpleFields';
+import { restoreSkippedElements } from './skippedElements';
 import { waitForDocxLayout } from './waitForDocxLayout';
 
 export interface DrawnDocx {
@@ -87,11 +87,11 @@ async function renderSource(bytes: ArrayBuffer, className: string) {
     ...{ className, inWrapper: true, breakPages: true, ignoreLastRenderedPageBreak: false },
     // These are web pages of their own.
     renderAltChunks: false,
-    // For the simple fields.
+    // For the elements that its parser skips.
     keepOrigin: true,
   };
   const document: ParsedDocument = await parseAsync(bytes, options);
-  restoreSimpleFields(document);
+  restoreSkippedElements(document);
   const prepared = prepareDocument(document);
   const nodes = await renderDocument(document, options);
   const source = nodes.pop() as HTMLElement;

@@ -1,13 +1,19 @@
 import type { ParsedDocument } from './parsedDocument';
 
-/** The parser passes over simple fields, with all that stands in them. Written as complex ones they are read. */
-export function restoreSimpleFields({ parts }: ParsedDocument): void {
+/** Around texts that were moved, marked by a program, or written in another direction. */
+const WRAPPERS = ['moveTo', 'customXml', 'bdo', 'dir'];
+const SKIPPED = ['fldSimple', ...WRAPPERS].map(name => `*|${name}`).join();
+
+/** The parser passes over some elements with all that stands in them. In another form it reads them. */
+export function restoreSkippedElements({ parts }: ParsedDocument): void {
   for (const part of parts) {
     const source = part._xmlDocument;
     delete part._xmlDocument;
-    const fields = [...(source?.getElementsByTagNameNS('*', 'fldSimple') ?? [])];
-    if (fields.length === 0) continue;
-    for (const field of fields) field.replaceWith(...complexFieldOf(field));
+    const skipped = [...(source?.querySelectorAll(SKIPPED) ?? [])];
+    if (skipped.length === 0) continue;
+    for (const element of skipped) {
+      element.replaceWith(...(element.localName === 'fldSimple' ? complexFieldOf(element) : element.children));
+    }
     part.parseXml!(source!.documentElement);
   }
 }
