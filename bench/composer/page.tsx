@@ -1,6 +1,7 @@
 import type { CoworkMessage, CoworkSession } from '@shared/cowork/records';
 import { installTestBridge } from '@support/windowBridge';
 import { createRoot } from 'react-dom/client';
+import { addMovingMark, recordKeyDelays } from '../support/keyDelays';
 
 /** A text area with 5,000 characters: alone, or as the composer of a task whose answer is growing. */
 
@@ -69,26 +70,9 @@ function drawBare(): void {
   Object.assign(area.style, { width: '760px', height: '320px' });
   area.value = text;
   document.body.append(area);
-  // Something moves here too: a page at rest need not wait for the next frame of the screen.
-  const mark = document.body.appendChild(document.createElement('div'));
-  mark.textContent = '·';
-  mark.animate([{ transform: 'none' }, { transform: 'translateX(100px)' }], { duration: 1_000, iterations: Infinity });
+  addMovingMark();
 }
 
-/** Milliseconds from each key press to the end of the frame that shows it. */
-const delays: number[] = [];
-addEventListener(
-  'keydown',
-  ({ timeStamp }) => {
-    requestAnimationFrame(() => {
-      const { port1, port2 } = new MessageChannel();
-      port1.onmessage = () => delays.push(performance.now() - timeStamp);
-      port2.postMessage(undefined);
-    });
-  },
-  true,
-);
-Object.assign(window, { delays });
-
+recordKeyDelays();
 if (location.hash === '#bare') drawBare();
 else await drawComposer();

@@ -11,19 +11,21 @@ import {
 } from '@window/services/skills';
 import { showToast } from '@window/services/windowEvents';
 import { useAppSelector } from '@window/state/store';
-import { Button, ConfirmDialog, FilterChips, IconButton, Spinner, TabList, TextInput } from '@window/widgets';
+import { Button, ConfirmDialog, FilterChips, IconButton, Spinner, TabList } from '@window/widgets';
 import { RefreshCw } from 'lucide-react';
 import { Tabs } from 'radix-ui';
 import { type ReactNode, useEffect, useState } from 'react';
 import { AddSkillMenu, SKILL_CREATOR_ID } from './adding/AddSkillMenu';
 import type { ImportTab } from './adding/importLink';
 import { LinkImportDialog } from './adding/LinkImportDialog';
+import { CardList } from './cards/CardList';
 import { InstalledDetail, MarketplaceDetail } from './cards/details';
 import { InstalledCard } from './cards/InstalledCard';
 import { MarketplaceCard } from './cards/MarketplaceCard';
 import { getInstallStatus } from './marketplace/installStatus';
 import { ALL_TAGS, useMarketplace } from './marketplace/useMarketplace';
 import { SkillSecurityReport } from './review/SkillSecurityReport';
+import { SearchField } from './SearchField';
 import { type ImportSource, useInstallation } from './useInstallation';
 
 type SkillTab = 'installed' | 'marketplace';
@@ -35,6 +37,8 @@ export function SkillsManager({ onCreateByChat }: { onCreateByChat(): void }) {
   const describe = useSkillDescriptions();
   const [activeTab, setActiveTab] = useState<SkillTab>('installed');
   const [search, setSearch] = useState('');
+  /** What the search field was last filled with by the page itself. */
+  const [preset, setPreset] = useState({ number: 0, text: '' });
   const [tag, setTag] = useState(ALL_TAGS);
   const [error, setError] = useState<string>();
   const [selected, setSelected] = useState<SkillRecord>();
@@ -155,6 +159,7 @@ export function SkillsManager({ onCreateByChat }: { onCreateByChat(): void }) {
     if (creator?.enabled) return onCreateByChat();
     setActiveTab(creator ? 'installed' : 'marketplace');
     setSearch(SKILL_CREATOR_ID);
+    setPreset({ number: preset.number + 1, text: SKILL_CREATOR_ID });
     if (creator) reportInstalled('create_by_chat_disabled_skill', creator, { activeTab: 'installed' });
     else reportSkillAction('create_by_chat_missing_skill', { activeTab: 'marketplace', skillId: SKILL_CREATOR_ID });
     showToast(t(creator ? 'skillCreatorNotEnabled' : 'skillCreatorNotInstalled'));
@@ -195,13 +200,7 @@ export function SkillsManager({ onCreateByChat }: { onCreateByChat(): void }) {
           ]}
         />
         <div className="w-56 pb-1.5">
-          <TextInput
-            type="search"
-            aria-label={t('searchSkills')}
-            placeholder={t('searchSkills')}
-            value={search}
-            onChange={event => changeSearch(event.target.value)}
-          />
+          <SearchField key={preset.number} initialText={preset.text} onSearch={changeSearch} />
         </div>
       </div>
       {error && !isLinkOpen && (
@@ -229,8 +228,8 @@ export function SkillsManager({ onCreateByChat }: { onCreateByChat(): void }) {
 
       <Tabs.Content value="installed" tabIndex={-1}>
         {installed.length === 0 && <Empty>{t(wanted ? 'skillsNoMatch' : 'skillsEmpty')}</Empty>}
-        <CardGrid>
-          {installed.map(skill => (
+        <CardList items={installed}>
+          {skill => (
             <InstalledCard
               key={skill.id}
               skill={skill}
@@ -245,8 +244,8 @@ export function SkillsManager({ onCreateByChat }: { onCreateByChat(): void }) {
               onDelete={() => askToDelete(skill)}
               onUpgrade={installation.upgradeOne}
             />
-          ))}
-        </CardGrid>
+          )}
+        </CardList>
       </Tabs.Content>
 
       <Tabs.Content value="marketplace" tabIndex={-1} className="flex flex-col gap-4">
@@ -266,8 +265,8 @@ export function SkillsManager({ onCreateByChat }: { onCreateByChat(): void }) {
             </IconButton>
           </div>
         )}
-        <CardGrid>
-          {market.shown.map(entry => (
+        <CardList items={market.shown}>
+          {entry => (
             <MarketplaceCard
               key={`${entry.source?.from ?? 'marketplace'}:${entry.source?.url || entry.id}`}
               {...installControl(entry)}
@@ -277,8 +276,8 @@ export function SkillsManager({ onCreateByChat }: { onCreateByChat(): void }) {
                 setSelectedEntry(entry);
               }}
             />
-          ))}
-        </CardGrid>
+          )}
+        </CardList>
         {market.isSearching || (market.isLoading && market.entries.length === 0) ? (
           <Empty>
             <Spinner />
@@ -350,10 +349,6 @@ export function SkillsManager({ onCreateByChat }: { onCreateByChat(): void }) {
     </Tabs.Root>
   );
 }
-
-const CardGrid = ({ children }: { children: ReactNode }) => (
-  <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(20rem,100%),1fr))] gap-3 empty:hidden">{children}</ul>
-);
 
 const Empty = ({ children }: { children: ReactNode }) => (
   <div className="flex flex-col items-center gap-3 py-14 text-text-muted">{children}</div>

@@ -84,7 +84,7 @@ class SkillMarketplace {
   }
 
   hasLocalizedSkillDescriptions(): boolean {
-    return this.ofCatalogue.size + this.ofMarketplace.size + ofInstalledKits().size > 0;
+    return this.ofCatalogue.size + this.ofMarketplace.size > 0;
   }
 
   /** Returns what the catalogues say of a skill in the current language, else what it says of itself. */
@@ -93,7 +93,7 @@ class SkillMarketplace {
       this.ofCatalogue.get(name) ??
       this.ofCatalogue.get(id) ??
       this.ofMarketplace.get(id) ??
-      ofInstalledKits().get(id) ??
+      describeByKits(id) ??
       description;
     return resolveLocalizedText(known);
   }
@@ -143,15 +143,10 @@ async function requestRegistry(query?: ClawHubMarketplaceQuery): Promise<ClawHub
   return answer.page;
 }
 
-function ofInstalledKits(): Descriptions {
+/** Kits bring descriptions of their skills. */
+function describeByKits(id: string): LocalizedText | undefined {
   const kits = Object.values(store.getState().kit.installedKits);
-  return new Map(
-    kits.flatMap(({ skills }) =>
-      Object.entries(skills?.metadata ?? {}).flatMap(([id, { description }]): [string, LocalizedText][] =>
-        description ? [[id, description]] : [],
-      ),
-    ),
-  );
+  return kits.map(({ skills }) => skills?.metadata?.[id]?.description).find(Boolean);
 }
 
 type Entry = Record<string, unknown>;

@@ -15,7 +15,7 @@ interface SkillCardProps {
 
 export function SkillCard({ name, description, facts, onOpen, actions, footerAction }: SkillCardProps) {
   return (
-    <li className="relative flex min-w-0 flex-col gap-2 rounded-lg border bg-surface-raised p-3.5 transition-colors hover:bg-surface-hover">
+    <li className="relative flex min-w-0 flex-col gap-2 rounded-lg contain-layout border bg-surface-raised p-3.5 transition-colors hover:bg-surface-hover">
       <div className="flex h-7 items-center gap-2">
         <GraduationCap size={18} className="shrink-0 text-text-secondary" />
         {/* Its area covers the card; the other buttons lie above it. */}
