@@ -37,6 +37,8 @@ export function GoalBar({ goal, disabled, onCommand, onEdit }: GoalBarProps) {
   return (
     <div
       role="status"
+      // Else a screen reader would read out every second of the clock.
+      aria-live={isActive ? 'off' : 'polite'}
       title={whole}
       aria-label={whole}
       className="mx-3 flex h-9 items-center gap-2 rounded-t-xl border border-b-0 bg-surface pr-1 pl-3 text-small"
