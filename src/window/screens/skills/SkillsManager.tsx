@@ -282,13 +282,13 @@ export function SkillsManager({ onCreateByChat }: { onCreateByChat(): void }) {
           <Empty>
             <Spinner />
           </Empty>
-        ) : market.entries.length === 0 ? (
+        ) : market.shown.length > 0 ? null : market.entries.length === 0 ? (
           <Empty>
             {t('skillsUnavailable')}
             <Button onClick={market.refresh}>{t('tryAgain')}</Button>
           </Empty>
         ) : (
-          market.shown.length === 0 && <Empty>{t('skillsNoMatch')}</Empty>
+          <Empty>{t('skillsNoMatch')}</Empty>
         )}
         {market.hasMore && (
           <Button className="self-center" icon={market.isLoadingMore && <Spinner />} onClick={market.loadMore}>
