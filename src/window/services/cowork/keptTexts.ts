@@ -4,7 +4,7 @@ import { isRecord } from '@shared/json';
 import { withTimeLimit } from '@shared/withTimeLimit';
 import type { CoworkPendingSteer, KeptTexts } from '@window/state/cowork';
 import { store } from '@window/state/store';
-import { get, set } from 'idb-keyval';
+import { createStore, get, set, type UseStore } from 'idb-keyval';
 import { logDiagnostic } from './diagnostics';
 import { coworkActions, coworkState } from './sessionState';
 
@@ -12,6 +12,15 @@ const KEY = 'typed-texts';
 const SAVE_DELAY_MS = 300;
 /** The window does not wait longer for a database that hangs. */
 const READ_LIMIT_MS = 2_000;
+
+const database = createStore('keyval-store', 'keyval');
+/** A page that is reloaded right now loses what it has not committed itself. */
+const committed: UseStore = (mode, change) =>
+  database(mode, objects => {
+    const done = change(objects);
+    objects.transaction.commit();
+    return done;
+  });
 
 let isKeeping = false;
 let saved: KeptTexts | undefined;
@@ -26,7 +35,7 @@ export async function restoreTypedTexts(): Promise<void> {
   if (isKeeping) return; // an earlier start got as far as this
   isKeeping = true;
   try {
-    const kept = await withTimeLimit(get<unknown>(KEY), READ_LIMIT_MS, 'reading did not finish');
+    const kept = await withTimeLimit(get<unknown>(KEY, database), READ_LIMIT_MS, 'reading did not finish');
     store.dispatch(coworkActions.restoreTexts(readableOf(kept)));
   } catch (error) {
     logDiagnostic('warn', `unsent texts could not be read: ${errorText(error)}.`);
@@ -68,7 +77,7 @@ async function save(): Promise<void> {
   timer = undefined;
   saved = textsOf(coworkState());
   try {
-    await set(KEY, saved);
+    await set(KEY, saved, committed);
     hasFailed = false;
   } catch (error) {
     // A full disk fails with every change; one line is enough.
