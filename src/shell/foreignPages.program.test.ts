@@ -237,6 +237,7 @@ test('the user can write in frames of every kind', async () => {
     const frame = (await (await page.waitForSelector(`#${id}`))!.contentFrame())!;
     await (await frame.waitForSelector('input'))!.click();
     await new Promise(resolve => setTimeout(resolve, 300));
+    await until(() => frame.evaluate(() => document.hasFocus()), 'the focus'); // a busy browser tells late of the click
     await page.keyboard.type('text');
     expect([id, await frame.$eval('input', field => field.value)]).toEqual([id, 'text']);
   }

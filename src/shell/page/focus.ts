@@ -43,7 +43,6 @@ export function keepFocus(onPressInFrame: (pressed: () => void) => void): void {
 
   const look = () => {
     if (document.activeElement instanceof HTMLIFrameElement) thief = document.activeElement;
-    // Parts of our own page: the scripts in them are ours, too.
     // Parts of our own page: the scripts in them are ours, too. A link in them may have led to a foreign page.
     if (thief?.contentDocument || (thief?.hasAttribute('srcdoc') && !thief.hasAttribute(FOREIGN_FRAME))) return;
     // The user can hardly have clicked into a frame that is not under the pointer.

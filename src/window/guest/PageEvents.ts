@@ -65,6 +65,8 @@ export class PageEvents {
   /** What the user has typed into each field of the layer. */
   private readonly typed = new WeakMap<TextField, string>();
   private isTyping = false;
+  /** Keys that went down in the layer. Saving closes it before they come up, and the page must not hear that either. */
+  private readonly heldKeys = new Set<string>();
 
   constructor(annotator: Annotator) {
     this.annotator = annotator;
@@ -77,7 +79,9 @@ export class PageEvents {
   hear(event: Event): void {
     const { layer } = this.annotator;
     const isOurs = layer.isTargetOf(event);
-    if (isOurs || layer.isLeftOrEnteredBy(event)) {
+    if (isOurs && event.type === 'keydown') this.heldKeys.add((event as KeyboardEvent).code);
+    const isReleased = event.type === 'keyup' && this.heldKeys.delete((event as KeyboardEvent).code);
+    if (isOurs || isReleased || layer.isLeftOrEnteredBy(event)) {
       event.stopImmediatePropagation();
       if (isOurs && event.isTrusted) this.handOn(event);
       return;
