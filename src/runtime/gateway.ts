@@ -42,17 +42,17 @@ export async function startGateway(port: number): Promise<void> {
   const toolbox = onceOnly(async () =>
     (await import('./tools')).createToolbox({ home, approvals, browser, mcpServers }),
   );
-  const services: Services = { stateDir, config, sessions, raise, approvals, toolbox };
-  const runs = new Runs(services);
+  const scheduler = onceOnly(async () => new (await import('./schedule/Scheduler')).Scheduler(services, runs));
+  const services: Services = { stateDir, config, sessions, raise, approvals, toolbox, scheduler };
+  const runs: Runs = new Runs(services);
 
   const dreaming = new Dreaming(services, runs);
-  const scheduler = onceOnly(async () => new (await import('./schedule/Scheduler')).Scheduler(services, runs));
 
   const closeServer = await openServer({
     port,
     token,
     clients,
-    methods: gatewayMethods(services, runs, dreaming, scheduler),
+    methods: gatewayMethods(services, runs, dreaming),
     browser,
   });
   log('gateway', `listening on 127.0.0.1:${port}`);

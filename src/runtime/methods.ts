@@ -12,7 +12,6 @@ import { absolute, agentSettings } from './config/agent';
 import type { Dreaming } from './memory/dreaming/Dreaming';
 import { changeGoal } from './run/goals';
 import type { Runs } from './run/Runs';
-import type { Scheduler } from './schedule/Scheduler';
 import type { Client } from './server/clients';
 import {
   isText,
@@ -42,13 +41,8 @@ const DEFAULT_HISTORY = 50;
 const COMPACTION_LIMIT_MS = 110_000;
 
 /** All methods of the gateway. */
-export function gatewayMethods(
-  services: Services,
-  runs: Runs,
-  dreaming: Dreaming,
-  scheduler: () => Promise<Scheduler>,
-): Methods {
-  const { config, sessions, approvals, stateDir } = services;
+export function gatewayMethods(services: Services, runs: Runs, dreaming: Dreaming): Methods {
+  const { config, sessions, approvals, stateDir, scheduler } = services;
 
   /** Returns the session of a request. A session that was idle for too long is reset first. */
   const sessionIn = (params: Params, name: 'key' | 'sessionKey') => {

@@ -1,6 +1,7 @@
 import type { RaiseEvent } from '@shared/runtime';
 import type { Approvals } from './approvals';
 import type { LiveConfig } from './config/liveConfig';
+import type { Scheduler } from './schedule/Scheduler';
 import type { Sessions } from './sessions/sessions';
 import type { Toolbox } from './tools';
 
@@ -11,6 +12,7 @@ export interface Services {
   sessions: Sessions;
   raise: RaiseEvent;
   approvals: Approvals;
-  /** Loaded after the port is open, to start faster. */
+  /** Loaded after the port is open, to start faster. The same holds for the scheduler. */
   toolbox(): Promise<Toolbox>;
+  scheduler(): Promise<Scheduler>;
 }

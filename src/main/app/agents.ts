@@ -9,8 +9,7 @@ import { startMcp } from '../mcp';
 import { startPlugins } from '../plugins';
 import { startProviders } from '../providers';
 import { openEnterpriseConfig, startRuntimeConfig } from '../runtimeConfig';
-import { startScheduledTasks } from '../scheduledTasks';
-import { noScheduledTasks } from '../scheduledTasks/types';
+import { buildScheduledTaskEnginePrompt, startScheduledTasks } from '../scheduledTasks';
 import { openSkills, startSkills } from '../skills';
 import { resolveLocalDesktopCoworkSessionIdByOpenClawSessionKey } from '../sync';
 import { startTurns } from '../turns';
@@ -20,7 +19,7 @@ export type Agents = ReturnType<typeof startAgents>;
 
 /** Everything behind an agent's work: sessions, models, skills and the runtime that drives them. */
 export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore) {
-  const scheduledTasks = noScheduledTasks;
+  const scheduledTasks = { buildScheduledTaskEnginePrompt };
   const computerUse = startComputerUse(main);
   const accounts = startAccounts(main);
   const skillStore = openSkills(main, computerUse);

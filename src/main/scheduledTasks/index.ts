@@ -1,1 +1,2 @@
+export { buildScheduledTaskEnginePrompt } from './enginePrompt';
 export { startScheduledTasks } from './start';

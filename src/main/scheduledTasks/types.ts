@@ -3,5 +3,3 @@ export interface ScheduledTasks {
   /** Returns the agent's instructions for reminders and scheduled tasks. Can be empty. */
   buildScheduledTaskEnginePrompt(): string;
 }
-
-export const noScheduledTasks: ScheduledTasks = { buildScheduledTaskEnginePrompt: () => '' };

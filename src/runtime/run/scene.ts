@@ -89,7 +89,7 @@ async function toolsOf(
   agent: AgentSettings,
   { helping, unwatched }: SceneOptions,
 ) {
-  const { sessions, toolbox, stateDir } = services;
+  const { sessions, toolbox, scheduler, stateDir } = services;
   const { id: agentId, workspace } = agent;
   const goal = sessions.find(sessionKey)?.goal;
   let known = goal?.objective;
@@ -110,6 +110,7 @@ async function toolsOf(
     goal: goal?.status === 'active' ? { objective: goal.objective, settle } : undefined,
     memory: { agentId, workspace, stateDir },
     unwatched,
+    scheduler: await scheduler(),
     helpingAgents: helping ? undefined : await helpingAgents(config, agentId, stateDir),
   });
 }

@@ -133,3 +133,26 @@ test('a change keeps what it does not name, and a broken job stays in the file',
   expect((await runtime.request('cron.list', {})).jobs).toEqual([]);
   expect(runtime.output).toContain('jobs.json.broken-');
 });
+
+test('an agent sets up tasks for later, and a run of one can end it but add none', async () => {
+  const cron = (input: object) => ({ tool: 'cron', input });
+  const hourly = { kind: 'every', everyMs: 3_600_000 };
+  runtime = await startRuntime([
+    [cron({ action: 'add', job: { name: 'Tea', schedule: { kind: 'at', at: '2090-01-01T09:00' }, message: 'Go.' } })],
+    [cron({ action: 'add', job: { name: 'Tea', schedule: hourly, message: 'Go.' } })],
+    'I will remind you.',
+    [cron({ action: 'add', job: { name: 'More', schedule: hourly, message: 'Go.' } })],
+    ({ body }) => [cron({ action: 'remove', jobId: /run of the task ([\w-]+)/.exec(JSON.stringify(body))![1] })],
+    'That was the last one.',
+  ]);
+  await runtime.run('Remind me each hour.');
+  const { jobs } = await runtime.request('cron.list', {});
+  expect(jobs).toMatchObject([{ name: 'Tea', agentId: 'main', schedule: hourly, sessionTarget: 'isolated' }]);
+  const results = JSON.stringify(runtime.model.requests[2]!.body.messages);
+  expect(results).toContain('The time needs an offset');
+  expect(results).toContain(`Added: ${jobs[0]!.id}`);
+
+  await runtime.request('cron.run', { id: jobs[0]!.id });
+  await finished(jobs[0]!.id);
+  expect((await runtime.request('cron.list', { includeDisabled: true })).jobs).toMatchObject([{ enabled: false }]);
+});

@@ -15,10 +15,12 @@ import { log } from '../log';
 import { startMcpServers } from '../mcp';
 import type { MemoryOwner } from '../memory/files';
 import { memorySearchTool } from '../memory/tool';
+import type { Scheduler } from '../schedule/Scheduler';
 import { Commands } from './commands/Commands';
 import { createExecTool } from './commands/exec';
 import { ProcessLedger } from './commands/ProcessLedger';
 import { createProcessTool } from './commands/process';
+import { createCronTool } from './cron';
 import { createEditTool } from './files/edit';
 import { createReadTool } from './files/read';
 import { SeenFiles } from './files/seenFiles';
@@ -57,6 +59,7 @@ export interface ToolRun {
   goal?: ActiveGoal;
   /** Absent if memory is switched off. */
   memory?: MemoryOwner;
+  scheduler?: Scheduler;
   /** Whether nobody is there to answer questions. */
   unwatched?: boolean;
   /** The agents that can help, if there is a choice. Absent for helpers, who can't have helpers of their own. */
@@ -86,7 +89,7 @@ export function createToolbox({ home, approvals, browser, mcpServers = {} }: Too
   clearLeftovers(ledger, commands).catch(error => log('tools', `clearing leftovers failed: ${errorText(error)}`));
 
   return {
-    async toolsFor({ config, execSecurity, goal, memory, unwatched, helpingAgents }) {
+    async toolsFor({ config, execSecurity, goal, memory, scheduler, unwatched, helpingAgents }) {
       const ask = callbackOf(config, ASK_USER_PLUGIN_ID);
       const media = callbackOf(config, MEDIA_GENERATION_PLUGIN_ID);
       const { mediaMaxMb = DEFAULT_IMAGE_MB, sandbox } = config.agents?.defaults ?? {};
@@ -106,6 +109,7 @@ export function createToolbox({ home, approvals, browser, mcpServers = {} }: Too
         ...(config.browser?.enabled === false ? [] : [createBrowserTool(browser)]),
         todoWriteTool,
         ...(memorySearch ? [memorySearch] : []),
+        ...(scheduler ? [createCronTool(scheduler)] : []),
         ...(helpingAgents ? createHelperTools(helpingAgents) : []),
         ...(ask && !unwatched ? [createAskUserQuestionTool(ask)] : []),
         ...(goal ? [createGoalTool(goal)] : []),

@@ -13,6 +13,7 @@ export const RuntimeTool = {
   AskUserQuestion: 'AskUserQuestion',
   Goal: 'goal',
   MemorySearch: 'memory_search',
+  Cron: 'cron',
   SessionsSpawn: 'sessions_spawn',
   SessionsYield: 'sessions_yield',
   SessionsResume: 'sessions_resume',

@@ -7,6 +7,11 @@ export const scheduledTaskTexts = {
     '任务在程序打开时按时运行，关闭窗口也不影响。',
     'Tasks run on time while the program is open, with its window closed too.',
   ],
+  skipMissedJobs: ['跳过错过的任务', 'Skip missed tasks'],
+  skipMissedJobsHint: [
+    '程序没有打开时错过的定时任务。关闭后，下次打开程序时会补做一次',
+    'Scheduled tasks whose time came while the program was closed. While this is off, each is caught up once.',
+  ],
   scheduledTasksTabTasks: ['任务', 'Tasks'],
   scheduledTasksTabHistory: ['运行记录', 'History'],
   scheduledTasksNew: ['新建定时任务', 'Schedule a task'],

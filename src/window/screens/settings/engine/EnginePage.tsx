@@ -1,7 +1,7 @@
 import type { OpenClawSessionPolicy } from '@shared/openclawEngine/bridge';
 import { repairEngine } from '@window/services/engine/repair';
 import { t } from '@window/services/i18n';
-import { Button, Select, SettingRow, Spinner } from '@window/widgets';
+import { Button, Select, SettingRow, Spinner, Switch } from '@window/widgets';
 import { useState } from 'react';
 import { useSettingsDialog } from '../page';
 import { useCoworkSettings } from '../useStoredSettings';
@@ -18,7 +18,7 @@ const KEEP_ALIVE_LABELS = {
 
 export function EnginePage() {
   const { fail, notify, clearBanners } = useSettingsDialog();
-  const [{ openClawSessionPolicy }, change] = useCoworkSettings();
+  const [{ openClawSessionPolicy, skipMissedJobs }, change] = useCoworkSettings();
   const [isRepairing, setIsRepairing] = useState(false);
 
   const repair = async () => {
@@ -48,6 +48,13 @@ export function EnginePage() {
               label: t(KEEP_ALIVE_LABELS[value]),
             }))}
             onChange={keepAlive => change({ openClawSessionPolicy: { keepAlive } })}
+          />
+        </SettingRow>
+        <SettingRow label={t('skipMissedJobs')} hint={t('skipMissedJobsHint')}>
+          <Switch
+            label={t('skipMissedJobs')}
+            checked={skipMissedJobs !== false}
+            onChange={isSkipped => change({ skipMissedJobs: isSkipped })}
           />
         </SettingRow>
       </div>
