@@ -21,7 +21,7 @@ import { type NpxPackage, parseNpxArgs } from './packageSpec';
 
 const NPM_VIEW_TIMEOUT_MS = 20_000;
 const INSTALL_TIMEOUT_MS = 120_000;
-/** An installation that is this old was interrupted by the end of the program. */
+/** An installation without a task that is this old has been given up. */
 const STALE_INSTALLING_MS = INSTALL_TIMEOUT_MS + 30_000;
 
 export interface LaunchResolverDeps {
@@ -42,6 +42,7 @@ const warn = (text: string) => console.warn(`[McpLaunchResolver] ${text}`);
 /** Installs the packages that servers run with `npx`, so that they start without a download. */
 export class McpLaunchResolverManager {
   private readonly inFlight = new Map<string, Promise<void>>();
+  private readonly startedAt = Date.now();
 
   constructor(private readonly deps: LaunchResolverDeps) {}
 
@@ -68,7 +69,9 @@ export class McpLaunchResolverManager {
     }
     if (status !== McpLaunchResolutionStatus.Installing) return true;
     if (this.inFlight.has(id)) return false;
-    const isStale = Date.now() - (stored?.updatedAt ?? 0) > STALE_INSTALLING_MS;
+    const { updatedAt = 0 } = stored ?? {};
+    // An earlier run of the program cannot end its installations any more.
+    const isStale = updatedAt < this.startedAt || Date.now() - updatedAt > STALE_INSTALLING_MS;
     if (isStale) warn(`retrying stale MCP launch installation for server "${name}"`);
     return isStale;
   }

@@ -6,6 +6,7 @@ import type { McpServerInput } from '@shared/mcp/records';
 import { createTestDatabase } from '@support/database';
 import { startNpmRegistry } from '@support/npmRegistry';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { createMcpLaunchSourceFingerprint } from '../launch/launchSource';
 import { McpServers } from './mcpServers';
 import { McpStore } from './mcpStore';
 
@@ -93,6 +94,15 @@ test('a server that was changed during its installation is prepared again', asyn
   syncOpenClawConfig.mockImplementationOnce(async () => void resolve());
   await vi.waitFor(() => expect(syncOpenClawConfig).toHaveBeenCalledTimes(2), 15_000);
   expect(await resolve()).toMatchObject([{ args: [expect.stringMatching(/a\.js$/), 'more'] }]);
+});
+
+test('an installation that ended with an earlier run of the program starts again', async () => {
+  const server = store.createServer(npx('Team', '@team/server'));
+  const sourceFingerprint = createMcpLaunchSourceFingerprint(server);
+  const interrupted = { serverId: server.id, resolverKind: 'npx', sourceFingerprint, status: 'installing' } as const;
+  store.upsertLaunchResolution({ ...interrupted, updatedAt: Date.now() - 1_000 });
+  await resolve();
+  await applied('mcp-launch-ready:Team');
 });
 
 test.each([
