@@ -114,6 +114,7 @@ export function sampleSources(root: string, change: Partial<ConfigSources> = {})
     getAgents: () => [agent('main'), agent('helper', { model: 'small', systemPrompt: 'Help.' }), agent('../escape')],
     getBrowserWebAccessConfig: () => undefined,
     mergeEnterpriseConfig: config => config,
+    getEnterpriseSecrets: () => ({}),
     isEnterprise: () => false,
     getSessionConfig: () => ({ dmScope: 'per-account-channel-peer', reset: { mode: 'idle', idleMinutes: 43_200 } }),
     getSkillsList: () => [{ id: 'writer', enabled: false }],

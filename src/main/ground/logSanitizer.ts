@@ -13,6 +13,9 @@ const TRUNCATED_KEYS_KEY = '__truncatedKeys';
 
 const SENSITIVE_LOG_KEY_PATTERN = /api[-_]?key|token|secret|password|authorization|cookie|session/i;
 
+/** Whether a field of this name usually contains a secret. */
+export const isSecretName = (name: string) => SENSITIVE_LOG_KEY_PATTERN.test(name);
+
 /** Returns a short JSON text without credentials. Never throws. */
 export function serializeForLog(value: unknown, maxChars = LOG_PREVIEW_MAX_CHARS): string {
   try {
@@ -40,7 +43,7 @@ export function sanitizeUrlForLog(text: string): string {
 }
 
 function sanitize(value: unknown, key: string, seen: Set<object>, depth: number): unknown {
-  if (typeof value === 'string') return SENSITIVE_LOG_KEY_PATTERN.test(key) ? REDACTED_VALUE : truncateForLog(value);
+  if (typeof value === 'string') return isSecretName(key) ? REDACTED_VALUE : truncateForLog(value);
   if (value === null || value === undefined || typeof value === 'number' || typeof value === 'boolean') return value;
   if (typeof value !== 'object') return String(value);
   if (ArrayBuffer.isView(value)) return `[${value.byteLength} bytes]`;

@@ -91,6 +91,7 @@ export class OpenClawConfigSync {
       CRUBEL_MCP_BRIDGE_SECRET: sources.getMcpBridgeSecret() || 'unconfigured',
       ...(embeddingEnabled && embeddingRemoteApiKey && { CRUBEL_EMBEDDING_API_KEY: embeddingRemoteApiKey }),
       ...secrets.variables,
+      ...sources.getEnterpriseSecrets(),
     };
     const names = Object.keys(variables).sort();
     console.info(`${gwDiagTs()} collectSecretEnvVars: ${names.length} keys: ${names.join(', ')}`);

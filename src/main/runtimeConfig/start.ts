@@ -63,6 +63,7 @@ export function startRuntimeConfig({ shell, store, settings }: Main, neighbours:
     getBrowserWebAccessConfig: () => settings.get().browserWebAccess,
     isEnterprise: () => enterprise.isEnterprise(),
     mergeEnterpriseConfig: config => enterprise.mergeConfig(config),
+    getEnterpriseSecrets: () => enterprise.getSecretVariables(),
     getSessionConfig: () => buildOpenClawSessionConfig(loadOpenClawSessionPolicyConfig(store)),
     getSkillsList: () => skills.listSkillStates(),
   });

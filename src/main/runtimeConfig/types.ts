@@ -23,6 +23,8 @@ export interface ConfigSources extends ConfigSyncInputs, ScheduledTasks {
   isEnterprise(): boolean;
   /** Adds what the user's organisation has decided. */
   mergeEnterpriseConfig(config: OpenClawConfig): OpenClawConfig;
+  /** Secrets of the organisation, by the variables in the merged configuration. */
+  getEnterpriseSecrets(): Record<string, string>;
   getSessionConfig(): NonNullable<OpenClawConfig['session']>;
   getSkillsList(): { id: string; enabled: boolean }[];
   getUserPlugins(): Pick<CoworkUserPlugin, 'pluginId' | 'enabled' | 'config'>[];

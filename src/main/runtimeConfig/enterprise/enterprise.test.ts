@@ -170,6 +170,20 @@ describe('the runtime’s configuration', () => {
     expect(own).toEqual(before);
   });
 
+  test('contains no secret of the package, only names of variables', () => {
+    const config = {
+      models: { providers: { acme: { ...acme, apiKey: 'sk-1', headers: { 'X-Team': 'sk-2' } }, other: acme } },
+      plugins: { entries: { search: { config: { apiKeys: ['sk-3'], region: 'eu' } } } },
+    };
+    pack({ 'manifest.json': manifest, 'openclaw.json': config });
+    const enterprise = start();
+    const merged = JSON.stringify(enterprise.mergeConfig({}));
+    expect(merged).not.toContain('sk-');
+    expect(JSON.parse(merged).models.providers.other).toEqual(acme);
+    const variables = enterprise.getSecretVariables();
+    expect(JSON.parse(merged.replace(/\$\{(CRUBEL_\w+)\}/g, (_, name) => variables[name]!))).toEqual(config);
+  });
+
   test('is written once, and without the package as before', () => {
     pack({ 'manifest.json': manifest, 'openclaw.json': { ...openclaw, gateway: { bind: 'lan' }, extra: { x: 1 } } });
     const enterprise = start();

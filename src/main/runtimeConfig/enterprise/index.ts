@@ -4,6 +4,8 @@ import type { McpServers } from '@main/mcp';
 import type { SkillManager } from '@main/skills';
 import { enterprise } from '@shared/app/bridge';
 import type { CoworkConfig } from '@shared/cowork/records';
+import { UserSecrets } from '../userSecrets';
+import { concealSecrets } from './concealSecrets';
 import {
   type EnterpriseConfigManifest,
   type Fields,
@@ -106,7 +108,15 @@ export class EnterpriseConfig {
     const packaged = this.readOpenClawConfig(error =>
       console.error('[Enterprise] failed to merge enterprise openclaw.json:', error),
     );
-    return packaged ? (mergeOpenClawConfigs(config as Fields, packaged) as Config) : config;
+    if (!packaged) return config;
+    return mergeOpenClawConfigs(config as Fields, concealSecrets(packaged, new UserSecrets())) as Config;
+  }
+
+  /** Returns the secrets of the package by the variables that the merged configuration refers to. */
+  getSecretVariables(): Record<string, string> {
+    const secrets = new UserSecrets();
+    concealSecrets(this.readOpenClawConfig() ?? {}, secrets);
+    return secrets.variables;
   }
 
   /** Returns the package's default model, or an empty text. Only the runtime may have its key. */
