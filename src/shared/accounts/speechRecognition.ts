@@ -3,7 +3,6 @@ import type { ValueOf } from '../valueOf';
 export const AsrLangType = { ZhChs: 'zh-CHS' } as const;
 export type AsrLangType = ValueOf<typeof AsrLangType>;
 
-/** Result codes of the account service's speech recognition. */
 export const AsrApiCode = {
   Unauthorized: 401,
   AuthTokenInvalid: 40100,

@@ -82,7 +82,7 @@ export interface OpenClawModelEntry {
   api?: string;
   input?: ('text' | 'image' | 'video')[];
   reasoning?: boolean;
-  /** Runtime thinking level to the provider's reasoning effort; null asks for none. */
+  /** What the provider calls each thinking level. With null, the request names no effort. */
   thinkingLevelMap?: Record<string, string | null>;
   compat?: OpenClawModelCompat;
   cost?: { input: number; output: number; cacheRead: number; cacheWrite: number };

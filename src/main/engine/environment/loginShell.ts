@@ -6,7 +6,7 @@ const OUTPUT_MAX_CHARS = 1_000_000;
 /** `printenv` works in every shell. In some, `$PATH` is a list. */
 const COMMAND = 'printf __PATH__=; printenv PATH';
 
-/** Returns the `PATH` of the user's login shell. Profile scripts can print anything and may never end. */
+/** Asks the login shell for its `PATH`. Profile scripts can print anything and may never end. */
 export function askLoginShellPath(env: Record<string, string>): Promise<string | null> {
   if (process.platform === 'win32') return Promise.resolve(null);
   return new Promise(resolve => {

@@ -17,7 +17,7 @@ export function extractLastAssistantSegmentInTurn(history: unknown[]): string {
   return assistantTexts(history).at(-1) ?? '';
 }
 
-/** Returns the files that the agent sent with the runtime's `message` tool in the current turn, each once. */
+/** Lists what the tool `message` has sent since the user's last prompt. A file sent twice is listed once. */
 export function extractSentFilePathsFromHistory(history: unknown[]): string[] {
   const paths = currentTurn(history)
     .filter(isAssistant)

@@ -50,7 +50,7 @@ export interface BrowserAnnotationBatch {
   version: typeof BrowserAnnotationProtocolVersion;
   id: string;
   browserTabId: string;
-  /** Identifies the document that the tab showed when the batch was begun. */
+  /** A reload makes a new document, so marks of the old one can be told apart. */
   documentId: string;
   navigationVersion: number;
   pageUrl: string;

@@ -10,7 +10,7 @@ import { hydrateStoredConfig, omitLegacyVoiceInputConfig, type StoredConfig } fr
 import { getNewlyAppliedProviderModelMigrations, markCurrentProviderModelMigrationsApplied } from './providers/hydrate';
 import { normalizeProvidersConfig } from './providers/normalize';
 
-/** The window's only reader and writer of the application's settings. */
+/** All reading and writing of settings in the window goes through here, so that no change overwrites another. */
 class ConfigService {
   private config = defaultConfig;
   /** Until one read has succeeded, a write would replace the user's providers and keys by defaults. */

@@ -14,7 +14,7 @@ export interface ConversationRailItem {
   messageId?: string;
   /** Position among the loaded turns, or -1. */
   turnIndex: number;
-  /** Position of the message among all messages of the session. */
+  /** Counted from the first message of the task, whether it is loaded or not. */
   absoluteIndex: number;
   /** What the user said. */
   label: string;
