@@ -1,4 +1,5 @@
 import { statSync } from 'node:fs';
+import { isCronSessionKey } from '@shared/cowork/sessionKeys';
 import { isRecord } from '@shared/json';
 import {
   type AnswerOf,
@@ -50,7 +51,8 @@ export function gatewayMethods(services: Services, runs: Runs, dreaming: Dreamin
     const idleMinutes = config.current.session?.reset?.idleMinutes;
     const idleSince = sessions.find(key)?.updatedAt ?? Number.POSITIVE_INFINITY;
     // Sessions of helpers are never reset: they may be read much later, but nobody continues them.
-    if (sessions.find(key)?.helper) return key;
+    // The same holds for the runs of jobs.
+    if (sessions.find(key)?.helper || isCronSessionKey(key)) return key;
     if (idleMinutes && !runs.isBusy(key) && Date.now() - idleSince > idleMinutes * 60_000) sessions.restart(key);
     return key;
   };
@@ -147,7 +149,12 @@ export function gatewayMethods(services: Services, runs: Runs, dreaming: Dreamin
       const helpers = [...sessions.all()].filter(
         ([other, { helper }]) => helper?.of === key && agentIdOf(other) === agentId,
       );
+      // A job's own key stands for all its runs.
+      const runsOfJob = isCronSessionKey(key)
+        ? [...sessions.all()].filter(([other]) => other.startsWith(`${key}:run:`))
+        : [];
       await deleteSession(key, deleteTranscript);
+      for (const [run] of runsOfJob) await deleteSession(run, deleteTranscript);
       for (const [helper] of helpers) await deleteSession(helper, deleteTranscript);
       return { deleted: true };
     },

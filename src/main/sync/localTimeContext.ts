@@ -4,6 +4,8 @@ const pad = (value: number) => String(value).padStart(2, '0');
 
 /** The model needs it to calculate the times of reminders and scheduled tasks. */
 export function buildOpenClawLocalTimeContextPrompt(now = new Date()): string {
+  // The process keeps the zone that it began with, until the variable is touched. The user may have travelled since.
+  if (process.env.TZ === undefined) delete process.env.TZ;
   const date = `${now.getFullYear()}-${pad(now.getMonth() + 1)}-${pad(now.getDate())}`;
   const time = `${pad(now.getHours())}:${pad(now.getMinutes())}:${pad(now.getSeconds())}`;
   return [

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { parseCronSessionKey } from '@shared/cowork/sessionKeys';
 import { errorText } from '@shared/errorText';
 import { isSameJson } from '@shared/json';
 import {
@@ -24,11 +25,13 @@ import { createJobRun, type JobRunEnd, promptOf, sessionKeyOf, wholeRun } from '
 import { readMoment } from './moments';
 import { dueNow, planNext } from './plan';
 import { mergeNewest, RunLog } from './RunLog';
+import { outdatedRuns } from './retention';
 
 /** Timers stand still while the computer sleeps, and the clock can be changed. */
 const LONGEST_SLEEP_MS = 30_000;
 /** Nobody would hear of a run that begins before the workbench is connected. */
 const LONGEST_WAIT_FOR_CLIENT_MS = 30_000;
+const SWEEP_MS = 60 * 60_000;
 const DEFAULT_LIST_LIMIT = 200;
 const DEFAULT_RUNS_LIMIT = 20;
 const DEFAULT_CONCURRENT_RUNS = 3;
@@ -46,6 +49,7 @@ export class Scheduler {
   private isDisposed = false;
   private lookedAt = Date.now();
   private zone = localZone();
+  private sweptAt = 0;
 
   constructor(
     private readonly services: Services,
@@ -115,6 +119,9 @@ export class Scheduler {
     this.arm();
     await this.stopRun(id);
     this.runLog.remove(id);
+    const { sessions } = this.services;
+    const ofJob = [...sessions.all()].filter(([key]) => parseCronSessionKey(key)?.jobId === id);
+    for (const [key] of ofJob) sessions.remove(key, true);
     return true;
   }
 
@@ -300,8 +307,24 @@ export class Scheduler {
       log('cron', `the end of a run could not be written: ${errorText(error)}`);
     }
     this.services.raise('cron', { ...entry, action: 'finished', job: nameOf(job), delivered: false, delivery });
+    this.sweep();
     this.beginWaiting();
     this.arm();
+  }
+
+  /** Puts the sessions of old runs away. Their conversations can still be read. */
+  private sweep(): void {
+    const now = Date.now();
+    if (Math.abs(now - this.sweptAt) < SWEEP_MS) return;
+    this.sweptAt = now;
+    const { sessions, config } = this.services;
+    try {
+      for (const key of outdatedRuns(sessions.all(), config.current.cron?.sessionRetention, now)) {
+        if (!this.runs.isBusy(key)) sessions.remove(key, false);
+      }
+    } catch (error) {
+      log('cron', `old runs could not be put away: ${errorText(error)}`);
+    }
   }
 
   private async stopRun(id: string): Promise<boolean> {

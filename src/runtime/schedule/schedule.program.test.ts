@@ -156,3 +156,14 @@ test('an agent sets up tasks for later, and a run of one can end it but add none
   await finished(jobs[0]!.id);
   expect((await runtime.request('cron.list', { includeDisabled: true })).jobs).toMatchObject([{ enabled: false }]);
 });
+
+test("deleting a job's session stops its run and deletes the conversations of all runs", async () => {
+  runtime = await startRuntime(['Done.', [{ pause: 60_000 }]]);
+  const { id } = await runtime.request('cron.add', task('Go.'));
+  await runtime.request('cron.run', { id });
+  await finished(id);
+  await runtime.request('cron.run', { id });
+  await runtime.request('sessions.delete', { key: `agent:main:cron:${id}`, deleteTranscript: true });
+  expect((await runtime.request('sessions.list', {})).sessions).toEqual([]);
+  expect(await runsOf(id)).toMatchObject([{ status: 'skipped' }, { status: 'ok' }]);
+});
