@@ -270,4 +270,16 @@ describe('the files of a package', () => {
     await start().importFiles(targets());
     expect(read()).toEqual(['theirs', 'theirs']);
   });
+
+  test('are never taken for the agent’s own after a copy that a crash has cut short', async () => {
+    const copy = vi.spyOn(fs, 'cpSync').mockImplementationOnce((_, target) => {
+      fs.writeFileSync(target as string, 'th');
+      throw new Error('the program ends here');
+    });
+    await start().importFiles(targets());
+    copy.mockRestore();
+    await start().importFiles(targets());
+    expect(fs.readFileSync(path.join(workspace(), 'USER.md'), 'utf8')).toBe('theirs');
+    expect(fs.readdirSync(workspace()).sort()).toEqual(['SOUL.md', 'USER.md']);
+  });
 });

@@ -40,13 +40,22 @@ export function syncAgents(configPath: string, isForced: boolean, workspace: str
     const target = path.join(workspace, name);
     if (!isForced && fs.existsSync(target)) continue;
     try {
-      fs.cpSync(path.join(source, name), target, { recursive: true, dereference: true });
+      copyWhole(path.join(source, name), target);
       count++;
     } catch (error) {
       console.warn(`[Enterprise] failed to copy agent file "${name}":`, error);
     }
   }
   console.info(`[Enterprise] synced ${count} agent file(s) to ${workspace}`);
+}
+
+/** A new file or directory appears complete: after a crash, the next start would take a part of it for the user's own. */
+function copyWhole(source: string, target: string): void {
+  const isNew = !fs.existsSync(target);
+  const destination = isNew ? `${target}.importing` : target;
+  if (isNew) fs.rmSync(destination, { recursive: true, force: true });
+  fs.cpSync(source, destination, { recursive: true, dereference: true });
+  if (isNew) fs.renameSync(destination, target);
 }
 
 /** The runtime loads plug-ins from the paths in the package's own configuration. */
