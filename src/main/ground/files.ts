@@ -38,3 +38,15 @@ export function writeFileIfChanged(file: string, content: string, mode = 0o644):
   if (fs.existsSync(file) && fs.readFileSync(file, 'utf8') === content) return;
   atomicWriteFile(file, content, mode);
 }
+
+/** Replaces a directory. After a failure the old one is back. */
+export function exchangeDirectory(fresh: string, target: string, old: string): void {
+  const isReplaced = fs.existsSync(target);
+  if (isReplaced) fs.renameSync(target, old);
+  try {
+    fs.renameSync(fresh, target);
+  } catch (error) {
+    if (isReplaced) fs.renameSync(old, target);
+    throw error;
+  }
+}

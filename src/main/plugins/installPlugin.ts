@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { exchangeDirectory } from '@main/ground/files';
 import { runProgram } from '@main/ground/runProgram';
 import { errorText } from '@shared/errorText';
 import { isPluginId } from '@shared/plugins/pluginId';
@@ -7,7 +8,6 @@ import type { PluginInstallParams, PluginInstallResult } from '@shared/plugins/r
 import { getHiddenPluginIds } from './hiddenPlugins';
 import { readManifest, readVersion, subdirectoriesOf } from './manifest';
 import { packGitPlugin, packNpmPlugin } from './packSource';
-import { exchangeDirectory } from './places';
 import type { PluginDeps } from './types';
 
 const INSTALL_TIMEOUT_MS = 5 * 60_000;

@@ -31,18 +31,6 @@ export function removeOpenClawConfigEntry(places: PluginPlaces, pluginId: string
   atomicWriteFile(configPath(places), JSON.stringify(config, null, 2));
 }
 
-/** Replaces a directory. After a failure the old one is back. */
-export function exchangeDirectory(fresh: string, target: string, old: string): void {
-  const isReplaced = fs.existsSync(target);
-  if (isReplaced) fs.renameSync(target, old);
-  try {
-    fs.renameSync(fresh, target);
-  } catch (error) {
-    if (isReplaced) fs.renameSync(old, target);
-    throw error;
-  }
-}
-
 const REMOVAL = { recursive: true, force: true, maxRetries: 3, retryDelay: 500 } as const;
 
 export const removeDirectory = (directory: string) => fs.promises.rm(directory, REMOVAL);

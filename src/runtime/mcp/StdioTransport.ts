@@ -103,6 +103,8 @@ export class StdioTransport implements Transport {
     this.lastWords = reason;
     this.pending = [];
     this.child?.stdout?.removeAllListeners('data').destroy();
+    // What it says about its broken pipe would take the place of the reason.
+    this.child?.stderr?.removeAllListeners('data').resume();
     void this.close();
   }
 }

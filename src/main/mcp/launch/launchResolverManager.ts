@@ -1,4 +1,6 @@
 import fs from 'node:fs';
+import path from 'node:path';
+import { exchangeDirectory } from '@main/ground/files';
 import type { NodeRuntime } from '@main/ground/nodeRuntime';
 import { runProgram } from '@main/ground/runProgram';
 import { errorText } from '@shared/errorText';
@@ -35,6 +37,8 @@ export interface LaunchResolverDeps {
   /** Called when a preparation has ended, also after a failure. */
   onResolutionReady(reason: string): void;
 }
+
+const STAGING_PREFIX = '.new-';
 
 const log = (text: string) => console.log(`[McpLaunchResolver] ${text}`);
 const warn = (text: string) => console.warn(`[McpLaunchResolver] ${text}`);
@@ -140,7 +144,7 @@ export class McpLaunchResolverManager {
       return `mcp-launch-ready:${name}`;
     }
 
-    fs.mkdirSync(installDir, { recursive: true });
+    fs.mkdirSync(installRoot, { recursive: true });
     write({ ...base, status: McpLaunchResolutionStatus.Installing });
     log(`installing ${wanted.installSpec} for "${name}" (${reason})`);
     const startedAt = Date.now();
@@ -198,6 +202,35 @@ export class McpLaunchResolverManager {
     };
     await npm('view', [installSpec, 'version', '--json'], NPM_VIEW_TIMEOUT_MS);
     const options = ['--omit=dev', '--no-audit', '--no-fund'];
-    await npm('install', ['--prefix', installDir, ...options, installSpec], INSTALL_TIMEOUT_MS);
+    await this.removeInterrupted();
+    // npm takes half a package for a whole one, and the npm of an earlier run may still be at work. So packages are
+    // complete before they get into their place.
+    const staging = await fs.promises.mkdtemp(path.join(this.deps.installRoot, STAGING_PREFIX));
+    try {
+      const fresh = path.join(staging, 'new');
+      // Some servers keep their data in their package, which npm leaves alone if its version stays.
+      if (fs.existsSync(installDir)) {
+        await fs.promises.cp(installDir, fresh, { recursive: true, verbatimSymlinks: true });
+      } else await fs.promises.mkdir(fresh);
+      await npm('install', ['--prefix', fresh, ...options, installSpec], INSTALL_TIMEOUT_MS);
+      exchangeDirectory(fresh, installDir, path.join(staging, 'old'));
+    } finally {
+      await removeQuietly(staging);
+    }
+  }
+
+  /** Removes what an earlier run of the program was installing when it ended. */
+  private async removeInterrupted(): Promise<void> {
+    const { installRoot } = this.deps;
+    for (const name of fs.readdirSync(installRoot)) {
+      const directory = path.join(installRoot, name);
+      if (!name.startsWith(STAGING_PREFIX)) continue;
+      const madeAt = fs.statSync(directory, { throwIfNoEntry: false })?.mtimeMs ?? this.startedAt;
+      if (madeAt < this.startedAt) await removeQuietly(directory);
+    }
   }
 }
+
+/** What cannot be removed now is removed by a later installation. */
+const removeQuietly = (directory: string) =>
+  fs.promises.rm(directory, { recursive: true, force: true }).catch(() => {});

@@ -96,13 +96,17 @@ test('a server that was changed during its installation is prepared again', asyn
   expect(await resolve()).toMatchObject([{ args: [expect.stringMatching(/a\.js$/), 'more'] }]);
 });
 
-test('an installation that ended with an earlier run of the program starts again', async () => {
+test('an installation that was cut off with an earlier run of the program starts anew', async () => {
   const server = store.createServer(npx('Team', '@team/server'));
   const sourceFingerprint = createMcpLaunchSourceFingerprint(server);
   const interrupted = { serverId: server.id, resolverKind: 'npx', sourceFingerprint, status: 'installing' } as const;
   store.upsertLaunchResolution({ ...interrupted, updatedAt: Date.now() - 1_000 });
+  const half = path.join(folder, 'packages/.new-x');
+  fs.mkdirSync(half, { recursive: true });
+  fs.utimesSync(half, 0, 0);
   await resolve();
   await applied('mcp-launch-ready:Team');
+  expect(fs.readdirSync(path.join(folder, 'packages'))).toEqual([`${server.id}-team-server`]);
 });
 
 test.each([

@@ -87,7 +87,8 @@ export function ItemCard({ item, onEdit, onDelete, onToggle, onRetry }: ItemCard
         )}
         {place && (
           <span title={place} className="min-w-0 truncate">
-            · {place}
+            {!server.problem && '· '}
+            {place}
           </span>
         )}
       </div>
