@@ -72,3 +72,20 @@ test('a task runs at its moment while nobody looks', async () => {
   }, 'the run');
   expect(answer.runs).toMatchObject([{ status: 'success', summary: 'Reminded.' }]);
 });
+
+test("a task's run leaves the answer alone that the user is waiting for", async () => {
+  const { page } = room.workbench;
+  const asked = room.model.requests.length;
+  room.model.play([{ text: 'One, ' }, { pause: 1_500 }, { text: 'two.' }]);
+  const sessionId = await room.start('Count.');
+  await room.model.requested(asked + 1);
+  room.model.play('Tea again.');
+  await page.evaluate(async () => {
+    const answer = await window.desktopBridge.scheduledTasks.list();
+    const task = answer.success && answer.ready !== false && answer.tasks.find(({ name }) => name === 'Tea');
+    if (task) await window.desktopBridge.scheduledTasks.runManually(task.id);
+  });
+  await room.model.requested(asked + 2);
+  const { messages } = await room.ended(sessionId);
+  expect(messages.map(({ content }) => content)).toEqual(['Count.', 'One, two.']);
+});
