@@ -60,7 +60,8 @@ export function ScheduledTasksView() {
               setActiveTab(tab as Tab);
             })
           }
-          className="min-h-0 flex-1 overflow-y-auto"
+          // Positioned, because a form's hidden fields would otherwise make the whole page scroll.
+          className="relative min-h-0 flex-1 overflow-y-auto"
         >
           <div className="mx-auto flex max-w-5xl flex-col gap-4 px-6 py-5">
             <div className="flex items-center justify-between gap-3">

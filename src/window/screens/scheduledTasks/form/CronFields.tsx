@@ -41,15 +41,17 @@ export function CronFields({ form, onChange }: CronFieldsProps) {
           </Button>
         ))}
       </div>
-      <SegmentedChoice
-        label={t('scheduledTasksFormPlanCron')}
-        value={cronMode}
-        options={[
-          { value: 'builder', label: t('scheduledTasksFormCronBuilder') },
-          { value: 'expression', label: t('scheduledTasksFormCronExpression') },
-        ]}
-        onChange={mode => onChange({ cronMode: mode, cronExpr: expr })}
-      />
+      <div>
+        <SegmentedChoice
+          label={t('scheduledTasksFormPlanCron')}
+          value={cronMode}
+          options={[
+            { value: 'builder', label: t('scheduledTasksFormCronBuilder') },
+            { value: 'expression', label: t('scheduledTasksFormCronExpression') },
+          ]}
+          onChange={mode => onChange({ cronMode: mode, cronExpr: expr })}
+        />
+      </div>
       {cronMode === 'builder' ? (
         <div className="grid grid-cols-5 gap-2">
           {BUILDER_FIELDS.map(({ field, label }) => (
