@@ -1,7 +1,13 @@
 import { isRecord } from '@shared/json';
 import { isSealed, openAt, type Protector } from './protector';
 
-const WHOLE_VALUES = new Set(['github_copilot_github_token', 'providers_export_key', 'providers_export_password']);
+const WHOLE_VALUES = new Set([
+  'auth_tokens',
+  'auth_user',
+  'github_copilot_github_token',
+  'providers_export_key',
+  'providers_export_password',
+]);
 const PROVIDER_FIELDS = ['apiKey', 'oauthAccessToken', 'oauthRefreshToken'];
 
 type Fields = Record<string, unknown>;
