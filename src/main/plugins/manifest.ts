@@ -13,8 +13,36 @@ export interface PluginManifest {
   uiHints?: Record<string, ConfigUiHint>;
 }
 
-export const readManifest = (directory: string) =>
-  readJsonFile(path.join(directory, PLUGIN_MANIFEST)) as PluginManifest | null;
+const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined);
+
+/** Leaves out what has the wrong type: the window shows these texts, and one of another type would take it down. */
+export function readManifest(directory: string): PluginManifest | null {
+  const found = readJsonFile(path.join(directory, PLUGIN_MANIFEST));
+  if (!found) return null;
+  const { id, name, description, configSchema, uiHints } = found;
+  return {
+    id: textOf(id),
+    name: textOf(name),
+    description: textOf(description),
+    configSchema: isRecord(configSchema) ? configSchema : undefined,
+    uiHints: readHints(uiHints),
+  };
+}
+
+function readHints(value: unknown): Record<string, ConfigUiHint> {
+  const hints = Object.entries(isRecord(value) ? value : {}).flatMap(([place, hint]) => {
+    if (!isRecord(hint)) return [];
+    const { label, order, sensitive, placeholder } = hint;
+    const known: ConfigUiHint = {
+      label: textOf(label),
+      order: typeof order === 'number' ? order : undefined,
+      sensitive: sensitive === true,
+      placeholder: textOf(placeholder),
+    };
+    return [[place, known] as const];
+  });
+  return Object.fromEntries(hints);
+}
 
 export function readVersion(directory: string): string | undefined {
   const version = readJsonFile(path.join(directory, 'package.json'))?.version;

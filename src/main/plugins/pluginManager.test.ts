@@ -64,6 +64,23 @@ test('plug-ins that the runtime has on its own are found, and taken over with th
   expect(fs.existsSync(path.join(userData, 'state/extensions/found'))).toBe(false);
 });
 
+test('texts of a wrong type in a manifest are left out, because the window would fail to show them', () => {
+  const wrong = { text: 'nonsense' };
+  write('own/odd/openclaw.plugin.json', {
+    id: 'odd',
+    name: 'Odd',
+    description: wrong,
+    configSchema: { properties: { a: { type: 'string' }, b: { type: 'string' }, c: null } },
+    uiHints: { a: { label: wrong, placeholder: wrong, order: 1 }, b: 'no hint' },
+  });
+  manager.syncPluginsFromOpenClaw();
+  expect(manager.listPlugins()).toMatchObject([{ pluginId: 'odd', description: 'Odd', hasConfig: true }]);
+  expect(manager.getPluginConfigSchema('odd')!.uiHints).toEqual({
+    a: { order: 1, sensitive: false },
+    b: { label: 'B' },
+  });
+});
+
 test('fields get labels, and secrets are marked by their names', () => {
   const properties = {
     apiKey: { type: 'string' },
