@@ -1,13 +1,13 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Page } from 'playwright-core';
+import type { CDPSession, Page } from 'playwright-core';
 import { findBrowser, type LaunchedBrowser, launchBrowser } from './launch';
 import { type BrowserConfig, NetworkRules } from './rules';
 import { Tab } from './Tab';
 
 /** The browser brings a new tab to the front a little after it has told of it. */
-const MINIMISE_AFTER_MS = [0, 100, 300];
+const MINIMISE_AFTER_MS = [0, 20, 20, 20, 40, 100, 300];
 
 const GONE = 'The browser was closed meanwhile, so earlier tabs are gone.';
 
@@ -126,11 +126,13 @@ export class AgentBrowser {
       this.running = browser;
       browser.context.on('close', () => this.ended(browser));
       if (!browser.headless) {
-        // A window that a page opens would take the keyboard from the user.
-        browser.context.on('page', page => {
-          if (!this.isWatched) void minimise(page);
+        // A window that a page opens would take the keyboard from the user. Nobody hears of it earlier than this session.
+        const session = await browser.context.browser()?.newBrowserCDPSession();
+        session?.on('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
+          if (type === 'page' && !this.isWatched) void minimise(session, targetId);
         });
-        await Promise.all(browser.context.pages().map(minimise));
+        // Tells of the pages that are there already, too.
+        await session?.send('Target.setDiscoverTargets', { discover: true });
       }
       return browser;
     } catch (error) {
@@ -181,15 +183,13 @@ async function newPage({ context, headless }: LaunchedBrowser): Promise<Page> {
 }
 
 /** While its window is minimised, nothing in it takes the keyboard from the user. */
-async function minimise(page: Page): Promise<void> {
+async function minimise(session: CDPSession, targetId: string): Promise<void> {
   try {
-    const session = await page.context().newCDPSession(page);
-    const { windowId } = await session.send('Browser.getWindowForTarget');
+    const { windowId } = await session.send('Browser.getWindowForTarget', { targetId });
     for (const delay of MINIMISE_AFTER_MS) {
       await sleep(delay);
       await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
     }
-    await session.detach();
   } catch {
     // The page is gone already, or the window manager can't do it.
   }
