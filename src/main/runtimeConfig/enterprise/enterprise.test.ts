@@ -262,6 +262,15 @@ describe('the files of a package', () => {
     expect(imports).toBe(3);
   });
 
+  test('come as soon as a broken list of servers is mended', async () => {
+    pack({ 'mcp/servers.json': '[{' });
+    await start().importFiles(targets());
+    expect(servers.size).toBe(0);
+    pack({ 'mcp/servers.json': [{ name: 'one', command: 'a' }] });
+    await start().importFiles(targets());
+    expect([...servers.keys()]).toEqual(['one']);
+  });
+
   test('leave the agent’s own files unless they are forced', async () => {
     const read = () => ['SOUL.md', 'USER.md'].map(name => fs.readFileSync(path.join(workspace(), name), 'utf8'));
     await start().importFiles(targets());

@@ -93,9 +93,10 @@ export class EnterpriseConfig {
     if (sync.agents) attempt('sync agent files', () => syncAgents(configPath, sync.agents === 'force', workspace));
     if (sync.plugins) attempt('sync plugins', () => syncPlugins(configPath, resolveMergeMode(sync.plugins)));
     if (hasChanged && sync.mcp) {
-      attempt('sync MCP servers', () => {
-        isComplete = syncMcpServers(configPath, resolveMergeMode(sync.mcp), mcpServers) && isComplete;
-      });
+      const imported = attempt('sync MCP servers', () =>
+        syncMcpServers(configPath, resolveMergeMode(sync.mcp), mcpServers),
+      );
+      isComplete &&= imported === true;
     }
     if (!hasChanged) console.info('[Enterprise] version unchanged, skipping file copy for skills and MCP');
     // Otherwise the next start tries again.
@@ -141,12 +142,13 @@ export function openEnterpriseConfig({ shell, store, bridge }: Main): Enterprise
   return new EnterpriseConfig(shell.app.paths.userData, store);
 }
 
-/** One broken part of a package does not keep the others. */
-function attempt(what: string, step: () => void): void {
+/** Returns undefined after a failure: one broken part of a package does not keep the others. */
+function attempt<Result>(what: string, step: () => Result): Result | undefined {
   try {
-    step();
+    return step();
   } catch (error) {
     console.error(`[Enterprise] failed to ${what}:`, error);
+    return undefined;
   }
 }
 
