@@ -259,7 +259,7 @@ test('a foreign page to which a preview has led takes no keys from the window', 
   const field = (await (await frameOf('/thief')).waitForSelector('input'))!;
   await field.click(); // from now on, the browser lets the page take the focus
   await page.click('#draft', { count: 3 });
-  await page.keyboard.type('these words ');
+  await page.keyboard.type('these words ', { delay: 30 }); // no hand is back from the mouse sooner
   await field.evaluate(input => input.focus());
   await new Promise(resolve => setTimeout(resolve, 300));
   await page.keyboard.type('are mine');
