@@ -3,8 +3,11 @@ import { Browsers } from './browser/browsers';
 import { createClipboard } from './desktop/clipboard';
 import { readIcon } from './desktop/icon';
 import { openSystemEntry, readMasterKey } from './desktop/masterKey';
+import { Notifications } from './desktop/notifications';
 import { openExternal, openPath, reveal } from './desktop/open';
+import { Power } from './desktop/power';
 import { Screens } from './desktop/screens';
+import { SessionBus } from './desktop/sessionBus';
 import { Dialogs } from './dialogs/dialogs';
 import type { Language } from './dialogs/texts';
 import { later } from './later';
@@ -32,6 +35,8 @@ export function createShell(options: ShellOptions): Shell {
   const handlers = new Map<string, Handler>();
   const proxies = new Proxies();
   const screens = new Screens();
+  const bus = new SessionBus();
+  const notifications = new Notifications(bus, options.name, options.language);
   const server = new WindowServer(options.windowRoot);
   const browsers = new Browsers(() => ({
     userData: app.paths.userData,
@@ -48,7 +53,7 @@ export function createShell(options: ShellOptions): Shell {
       // Stop listening first, so that the next launch starts a new program instead of contacting this one.
       server.close();
       windows.release();
-      await browsers.closeAll();
+      await Promise.all([browsers.closeAll(), notifications.closeAll()]);
     },
   });
   const windows = new Windows({
@@ -91,6 +96,8 @@ export function createShell(options: ShellOptions): Shell {
     },
     secrets: { masterKey: () => readMasterKey(() => openSystemEntry(options.name)) },
     screen: screens,
+    notifications,
+    power: new Power(bus, options.name),
     ...later,
   };
 }

@@ -76,20 +76,36 @@ export interface Shell {
   secrets: { masterKey(): Promise<Uint8Array | null> };
   screen: { workAreas(): Rect[]; dark: boolean };
 
-  // The rest is not implemented yet and does nothing.
-  tray: { show(o: { icon: string; tooltip: string; items: MenuItem[]; onClick(): void }): void; remove(): void };
   notifications: {
+    /** So far only on Linux. */
     supported: boolean;
     close(id: string): void;
-    show(o: { id: string; title: string; body: string; icon?: string; persistent?: boolean; onClick(): void }): void;
+    /** Replaces the notification with the same id. Fails if the system does not show it. */
+    show(o: {
+      id: string;
+      title: string;
+      body: string;
+      /** The path of a picture. */
+      icon?: string;
+      /** Stays until the user reacts. */
+      persistent?: boolean;
+      onClick(): void;
+    }): Promise<void>;
   };
+  power: {
+    /** Keeps the computer awake, or lets it sleep again. Fails if the system refuses. */
+    preventSuspend(on: boolean): Promise<void>;
+    preventing: boolean;
+  };
+
+  // The rest is not implemented yet and does nothing.
+  tray: { show(o: { icon: string; tooltip: string; items: MenuItem[]; onClick(): void }): void; remove(): void };
   attention: {
     badge(text: string): void;
     overlay(png: Uint8Array | null, text: string): void;
     flash(on: boolean): void;
   };
   loginItem: { read(args?: string[]): LoginItem; write(item: LoginItemChange): void };
-  power: { preventSuspend(on: boolean): void; preventing: boolean };
   /** Asks for the page of the main window only. */
   microphone: { allow(): Promise<boolean> };
 }

@@ -1,0 +1,54 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { Message, type MessageBus, sessionBus } from '@jellybrick/dbus-next';
+
+type Answers = Record<string, (...args: any[]) => [signature: string, ...body: unknown[]]>;
+
+export interface TestBus {
+  address: string;
+  /** Takes a name on the bus and answers the calls to it, as a service of the desktop does. */
+  serve(name: string, answers: Answers): Promise<TestService>;
+  close(): Promise<void>;
+}
+
+export interface TestService {
+  signal(path: string, from: string, member: string, signature: string, ...body: unknown[]): void;
+  /** Ends the service, as in a crash. */
+  end(): void;
+}
+
+/** Starts a message bus of its own, without any services. */
+export async function startSessionBus(): Promise<TestBus> {
+  const daemon = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
+  const [line] = await once(daemon.stdout, 'data');
+  const address = String(line).trim();
+  const services: MessageBus[] = [];
+  return {
+    address,
+    async serve(name, answers) {
+      const bus = sessionBus({ busAddress: address });
+      services.push(bus);
+      bus.addMethodHandler(call => {
+        const answer = answers[call.member];
+        if (!answer) return false;
+        const [signature, ...body] = answer(...call.body);
+        bus.send(Message.newMethodReturn(call, signature, body));
+        return true;
+      });
+      await bus.requestName(name);
+      return {
+        signal: (path, from, member, signature, ...body) =>
+          bus.send(Message.newSignal(path, from, member, signature, body)),
+        end: () => bus.disconnect(),
+      };
+    },
+    async close() {
+      for (const bus of services) bus.disconnect();
+      const ended = once(daemon, 'exit');
+      daemon.kill();
+      await ended;
+    },
+  };
+}
