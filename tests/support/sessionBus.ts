@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { Message, type MessageBus, sessionBus } from '@jellybrick/dbus-next';
+import { Message, sessionBus } from '@jellybrick/dbus-next';
 
 type Answers = Record<string, (...args: any[]) => [signature: string, ...body: unknown[]]>;
 
@@ -24,13 +24,20 @@ export async function startSessionBus(): Promise<TestBus> {
   });
   const [line] = await once(daemon.stdout, 'data');
   const address = String(line).trim();
-  const services: MessageBus[] = [];
+  const ends: (() => void)[] = [];
   return {
     address,
     async serve(name, answers) {
       const bus = sessionBus({ busAddress: address });
-      services.push(bus);
+      let ended = false;
+      const end = () => {
+        ended = true;
+        bus.disconnect();
+      };
+      ends.push(end);
       bus.addMethodHandler(call => {
+        // Calls still arrive while the connection closes, and an answer would fail.
+        if (ended) return true;
         const answer = answers[call.member];
         if (!answer) return false;
         const [signature, ...body] = answer(...call.body);
@@ -41,11 +48,11 @@ export async function startSessionBus(): Promise<TestBus> {
       return {
         signal: (path, from, member, signature, ...body) =>
           bus.send(Message.newSignal(path, from, member, signature, body)),
-        end: () => bus.disconnect(),
+        end,
       };
     },
     async close() {
-      for (const bus of services) bus.disconnect();
+      for (const end of ends) end();
       const ended = once(daemon, 'exit');
       daemon.kill();
       await ended;
