@@ -12,6 +12,8 @@ const SECRET_RECORDS: readonly string[] = ['env', 'headers'];
  */
 export function concealSecrets(config: Fields, secrets: UserSecrets): Fields {
   const conceal = (value: unknown, isSecret: boolean, place: string[]): unknown => {
+    // The runtime fills no placeholders there.
+    if (place.join('.') === 'agents.list') return value;
     if (typeof value === 'string') {
       return isSecret && !value.includes('${') ? secrets.conceal(value, 'enterprise', ...place) : value;
     }

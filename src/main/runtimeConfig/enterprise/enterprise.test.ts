@@ -174,12 +174,13 @@ describe('the runtime’s configuration', () => {
     const config = {
       models: { providers: { acme: { ...acme, apiKey: 'sk-1', headers: { 'X-Team': 'sk-2' } }, other: acme } },
       plugins: { entries: { search: { config: { apiKeys: ['sk-3'], region: 'eu' } } } },
+      agents: { list: [{ id: 'writer', token: 'as written' }] },
     };
     pack({ 'manifest.json': manifest, 'openclaw.json': config });
     const enterprise = start();
     const merged = JSON.stringify(enterprise.mergeConfig({}));
     expect(merged).not.toContain('sk-');
-    expect(JSON.parse(merged).models.providers.other).toEqual(acme);
+    expect(JSON.parse(merged)).toMatchObject({ models: { providers: { other: acme } }, agents: config.agents });
     const variables = enterprise.getSecretVariables();
     expect(JSON.parse(merged.replace(/\$\{(CRUBEL_\w+)\}/g, (_, name) => variables[name]!))).toEqual(config);
   });
