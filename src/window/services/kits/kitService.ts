@@ -2,6 +2,7 @@ import { isRecord } from '@shared/json';
 import type { InstalledKits, MarketplaceKit } from '@shared/kits/records';
 import { kitSlice } from '@window/state/kitSlice';
 import { store } from '@window/state/store';
+import { readKit } from './readKit';
 
 const { setMarketplaceKits, setInstalledKits } = kitSlice.actions;
 
@@ -77,7 +78,7 @@ class KitService {
         console.warn('[KitService] Unexpected kit store response structure');
         return [];
       }
-      const kits = Array.isArray(value.kits) ? value.kits.filter(isKit) : [];
+      const kits = Array.isArray(value.kits) ? value.kits.flatMap(kit => readKit(kit) ?? []) : [];
       // With a warning the store was out of reach, and may be back the next time.
       if (!answer.warning) this.catalogue = kits;
       return kits;
@@ -87,7 +88,5 @@ class KitService {
     }
   }
 }
-
-const isKit = (kit: unknown): kit is MarketplaceKit => isRecord(kit) && typeof kit.id === 'string' && kit.id !== '';
 
 export const kitService = new KitService();
