@@ -1,4 +1,4 @@
-// A small MCP server over stdio: `node mcpServer.mjs [well|odd|many|announces|hangs|floods|babbles|dies]`.
+// A small MCP server over stdio: `node mcpServer.mjs [well|odd|many|wordy|announces|hangs|floods|babbles|dies]`.
 import { writeFileSync } from 'node:fs';
 import { Server } from '@modelcontextprotocol/sdk/server/index.js';
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
@@ -32,6 +32,10 @@ const ways = {
       { name: 'last', description: 5 },
     ]),
   many: () => serve(Array.from({ length: 99 }, (_, at) => ({ name: `tool${at}`, inputSchema: { type: 'object' } }))),
+  wordy: () => {
+    const properties = { a: { type: 'string', description: 'word '.repeat(100_000) } };
+    return serve([{ name: 'tell', inputSchema: { type: 'object', properties } }]);
+  },
   announces: () =>
     serve([{ name: 'count', inputSchema: { type: 'object' } }], server => void server.sendToolListChanged()),
   async well() {

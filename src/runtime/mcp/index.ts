@@ -13,6 +13,8 @@ import { toolName } from './tools';
 const WAIT_MS = 5_000;
 /** Some providers refuse requests with more than 128 tools, and the runtime has its own too. */
 const MAX_TOOLS = 100;
+/** All their definitions together, because every request contains them. Most models can read two to three times as much. */
+const MAX_DEFINITION_CHARS = 300_000;
 /** `mcp.status` returns after this time even if a server still has not started. */
 const STATUS_WAIT_MS = 60_000;
 
@@ -59,9 +61,9 @@ export function startMcpServers(configs: Record<string, McpServerConfig>, ledger
     async failures() {
       const tried = started.then(() => Promise.all(servers.filter(server => server.wantsAnotherTry).map(connect)));
       await Promise.race([tried, sleep(STATUS_WAIT_MS, undefined, { ref: false })]);
-      const { fit, total } = fitting(servers);
+      const { reasons } = fitting(servers);
       return servers.flatMap(server => {
-        const error = failureOf(server, fit.includes(server), total);
+        const error = reasons.get(server) ?? failureOf(server);
         return error ? [{ key: server.key, error }] : [];
       });
     },
@@ -75,22 +77,31 @@ export function startMcpServers(configs: Record<string, McpServerConfig>, ledger
 const connect = (server: McpServer) =>
   server.connect().catch(error => log('mcp', `${server.key} is not available: ${errorText(error)}`));
 
-/** Chooses the servers whose tools fit into a request, in the order of the configuration. */
-function fitting(servers: McpServer[]): { fit: McpServer[]; total: number } {
+/** Chooses the servers whose tools fit into a request, in the order of the configuration, and says why others don't. */
+function fitting(servers: McpServer[]): { fit: McpServer[]; reasons: Map<McpServer, string> } {
+  const reasons = new Map<McpServer, string>();
   let total = 0;
-  const fit = servers.filter(({ tools }) => {
-    if (total + tools.length > MAX_TOOLS) return false;
-    total += tools.length;
+  let totalChars = 0;
+  const fit = servers.filter(server => {
+    const count = server.tools.length;
+    const chars = JSON.stringify(server.tools).length;
+    if (total + count > MAX_TOOLS) {
+      const room = `An agent can have ${MAX_TOOLS} tools of servers, and ${total} are taken`;
+      reasons.set(server, `It has ${count} tools, which are too many. ${room}.`);
+      return false;
+    }
+    if (totalChars + chars > MAX_DEFINITION_CHARS) {
+      reasons.set(server, `The descriptions of its tools are too long for a request: ${chars} characters.`);
+      return false;
+    }
+    total += count;
+    totalChars += chars;
     return true;
   });
-  return { fit, total };
+  return { fit, reasons };
 }
 
-function failureOf({ tools, failure, isUp }: McpServer, fits: boolean, total: number): string | undefined {
-  if (!fits) {
-    const room = `An agent can have ${MAX_TOOLS} tools of servers, and ${total} are taken`;
-    return `It has ${tools.length} tools, which are too many. ${room}.`;
-  }
+function failureOf({ tools, failure, isUp }: McpServer): string | undefined {
   if (tools.length > 0) return undefined;
   if (failure) return failure;
   return isUp ? 'It has no tools.' : 'It has not answered yet.';

@@ -128,11 +128,13 @@ test('reads an announced list with the next run, not at once', async () => {
 test('offers as many whole servers as fit into a request, and says why the others are missing', async () => {
   const secret = randomUUID();
   const missing = { command: 'no-such-program', env: { KEY: secret } };
-  start({ few: server('odd'), many: server('many'), dead: server('dies'), missing, more: server('well') });
+  const [few, many, wordy, dead, more] = ['odd', 'many', 'wordy', 'dies', 'well'].map(way => server(way));
+  start({ few: few!, many: many!, wordy: wordy!, dead: dead!, missing, more: more! });
   const failed = await servers.failures();
-  expect(failed.map(({ key }) => key)).toEqual(['many', 'dead', 'missing']);
+  expect(failed.map(({ key }) => key)).toEqual(['many', 'wordy', 'dead', 'missing']);
   expect(failed.map(({ error }) => error)).toEqual([
     expect.stringMatching(/^It has 99 tools, which are too many\./),
+    expect.stringMatching(/^The descriptions of its tools are too long for a request: /),
     'The program ended before it could be used: no key given',
     'The program "no-such-program" was not found',
   ]);
