@@ -72,7 +72,7 @@ test('an agent is made, changed, deleted and made again without a mouse, and the
   await go('About you', 'End');
   await write('I teach chemistry.');
   await go('Instructions', 'ArrowRight');
-  await go('skill-creator', 'Space');
+  await go('Skill creator', 'Space');
   await go('Create');
   const first = await askForTask();
   const [lessons, skill] = ['Help teachers and parents prepare lessons', '<id>skill-creator</id>\\n'];

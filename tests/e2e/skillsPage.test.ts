@@ -71,7 +71,7 @@ test('a skill comes from a folder, is chosen for a message, and goes out with th
   await key('ArrowDown');
   await isFocused('Use a skill');
   await key('ArrowRight');
-  await isFocused('imap-smtp-email');
+  await isFocused('Email');
   await page().keyboard.type('greet');
   await key('ArrowDown');
   await isFocused('greeter');
@@ -80,13 +80,13 @@ test('a skill comes from a folder, is chosen for a message, and goes out with th
   await shows('No skills to choose from');
   for (let letter = 0; letter < 6; letter++) await key('Backspace');
   await key('ArrowDown');
-  await isFocused('imap-smtp-email');
+  await isFocused('Email');
   await key('ArrowDown');
-  await isFocused('skill-creator');
+  await isFocused('Skill creator');
   await key('Enter');
   await key('Escape');
   await find('Do without greeter', 'button').wait();
-  await find('Do without skill-creator', 'button').wait();
+  await find('Do without Skill creator', 'button').wait();
   await until(() => page().evaluate(() => document.activeElement?.matches('textarea')), 'the composer');
   room.model.play('Hello Bob.', 'Goodbye.');
   await page().keyboard.type('Greet Bob');
@@ -156,7 +156,7 @@ test('a skill is written in a task that begins with the skill for it', async () 
   await press('Skills');
   await press('Add skill');
   await find('Let the agent write one', 'menuitem').click();
-  await find('Do without skill-creator', 'button').wait();
+  await find('Do without Skill creator', 'button').wait();
   const caret = () => page().evaluate(() => (document.activeElement as HTMLTextAreaElement).selectionStart);
   await until(caret, 'the caret behind the first words');
   await page().keyboard.type('counts birds');

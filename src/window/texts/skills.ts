@@ -53,13 +53,20 @@ export const skillTexts = {
   importSkillLink: ['从链接', 'From a link'],
   skillImportSuccess: ['技能已添加', 'The skill was added'],
   skillCreatePrompt: ['编写一个技能，用来', 'Write a skill that '],
+  skillEmailName: ['电子邮件', 'Email'],
+  skillEmailDescription: ['阅读、搜索和发送你的邮件', 'Reads, searches and sends your mail'],
+  skillCreatorName: ['技能编写', 'Skill creator'],
+  skillCreatorDescription: [
+    '为你编写新技能，或改进已有的技能',
+    'Writes new skills for you, or improves those you have',
+  ],
   skillCreatorNotInstalled: [
     '请先安装技能 skill-creator，智能体需要它。',
     'Install the skill skill-creator first: the agent needs it for this.',
   ],
   skillCreatorNotEnabled: [
-    '请先启用技能 skill-creator，智能体需要它。',
-    'Switch on the skill skill-creator first: the agent needs it for this.',
+    '请先启用“技能编写”，智能体需要它。',
+    'Switch on “Skill creator” first: the agent needs it for this.',
   ],
 
   skillLinkTitle: ['从链接添加技能', 'Add a skill from a link'],

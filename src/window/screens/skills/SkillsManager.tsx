@@ -5,7 +5,9 @@ import { resolveLocalizedText, t } from '@window/services/i18n';
 import {
   getInstalledSkillAnalyticsParams,
   getMarketplaceSkillAnalyticsParams,
+  getSkillName,
   reportSkillAction,
+  SKILL_CREATOR_ID,
   skillService,
   useSkillDescriptions,
 } from '@window/services/skills';
@@ -15,7 +17,7 @@ import { Button, ConfirmDialog, FilterChips, IconButton, Spinner, TabList } from
 import { RefreshCw } from 'lucide-react';
 import { Tabs } from 'radix-ui';
 import { type ReactNode, useEffect, useState } from 'react';
-import { AddSkillMenu, SKILL_CREATOR_ID } from './adding/AddSkillMenu';
+import { AddSkillMenu } from './adding/AddSkillMenu';
 import type { ImportTab } from './adding/importLink';
 import { LinkImportDialog } from './adding/LinkImportDialog';
 import { CardList } from './cards/CardList';
@@ -55,7 +57,9 @@ export function SkillsManager({ onCreateByChat }: { onCreateByChat(): void }) {
 
   const entryOf = ({ id }: SkillRecord) => market.entries.find(entry => entry.id === id);
   const installedOf = ({ id }: MarketplaceSkill) => skills.find(skill => skill.id === id);
-  const installed = skills.filter(skill => `${skill.name}\n${describe(skill)}`.toLowerCase().includes(wanted));
+  const installed = skills.filter(skill =>
+    `${getSkillName(skill)}\n${skill.name}\n${describe(skill)}`.toLowerCase().includes(wanted),
+  );
   const updatable = market.entries.filter(entry => getInstallStatus(entry, installedOf(entry)) === 'update_available');
   const resultCount = (activeTab === 'marketplace' ? market.shown : installed).length;
 

@@ -1,9 +1,8 @@
 import { t } from '@window/services/i18n';
-import { setActiveSkillIds } from '@window/services/skills';
+import { SKILL_CREATOR_ID, setActiveSkillIds } from '@window/services/skills';
 import { raiseWindowEvent } from '@window/services/windowEvents';
 import { HOME_DRAFT_KEY } from '@window/state/cowork';
 import { MainTopBar } from '../frame';
-import { SKILL_CREATOR_ID } from './adding/AddSkillMenu';
 import { SkillsManager } from './SkillsManager';
 
 export function SkillsView() {

@@ -3,6 +3,7 @@ import type { MarketplaceSkill } from '@shared/skills/marketplace';
 import { type Handlers, installTestBridge } from '@support/windowBridge';
 import { beforeEach, expect, test } from 'vitest';
 import { i18nService } from '../i18n';
+import { getSkillName } from './builtInSkills';
 import { mergeMarketplaceSkills, skillMarketplace } from './marketplace';
 
 beforeEach(() => {
@@ -84,4 +85,13 @@ test('a skill is described by the catalogue in the language of the user, else by
   ]);
   i18nService.setLanguage('zh', { persist: false });
   expect(describe('pdf', 'x')).toBe('读取文件');
+});
+
+test('the skills that come with the program are described in both languages without any store', async () => {
+  const skill = { id: 'imap-smtp-email', name: 'imap-smtp-email', description: 'For agents.', isBuiltIn: true };
+  expect(getSkillName(skill)).toBe('Email');
+  i18nService.setLanguage('zh', { persist: false });
+  expect(getSkillName(skill)).toBe('电子邮件');
+  expect(getSkillName({ ...skill, id: 'tea', name: 'Tea' })).toBe('Tea');
+  expect(skillMarketplace.getLocalizedSkillDescription(skill)).toBe('阅读、搜索和发送你的邮件');
 });

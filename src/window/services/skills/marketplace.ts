@@ -11,6 +11,7 @@ import {
 import type { SkillRecord } from '@shared/skills/records';
 import { store } from '@window/state/store';
 import { resolveLocalizedText } from '../i18n';
+import { describeBuiltInSkill } from './builtInSkills';
 
 interface Catalogue {
   skills: MarketplaceSkill[];
@@ -94,6 +95,7 @@ class SkillMarketplace {
       this.ofCatalogue.get(id) ??
       this.ofMarketplace.get(id) ??
       describeByKits(id) ??
+      describeBuiltInSkill(id) ??
       description;
     return resolveLocalizedText(known);
   }

@@ -1,5 +1,5 @@
 import { t } from '@window/services/i18n';
-import { useSkillDescriptions } from '@window/services/skills';
+import { getSkillName, useSkillDescriptions } from '@window/services/skills';
 import { useAppSelector } from '@window/state/store';
 import { classNames, TextInput, TickBox } from '@window/widgets';
 import { GraduationCap, Info } from 'lucide-react';
@@ -19,7 +19,7 @@ export function AgentSkillSelector({ selectedSkillIds, onChange }: AgentSkillSel
   const enabled = useAppSelector(({ skill }) => skill.skills).filter(({ enabled }) => enabled);
   const wanted = search.trim().toLowerCase();
   const skills = enabled
-    .map(skill => ({ ...skill, description: describe(skill) }))
+    .map(skill => ({ ...skill, name: getSkillName(skill), description: describe(skill) }))
     .filter(({ name, description }) => `${name}\n${description}`.toLowerCase().includes(wanted));
   const toggle = (id: string) =>
     onChange(

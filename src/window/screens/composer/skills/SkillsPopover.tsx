@@ -1,5 +1,5 @@
 import { t } from '@window/services/i18n';
-import { toggleActiveSkill, useActiveSkills, useSkillDescriptions } from '@window/services/skills';
+import { getSkillName, toggleActiveSkill, useActiveSkills, useSkillDescriptions } from '@window/services/skills';
 import { useAppSelector } from '@window/state/store';
 import { TextInput } from '@window/widgets';
 import { Check, GraduationCap } from 'lucide-react';
@@ -19,7 +19,7 @@ export function SkillsPopover({ draftKey }: { draftKey: string }) {
   const wanted = search.toLowerCase();
   const enabled = useAppSelector(({ skill }) => skill.skills).filter(({ enabled }) => enabled);
   const skills = enabled
-    .map(skill => ({ ...skill, description: describe(skill) }))
+    .map(skill => ({ ...skill, name: getSkillName(skill), description: describe(skill) }))
     .filter(({ name, description }) => `${name}\n${description}`.toLowerCase().includes(wanted));
 
   const firstItem = () => list.current?.querySelector<HTMLElement>('[role^="menuitem"]');

@@ -1,6 +1,7 @@
 import type { KitReference } from '@shared/kits/records';
 import type { SkillRecord } from '@shared/skills/records';
 import { t } from '@window/services/i18n';
+import { getSkillName } from '@window/services/skills';
 import { GoalIcon, KitsIcon } from '@window/widgets';
 import { GraduationCap } from 'lucide-react';
 import type { ReactNode } from 'react';
@@ -22,9 +23,13 @@ export function UserMessageCapabilityBadges({ isGoal, kits = [], skills }: UserM
           {name?.trim() || `@${id}`}
         </Badge>
       ))}
-      {skills.map(({ id, name, description }) => (
-        <Badge key={`skill:${id}`} icon={<GraduationCap aria-hidden="true" className="size-3" />} tooltip={description}>
-          {name}
+      {skills.map(skill => (
+        <Badge
+          key={`skill:${skill.id}`}
+          icon={<GraduationCap aria-hidden="true" className="size-3" />}
+          tooltip={skill.description}
+        >
+          {getSkillName(skill)}
         </Badge>
       ))}
     </div>

@@ -3,7 +3,6 @@ import { Button, Menu, MenuItem, MenuSeparator, Spinner } from '@window/widgets'
 import { FileArchive, FolderOpen, Link, MessageSquare, Plus } from 'lucide-react';
 
 /** With it the agent writes skills. */
-export const SKILL_CREATOR_ID = 'skill-creator';
 
 interface AddSkillMenuProps {
   isAdding: boolean;

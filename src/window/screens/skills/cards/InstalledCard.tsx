@@ -1,6 +1,7 @@
 import type { MarketplaceSkill } from '@shared/skills/marketplace';
 import type { SkillRecord } from '@shared/skills/records';
 import { getLanguage, t } from '@window/services/i18n';
+import { getSkillName } from '@window/services/skills';
 import { Button, IconButton, Switch } from '@window/widgets';
 import { Trash2 } from 'lucide-react';
 import { getInstallStatus } from '../marketplace/installStatus';
@@ -27,7 +28,8 @@ export function InstalledCard({
   onUpgrade,
   ...rest
 }: InstalledCardProps) {
-  const { name, enabled, isOfficial, isBuiltIn, version, updatedAt } = skill;
+  const name = getSkillName(skill);
+  const { enabled, isOfficial, isBuiltIn, version, updatedAt } = skill;
   return (
     <SkillCard
       {...rest}

@@ -1,6 +1,7 @@
 import type { MarketplaceSkill } from '@shared/skills/marketplace';
 import type { SkillRecord } from '@shared/skills/records';
 import { resolveLocalizedText, t } from '@window/services/i18n';
+import { getSkillName } from '@window/services/skills';
 import type { TextKey } from '@window/texts';
 import { Dialog, FormError } from '@window/widgets';
 import type { ReactNode } from 'react';
@@ -16,11 +17,11 @@ interface InstalledDetailProps {
 }
 
 export function InstalledDetail({ skill, description, entry, onClose }: InstalledDetailProps) {
-  const { name, isOfficial, version, updatedAt, skillPath, prompt } = skill;
+  const { isOfficial, version, updatedAt, skillPath, prompt } = skill;
   const source = entry?.source;
   const origin = [isOfficial ? t('official') : source?.from, source?.author];
   return (
-    <Dialog title={name} onClose={onClose} className="w-[36rem]">
+    <Dialog title={getSkillName(skill)} onClose={onClose} className="w-[36rem]">
       {description && <p className="mb-4 text-text-secondary wrap-anywhere">{description}</p>}
       <dl className="grid grid-cols-[auto_1fr] gap-x-5 gap-y-1.5">
         {(isOfficial || source) && <Row label="skillDetailSource">{origin.filter(Boolean).join(' · ')}</Row>}
