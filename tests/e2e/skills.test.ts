@@ -126,7 +126,7 @@ test('the agent lists the user’s mail, and sends one only after a yes', async 
       request => {
         expect(textOf(request)).toContain('needsConfirmation');
         expect(mail.sent).toEqual([]);
-        return [{ tool: 'AskUserQuestion', input: { questions: [question] } }];
+        return [{ tool: 'AskUserQuestion', input: { questions: [question], command: `${send} --confirmed` } }];
       },
       request => (textOf(request).includes('Send') ? [exec(`${send} --confirmed`)] : 'Not sent.'),
       'Sent.',

@@ -41,7 +41,17 @@ export function findAccount(id: string | undefined): Account {
   const accounts = listAccounts();
   const account = id === undefined ? accounts[0] : accounts.find(each => each.id === id);
   if (account) return account;
-  throw new Error(id === undefined ? 'No mail account is set up.' : `There is no enabled mail account "${id}".`);
+  if (id !== undefined) throw new Error(`There is no enabled mail account "${id}".`);
+  throw new Error(
+    hasStoredAccounts()
+      ? 'The user has set up mail accounts, but lets agents use none of them.'
+      : 'No mail account is set up.',
+  );
+}
+
+function hasStoredAccounts(): boolean {
+  const file = join(folder, 'accounts.json');
+  return existsSync(file) && JSON.parse(readFileSync(file, 'utf8')).accounts.length > 0;
 }
 
 function fromFile(text: string): Account[] {

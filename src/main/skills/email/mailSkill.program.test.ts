@@ -106,6 +106,9 @@ test('reads, searches and saves attachments in their folder only', async () => {
     code: 1,
     stderr: expect.stringContaining('"off"'),
   });
+
+  await save({ ...mail.account, id: 'off', enabled: false });
+  expect((await run('imap', 'list')).stderr).toContain('lets agents use none of them');
 });
 
 test('sends only after a yes, if the user wants to be asked', async () => {
