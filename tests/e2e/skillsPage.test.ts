@@ -137,6 +137,7 @@ test('skills of both stores are found and installed, a newer version is offered,
   await page().keyboard.type(' Mountain');
   await shows('All about mountain');
   await find('Search skills', 'searchbox').fill('tea');
+  await shows('Knows how to make tea');
   await press('Install');
   await until(() => isInstalled('tea'), 'the skill');
 

@@ -84,6 +84,10 @@ export const skillFindingTexts = {
   securityFindingExcessiveHiddenContent: ['其说明中有很大一部分是隐藏的', 'A large part of its instructions is hidden'],
   securityFindingInstallScript: ['安装它的组件时会运行代码', 'It runs code as soon as its packages are installed'],
   securityFindingParseError: ['有一个脚本无法检查', 'One of its scripts could not be checked'],
+  securityFindingTooLarge: [
+    '文件太大，没有检查，可能包含任何内容',
+    'This file is too large to be checked and could contain anything',
+  ],
   securityFindingScanIncomplete: [
     '检查没有完成，其余文件可能包含任何内容',
     'The check did not get through: the other files could contain anything',

@@ -18,16 +18,15 @@ test('reads texts up to half a megabyte, and follows no link', () => {
   put('empty.sh', '');
   put('largest.sh', 'a'.repeat(524_288));
   put('too-large.sh', 'a'.repeat(524_289));
+  put('large.csv', 'a'.repeat(524_289));
   put('binary.sh', Buffer.concat([Buffer.alloc(511, 'a'), Buffer.alloc(1)]));
   put('late-zero.sh', Buffer.concat([Buffer.alloc(512, 'a'), Buffer.alloc(1)]));
   put('node_modules/a.sh', 'x');
   put('.github/a.yml', 'x');
   fs.symlinkSync(room.at('home'), room.at('sources/files/link'));
-  expect(collectScannableFiles(room.at('sources/files')).files.sort()).toEqual([
-    '.github/a.yml',
-    'largest.sh',
-    'late-zero.sh',
-  ]);
+  const { files, tooLarge } = collectScannableFiles(room.at('sources/files'));
+  expect(files.sort()).toEqual(['.github/a.yml', 'largest.sh', 'late-zero.sh']);
+  expect(tooLarge).toEqual(['too-large.sh']);
 });
 
 test('reports what scripts and packages do', async () => {
@@ -54,6 +53,12 @@ test('many harmless findings do not hide what comes after them', async () => {
   fs.mkdirSync(room.at('sources/flood/z'));
   room.write('sources/flood/z/b.sh', 'rm -rf /');
   expect(await scan('flood')).toMatchObject({ riskLevel: 'low', findings: [{ ruleId: 'scan.incomplete' }, {}] });
+});
+
+test('a script cannot hide behind its size', async () => {
+  room.write('sources/padded/SKILL.md', 'x');
+  room.write('sources/padded/clean.sh', `#${' '.repeat(600_000)}\nrm -rf ~`);
+  expect((await scan('padded')).findings).toMatchObject([{ ruleId: 'scan.too_large', file: 'clean.sh' }]);
 });
 
 test('a missing folder is harmless', async () => {

@@ -18,6 +18,7 @@ const SNIFF_LENGTH = 512;
 const BUDGET_MS = 4_500;
 const SKIP_DIRS = new Set(['node_modules', '.git', '__pycache__', '.svn', '.hg']);
 const JS_EXTENSIONS = new Set(['.js', '.mjs', '.cjs', '.ts', '.mts', '.cts']);
+const SCRIPT = /\.([cm]?[jt]s|sh|bash|zsh|py|rb|pl|php|ps1|bat|cmd)$/i;
 const INSTALL_SCRIPTS = ['preinstall', 'install', 'postinstall'];
 
 /** Everything that a scan tells, as soon as it is known: a text can keep a pattern busy for ever. */
@@ -41,7 +42,8 @@ export async function scanSkillFiles(skillDir: string, tell: (news: ScanNews) =>
     }
   };
   try {
-    const { files, isComplete } = collectScannableFiles(skillDir);
+    const { files, tooLarge, isComplete } = collectScannableFiles(skillDir);
+    report(tooLarge.map(notChecked));
     if (!isComplete) tell({ incomplete: true });
     for (const file of files) {
       if (performance.now() - started > BUDGET_MS || found >= MAX_FINDINGS) {
@@ -68,21 +70,38 @@ export async function scanSkillFiles(skillDir: string, tell: (news: ScanNews) =>
 }
 
 /** Returns relative paths, those near the top first. */
-export function collectScannableFiles(root: string): { files: string[]; isComplete: boolean } {
+export function collectScannableFiles(root: string) {
   const files: string[] = [];
+  const tooLarge: string[] = [];
   const queue = [''];
   for (const directory of queue) {
     for (const entry of list(path.join(root, directory))) {
       if (SKIP_DIRS.has(entry.name)) continue;
       const file = path.join(directory, entry.name);
       if (entry.isDirectory()) queue.push(file);
-      if (!entry.isFile() || !isScannable(path.join(root, file))) continue;
-      if (files.length === MAX_FILES) return { files, isComplete: false };
+      if (!entry.isFile()) continue;
+      const size = measureText(path.join(root, file));
+      if (size > MAX_FILE_SIZE_BYTES && canDoHarm(file)) tooLarge.push(file);
+      if (!size || size > MAX_FILE_SIZE_BYTES) continue;
+      if (files.length === MAX_FILES) return { files, tooLarge, isComplete: false };
       files.push(file);
     }
   }
-  return { files, isComplete: true };
+  return { files, tooLarge, isComplete: true };
 }
+
+/** Large tables and texts are common in skills and no danger. */
+const canDoHarm = (file: string) => path.basename(file) === SKILL_FILE_NAME || SCRIPT.test(file);
+
+/** Otherwise padding would be enough to hide a script from the scan. */
+const notChecked = (file: string): SkillSecurityFinding => ({
+  dimension: SkillSecurityDimension.Process,
+  severity: 'warning',
+  ruleId: 'scan.too_large',
+  file,
+  matchedPattern: '',
+  description: 'securityFindingTooLarge',
+});
 
 function list(directory: string): fs.Dirent[] {
   try {
@@ -92,17 +111,16 @@ function list(directory: string): fs.Dirent[] {
   }
 }
 
-/** Whether it is a text, going by its beginning. */
-function isScannable(file: string): boolean {
+/** Returns the size of a text in bytes, and 0 for anything that is none, going by its beginning. */
+function measureText(file: string): number {
   let handle: number | undefined;
   try {
     handle = fs.openSync(file, 'r');
     const { size } = fs.fstatSync(handle);
-    if (!size || size > MAX_FILE_SIZE_BYTES) return false;
     const start = Buffer.alloc(SNIFF_LENGTH);
-    return !start.subarray(0, fs.readSync(handle, start)).includes(0);
+    return start.subarray(0, fs.readSync(handle, start)).includes(0) ? 0 : size;
   } catch {
-    return false;
+    return 0;
   } finally {
     if (handle !== undefined) fs.closeSync(handle);
   }
