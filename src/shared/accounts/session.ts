@@ -54,3 +54,25 @@ export const AuthLifecycleEventType = {
   TokenRefresh: 'token_refresh',
 } as const;
 export type AuthLifecycleEventType = ValueOf<typeof AuthLifecycleEventType>;
+
+/** The account service's record of a user. */
+export type AuthUser = Record<string, unknown>;
+
+export interface AuthQuota {
+  planName: string;
+  subscriptionStatus: string;
+  creditsLimit: number;
+  creditsUsed: number;
+  creditsRemaining: number;
+  hasPaidCredits: boolean;
+}
+
+export type AuthUserResult =
+  | { success: true; status: 'authenticated'; user: AuthUser; quota: AuthQuota | null }
+  | {
+      success: false;
+      status: AuthSessionStatus;
+      hasCredentials: boolean;
+      /** The last known user, while the service cannot be reached. */
+      cachedUser?: AuthUser | null;
+    };

@@ -1,13 +1,11 @@
 import type { SqliteStore } from '@main/storage';
+import type { AuthUser } from '@shared/accounts/session';
 import { isRecord } from '@shared/json';
 import type { AuthTokens } from './authSessionManager';
 
 // The storage encrypts both values.
 const TOKENS_KEY = 'auth_tokens';
 const USER_KEY = 'auth_user';
-
-/** The account service's record of the signed-in user. */
-export type AuthUser = Record<string, unknown>;
 
 /** Keeps the user's sign-in to the account service, so that it survives a restart. */
 export class AuthStore {

@@ -1,0 +1,184 @@
+import { EventEmitter } from 'node:events';
+import type { MainBridge } from '@main/bridge';
+import { auth } from '@shared/accounts/bridge';
+import {
+  AuthLifecycleEventType,
+  type AuthQuota,
+  AuthSessionChangeReason,
+  AuthSessionStatus,
+  AuthSubscriptionStatus,
+  type AuthUser,
+  type AuthUserResult,
+} from '@shared/accounts/session';
+import { isRecord } from '@shared/json';
+import { t } from '../texts';
+import { AuthSessionManager, resolveAuthSessionStatusFromError } from './authSessionManager';
+import type { AuthStore } from './authStore';
+import { getServerApiBaseUrl } from './endpoints';
+import type { Keyfrom } from './keyfrom';
+import { normalizeAuthQuota } from './quota';
+
+const REQUEST_TIMEOUT_MS = 15_000;
+const LOGOUT_TIMEOUT_MS = 5000;
+const JSON_HEADERS = { 'Content-Type': 'application/json' };
+
+export interface AccountSessionDeps {
+  auth: AuthStore;
+  keyfrom: Keyfrom;
+  fetch: (url: string, init?: RequestInit) => Promise<Response>;
+  publish: MainBridge['publish'];
+}
+
+interface Events {
+  /** The user is signed out, and the account's models are gone. */
+  cleared: [AuthSessionChangeReason];
+}
+
+/** The user's sign-in to the account service, and what the service knows of them. */
+export class AccountSession extends EventEmitter<Events> {
+  readonly manager: AuthSessionManager;
+  private cachedSubscriptionStatus: string = AuthSubscriptionStatus.Free;
+  /** Changes with every sign-in and sign-out, so that answers of an earlier session can be dropped. */
+  private sessionNumber = 0;
+
+  constructor(private readonly deps: AccountSessionDeps) {
+    super();
+    const { auth: store, fetch, publish } = deps;
+    this.manager = new AuthSessionManager({
+      getTokens: () => store.getAuthTokens(),
+      saveTokens: ({ accessToken, refreshToken }) => store.saveAuthTokens(accessToken, refreshToken),
+      getRefreshUrl: () => addressOf('/api/auth/refresh'),
+      buildRefreshRequestBody: refreshToken => JSON.stringify({ refreshToken }),
+      fetch,
+      log: console,
+      onTerminalFailure: () => this.clearLocalAuthSession(AuthSessionChangeReason.RefreshRejected, true),
+      onLifecycleEvent: event => publish(auth.onLifecycleEvent, event),
+    });
+  }
+
+  /** Signs the user in with the code that the browser brought. */
+  async exchange(code: string): Promise<{ user: AuthUser; quota: AuthQuota }> {
+    this.sessionNumber += 1;
+    const number = this.sessionNumber;
+    const url = addressOf('/api/auth/exchange');
+    console.log(`[Auth] requesting auth exchange at ${url}`);
+    const response = await this.deps.fetch(url, {
+      method: 'POST',
+      headers: JSON_HEADERS,
+      body: JSON.stringify(this.deps.keyfrom.withKeyfromBody({ authCode: code })),
+      signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
+    });
+    if (!response.ok) throw new Error(`Exchange failed: ${response.status}`);
+    const { accessToken, refreshToken, user, quota } = await readData(response, 'Exchange failed');
+    if (typeof accessToken !== 'string' || typeof refreshToken !== 'string' || !isRecord(user)) {
+      throw new Error('Exchange failed');
+    }
+    if (number !== this.sessionNumber) throw new Error('This sign-in has been replaced by a later one.');
+    this.deps.auth.saveAuthTokens(accessToken, refreshToken);
+    this.deps.auth.saveAuthUser(user);
+    return { user, quota: this.normalizeQuota(quota) };
+  }
+
+  /** Restores the session from the stored tokens. They are kept while the service cannot be reached. */
+  async getUser(): Promise<AuthUserResult> {
+    const { auth: store } = this.deps;
+    const number = this.sessionNumber;
+    if (!store.getAuthTokens()) {
+      return { success: false, status: AuthSessionStatus.Unauthenticated, hasCredentials: false };
+    }
+    try {
+      const user = await readData(await this.request('/api/user/profile'), 'The profile is unavailable.');
+      if (number !== this.sessionNumber) return this.getUser();
+      store.saveAuthUser(user);
+      const response = await this.request('/api/user/quota');
+      const quota = await readData(response, 'The quota is unavailable.').catch(() => null);
+      if (number !== this.sessionNumber) return this.getUser();
+      return { success: true, status: 'authenticated', user, quota: quota && this.normalizeQuota(quota) };
+    } catch (error) {
+      const status = resolveAuthSessionStatusFromError(error);
+      const isTemporary = status === AuthSessionStatus.TemporarilyUnavailable;
+      if (isTemporary) console.warn('[Auth] getUser temporarily unavailable:', error);
+      return {
+        success: false,
+        status,
+        hasCredentials: status !== AuthSessionStatus.Unauthenticated && store.getAuthTokens() !== null,
+        cachedUser: isTemporary ? store.getAuthUser() : null,
+      };
+    }
+  }
+
+  async getQuota(): Promise<AuthQuota> {
+    return this.normalizeQuota(await readData(await this.request('/api/user/quota'), 'The quota is unavailable.'));
+  }
+
+  async getProfileSummary(): Promise<unknown> {
+    return readData(await this.request('/api/user/profile-summary'), 'The profile is unavailable.');
+  }
+
+  async claimCreditsFinalReward(campaign: string): Promise<unknown> {
+    const campaignCode = campaign.trim();
+    if (!campaignCode) throw new Error('Missing campaign code');
+    const address = this.deps.keyfrom.appendKeyfromQuery(addressOf('/api/credits-reset-campaign/free-credits/claim'));
+    const response = await this.manager.fetchWithAuth(address, {
+      method: 'POST',
+      headers: JSON_HEADERS,
+      body: JSON.stringify({ campaignCode }),
+      signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
+    });
+    return readData(response, `Claim failed (${response.status})`);
+  }
+
+  /** Always succeeds: the service is told if it can be reached. */
+  async logout() {
+    const tokens = this.deps.auth.getAuthTokens();
+    // Cleared first, so that nothing signs the user in again while the service is being told.
+    this.clearLocalAuthSession(AuthSessionChangeReason.UserLogout, false);
+    if (!tokens) return;
+    const url = addressOf('/api/auth/logout');
+    console.log(`[Auth] requesting logout at ${url}`);
+    await this.deps
+      .fetch(url, {
+        method: 'POST',
+        headers: { ...JSON_HEADERS, Authorization: `Bearer ${tokens.accessToken}` },
+        body: JSON.stringify(this.deps.keyfrom.withKeyfromBody({})),
+        signal: AbortSignal.timeout(LOGOUT_TIMEOUT_MS),
+      })
+      .catch(error => console.warn('[Auth] the account service was not told of the logout:', error));
+  }
+
+  clearLocalAuthSession(reason: AuthSessionChangeReason, notifyRenderer: boolean) {
+    const { auth: store, publish } = this.deps;
+    this.sessionNumber += 1;
+    store.clearAuthTokens();
+    store.clearAuthUser();
+    this.cachedSubscriptionStatus = AuthSubscriptionStatus.Free;
+    this.emit('cleared', reason);
+    if (!notifyRenderer) return;
+    const status = AuthSessionStatus.Expired;
+    publish(auth.onSessionChanged, { status, reason });
+    publish(auth.onLifecycleEvent, { eventType: AuthLifecycleEventType.TerminalExpired, outcome: status, reason });
+  }
+
+  private request(path: string): Promise<Response> {
+    return this.manager.fetchWithAuth(addressOf(path), { signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS) });
+  }
+
+  private normalizeQuota(raw: unknown): AuthQuota {
+    const quota = normalizeAuthQuota(isRecord(raw) ? raw : {}, {
+      freePlanName: t('authPlanFree'),
+      standardPlanName: t('authPlanStandard'),
+      fallbackSubscriptionStatus: this.cachedSubscriptionStatus,
+    });
+    this.cachedSubscriptionStatus = quota.subscriptionStatus;
+    return quota;
+  }
+}
+
+const addressOf = (path: string) => `${getServerApiBaseUrl()}${path}`;
+
+/** Returns the data of an answer. If the service refuses, throws its reason. */
+async function readData(response: Response, otherwise: string): Promise<Record<string, unknown>> {
+  const { code, message, data } = await response.json();
+  if (response.ok && code === 0 && isRecord(data)) return data;
+  throw new Error(typeof message === 'string' && message ? message : otherwise);
+}
