@@ -1,2 +1,2 @@
-export { getKitStoreUrl, getServerApiBaseUrl, getSkillStoreUrl } from './session/endpoints';
+export { getAccountService, getKitStoreUrl, getServerApiBaseUrl, getSkillStoreUrl } from './session/endpoints';
 export { startAccounts } from './start';

@@ -1,16 +1,41 @@
 import type { Main } from '@main/app/types';
 import { appInfo } from '@shared/app/bridge';
 import { registerApiRequests } from './apiRequests';
+import { AccountSession } from './session/accountSession';
+import { AuthCallbackRouter } from './session/authCallbackRouter';
+import { AuthLocalCallback } from './session/authLocalCallback';
 import { AuthStore } from './session/authStore';
 import { Keyfrom } from './session/keyfrom';
-import { type AccountAccess, SIGNED_OUT } from './types';
+import { registerAuthRequests } from './session/requests';
+import { type Accounts, SIGNED_OUT } from './types';
 
-/** Sends the window's requests to outside services, with the user's credentials. */
-export function startAccounts({ shell, store, bridge }: Main): AccountAccess {
+/** Signs the user in to their account, and sends the window's requests to outside services. */
+export function startAccounts({ shell, store, bridge, mainWindow, onStop }: Main): Accounts {
+  const { fetch } = shell.net;
   const auth = new AuthStore(store);
   const keyfrom = new Keyfrom({ store, auth, app: shell.app });
   keyfrom.initializeKeyfromAttribution();
   bridge.answer(appInfo.getKeyfromAttribution, () => keyfrom.getKeyfromAttribution());
-  registerApiRequests({ bridge, fetch: shell.net.fetch, ...SIGNED_OUT });
-  return SIGNED_OUT;
+
+  const session = new AccountSession({ auth, keyfrom, fetch, publish: bridge.publish });
+  const router = new AuthCallbackRouter({ getTarget: () => mainWindow.current?.page });
+  mainWindow.on('pageLost', () => router.markRendererUnavailable());
+  const callback = new AuthLocalCallback();
+  onStop('accounts', () => callback.dispose());
+  registerAuthRequests({
+    bridge,
+    auth,
+    session,
+    router,
+    callback,
+    openExternal: url => shell.desktop.openExternal(url),
+    focusWindow: reason => mainWindow.focusForReason(reason),
+  });
+
+  registerApiRequests({ bridge, fetch, ...SIGNED_OUT });
+  return {
+    ...SIGNED_OUT,
+    waitForPendingTokenRefresh: () => session.manager.waitForPendingRefresh(),
+    handleDeepLink: link => router.handleDeepLink(link),
+  };
 }

@@ -16,6 +16,11 @@ export interface AccountAccess {
   refreshCopilotToken(): Promise<string>;
 }
 
+export interface Accounts extends AccountAccess {
+  /** Finishes a sign-in whose code comes by a link. */
+  handleDeepLink(link: string): void;
+}
+
 export const SIGNED_OUT: AccountAccess = {
   waitForPendingTokenRefresh: async () => {},
   getAccessToken: () => null,

@@ -60,6 +60,7 @@ export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore
 
   return {
     engine,
+    handleDeepLink: accounts.handleDeepLink,
 
     /** Called once the window is opening. Starting the runtime takes a while, and nothing has to wait for it. */
     async run(): Promise<void> {

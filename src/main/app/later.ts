@@ -5,8 +5,6 @@ import type { MainBridge } from '../bridge';
 
 /** Answers for services that don't exist yet. */
 
-export function ignoreDeepLink(_link: string) {}
-
 export function registerNeutralAnswers({ answer }: MainBridge) {
   answer(skin.getActive, () => null);
   answer(skin.list, () => []);

@@ -13,7 +13,7 @@ const STILL_TO_COME = [
   'appUpdate.installReady',
   'appUpdate.getCompletedUpdate',
   'asr.*',
-  'auth.*',
+  'auth.getModels',
   'autoLaunch.*',
   'codingPlan.*',
   'cowork.cancelMediaTask',

@@ -8,7 +8,6 @@ import { createMainBridge, WebConsoleRpcRegistry } from '../bridge';
 import { createProtector, initStore, Settings } from '../storage';
 import { endInOrder } from './ending';
 import { createLocalFileProtocolResponse } from './files/localFileScheme';
-import { ignoreDeepLink } from './later';
 import { configureUserDataPath, receiveLaunches } from './launch';
 import { createLifecycle } from './lifecycle';
 import { getLogFilePath, initLogger, logUncaughtErrors } from './log/logger';
@@ -71,7 +70,6 @@ async function initApp(shell: Shell, windowRoot: string) {
   applyContentSecurityPolicy(shell, fs.readFileSync(path.join(windowRoot, 'index.html'), 'utf8'));
   shell.scheme(ArtifactPreviewProtocol.LocalFile, createLocalFileProtocolResponse);
   mainWindow.create();
-  receiveLaunches(shell, lifecycle, mainWindow, ignoreDeepLink);
   // Let the browser start first, instead of after everything below.
   await setImmediate();
   if (lifecycle.isQuitting) return;
@@ -79,6 +77,7 @@ async function initApp(shell: Shell, windowRoot: string) {
   const bridge = createMainBridge(shell, new WebConsoleRpcRegistry());
   const main: Main = { shell, store, settings: new Settings(store), protector, bridge, mainWindow, lifecycle, onStop };
   const services = startServices(main);
+  receiveLaunches(shell, lifecycle, mainWindow, services.handleDeepLink);
 
   mainWindow.once('loaded', () => {
     profiler.measure('window');

@@ -11,6 +11,7 @@ const STOP_ORDER = {
   gatewayClient: '[Main] Cleanup error:',
   compatibilityProxy: 'Failed to stop OpenAI compatibility proxy:',
   previewServer: '[HtmlPreviewServer] Failed to stop:',
+  accounts: '[Main] Cleanup error:',
   tokenProxy: '[Main] Cleanup error:',
   skillServices: '[Main] Cleanup error:',
   imGateways: '[IM Gateway] Error stopping gateways on quit:',

@@ -1,6 +1,7 @@
 import { event, keyedEvent, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
 import { CodingPlanAccountIpc } from '../codingPlanAccount/constants';
+import type { AuthUserResult } from './session';
 
 const AuthIpcChannel = {
   Callback: 'auth:callback',
@@ -56,15 +57,15 @@ export const auth = {
     web: true,
     send: code => [{ code }],
   }),
-  getUser: request<[], Answer>(AuthIpcChannel.GetUser, { web: true }),
+  getUser: request<[], AuthUserResult>(AuthIpcChannel.GetUser, { web: true }),
   getQuota: request<[], Answer>(AuthIpcChannel.GetQuota, { web: true }),
   logout: request<[], Answer>(AuthIpcChannel.Logout, { web: true }),
-  getAccessToken: request<[], unknown>(AuthIpcChannel.GetAccessToken),
+  getAccessToken: request<[], string | null>(AuthIpcChannel.GetAccessToken),
   getModels: request<[], Answer>(AuthIpcChannel.GetModels, { web: true }),
   getPricingCatalog: request<[], Answer>(AuthIpcChannel.GetPricingCatalog, { web: true }),
   getProfileSummary: request<[], Answer>(AuthIpcChannel.GetProfileSummary, { web: true }),
   getActiveClientBanners: request<[], Answer>(AuthIpcChannel.GetActiveClientBanners, { web: true }),
-  getPendingCallback: request<[], unknown>(AuthIpcChannel.GetPendingCallback, { web: 'null' }),
+  getPendingCallback: request<[], string | null>(AuthIpcChannel.GetPendingCallback, { web: 'null' }),
   claimCreditsFinalReward: request<[campaignCode: string], Answer, [{ campaignCode: string }]>(
     AuthIpcChannel.ClaimCreditsFinalReward,
     { web: true, send: campaignCode => [{ campaignCode }] },

@@ -55,6 +55,13 @@ export const AuthLifecycleEventType = {
 } as const;
 export type AuthLifecycleEventType = ValueOf<typeof AuthLifecycleEventType>;
 
+/** Addresses without a slash at their end. */
+export interface AccountService {
+  api: string;
+  /** The pages that the user opens in a browser. */
+  portal: string;
+}
+
 /** The account service's record of a user. */
 export type AuthUser = Record<string, unknown>;
 

@@ -1,3 +1,4 @@
+import type { AccountService } from '../accounts/session';
 import { event, keyedEvent, notice, request } from '../bridge/define';
 import type { IpcFailure, IpcResult } from '../bridge/result';
 import type { AppSettingsAutoLaunchErrorCode } from './autoLaunch';
@@ -40,6 +41,8 @@ export interface WindowState {
 export interface ProgramServices {
   /** The address of the public registry of skills, without a slash at its end. */
   clawHub: string;
+  /** Null if there is no account service. */
+  account: AccountService | null;
 }
 
 export const appInfo = {

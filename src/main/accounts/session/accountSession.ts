@@ -14,7 +14,7 @@ import { isRecord } from '@shared/json';
 import { t } from '../texts';
 import { AuthSessionManager, resolveAuthSessionStatusFromError } from './authSessionManager';
 import type { AuthStore } from './authStore';
-import { getServerApiBaseUrl } from './endpoints';
+import { getAccountService } from './endpoints';
 import type { Keyfrom } from './keyfrom';
 import { normalizeAuthQuota } from './quota';
 
@@ -128,22 +128,37 @@ export class AccountSession extends EventEmitter<Events> {
     return readData(response, `Claim failed (${response.status})`);
   }
 
+  /** The banners for everybody, signed in or not. */
+  async getActiveClientBanners(): Promise<unknown[]> {
+    const data = await this.readPublic('/api/client-banners/active', 'The banners are unavailable.');
+    return Array.isArray(data) ? data : [];
+  }
+
+  /** The prices of the account's models, for everybody. */
+  async getPricingCatalog(): Promise<unknown[]> {
+    const data = await this.readPublic('/api/models/pricing-catalog', 'Failed to load pricing catalog.');
+    return isRecord(data) && Array.isArray(data.textModels) ? data.textModels : [];
+  }
+
   /** Always succeeds: the service is told if it can be reached. */
   async logout() {
     const tokens = this.deps.auth.getAuthTokens();
+    const body = JSON.stringify(this.deps.keyfrom.withKeyfromBody({}));
     // Cleared first, so that nothing signs the user in again while the service is being told.
     this.clearLocalAuthSession(AuthSessionChangeReason.UserLogout, false);
     if (!tokens) return;
-    const url = addressOf('/api/auth/logout');
-    console.log(`[Auth] requesting logout at ${url}`);
-    await this.deps
-      .fetch(url, {
+    try {
+      const url = addressOf('/api/auth/logout');
+      console.log(`[Auth] requesting logout at ${url}`);
+      await this.deps.fetch(url, {
         method: 'POST',
         headers: { ...JSON_HEADERS, Authorization: `Bearer ${tokens.accessToken}` },
-        body: JSON.stringify(this.deps.keyfrom.withKeyfromBody({})),
+        body,
         signal: AbortSignal.timeout(LOGOUT_TIMEOUT_MS),
-      })
-      .catch(error => console.warn('[Auth] the account service was not told of the logout:', error));
+      });
+    } catch (error) {
+      console.warn('[Auth] the account service was not told of the logout:', error);
+    }
   }
 
   clearLocalAuthSession(reason: AuthSessionChangeReason, notifyRenderer: boolean) {
@@ -163,6 +178,17 @@ export class AccountSession extends EventEmitter<Events> {
     return this.manager.fetchWithAuth(addressOf(path), { signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS) });
   }
 
+  private async readPublic(path: string, otherwise: string): Promise<unknown> {
+    const response = await this.deps.fetch(addressOf(path), {
+      headers: { Accept: 'application/json' },
+      signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
+    });
+    if (!response.ok) throw new Error(`HTTP ${response.status}`);
+    const { code, message, data } = await response.json();
+    if (code !== 0) throw new Error(textOf(message) || otherwise);
+    return data;
+  }
+
   private normalizeQuota(raw: unknown): AuthQuota {
     const quota = normalizeAuthQuota(isRecord(raw) ? raw : {}, {
       freePlanName: t('authPlanFree'),
@@ -174,11 +200,17 @@ export class AccountSession extends EventEmitter<Events> {
   }
 }
 
-const addressOf = (path: string) => `${getServerApiBaseUrl()}${path}`;
+function addressOf(path: string): string {
+  const service = getAccountService();
+  if (!service) throw new Error('There is no account service.');
+  return `${service.api}${path}`;
+}
 
 /** Returns the data of an answer. If the service refuses, throws its reason. */
 async function readData(response: Response, otherwise: string): Promise<Record<string, unknown>> {
   const { code, message, data } = await response.json();
   if (response.ok && code === 0 && isRecord(data)) return data;
-  throw new Error(typeof message === 'string' && message ? message : otherwise);
+  throw new Error(textOf(message) || otherwise);
 }
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '');

@@ -3,9 +3,9 @@ import type { AddressInfo } from 'node:net';
 import fastify, { type FastifyReply } from 'fastify';
 import { callbackPage, resolveSafeReturnTo } from './callbackPage';
 
-export const AUTH_CALLBACK_PATH = '/auth/callback';
+const AUTH_CALLBACK_PATH = '/auth/callback';
 const AUTH_LOCAL_CALLBACK_HOST = '127.0.0.1';
-export const AUTH_LOCAL_CALLBACK_TIMEOUT_MS = 5 * 60_000;
+const AUTH_LOCAL_CALLBACK_TIMEOUT_MS = 5 * 60_000;
 
 export interface AuthLocalCallbackHandle {
   redirectUri: string;

@@ -1,4 +1,6 @@
+import type { AccountService } from '@shared/accounts/session';
 import { VORLO_CODE_SITE_URL } from '@shared/serviceAddresses';
+import { parseUrl } from '@shared/url';
 
 /** Returns the address from the environment, else the maker's. It never ends with a slash. */
 const address = (variable: string, otherwise: string) => () =>
@@ -18,3 +20,10 @@ export const getManualUpdateCheckUrl = address(
 export const getFallbackDownloadUrl = address('VUDIZIZAD_DOWNLOAD_URL', `${VORLO_CODE_SITE_URL}/download`);
 export const getPortalTasksUrl = () => `${getPortalBaseUrl()}/profile/detail?tab=tasks`;
 export const getHtmlSharePublicBaseUrl = () => `${getServerApiBaseUrl()}/s`;
+
+/** Where the user's account lives, or null: until a release names the maker's site, only the environment can. */
+export function getAccountService(): AccountService | null {
+  const api = getServerApiBaseUrl();
+  if (parseUrl(api)?.hostname.endsWith('.invalid') !== false) return null;
+  return { api, portal: address('VUDIZIZAD_PORTAL_URL', api)() };
+}

@@ -1,3 +1,4 @@
+import { getAccountService } from '@main/accounts';
 import type { MainBridge } from '@main/bridge';
 import { getClawHubUrl } from '@main/skills';
 import { appInfo, log, networkStatus } from '@shared/app/bridge';
@@ -7,7 +8,7 @@ const LEVELS = ['error', 'warn', 'info', 'debug'] as const;
 
 export function registerAppRequests({ answer }: MainBridge, { app }: Shell) {
   answer(appInfo.getVersion, () => app.version);
-  answer(appInfo.getServices, () => ({ clawHub: getClawHubUrl() }));
+  answer(appInfo.getServices, () => ({ clawHub: getClawHubUrl(), account: getAccountService() }));
   answer(appInfo.getSystemLocale, () => app.locale);
   answer(appInfo.relaunch, () => {
     app.relaunch();
