@@ -237,7 +237,8 @@ test('the user can write in frames of every kind', async () => {
     const frame = (await (await page.waitForSelector(`#${id}`))!.contentFrame())!;
     await (await frame.waitForSelector('input'))!.click();
     await new Promise(resolve => setTimeout(resolve, 300));
-    await until(() => frame.evaluate(() => document.hasFocus()), 'the focus'); // a busy browser tells late of the click
+    // On a busy machine, the click is told so late that the focus has been taken back meanwhile.
+    await until(() => page.evaluate(id => document.activeElement?.id === id, id), 'the focus');
     await page.keyboard.type('text');
     expect([id, await frame.$eval('input', field => field.value)]).toEqual([id, 'text']);
   }

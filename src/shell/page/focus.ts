@@ -14,6 +14,7 @@ export function keepFocus(onPressInFrame: (pressed: () => void) => void): void {
   let isOurs = document.hasFocus();
   let thief: HTMLIFrameElement | undefined;
   let pressedAt = Number.NEGATIVE_INFINITY;
+  let lostAt = Number.NEGATIVE_INFINITY;
   let takenBackAt = Number.NEGATIVE_INFINITY;
   let tabbedAt = Number.NEGATIVE_INFINITY;
   let thefts: number[] = [];
@@ -21,7 +22,8 @@ export function keepFocus(onPressInFrame: (pressed: () => void) => void): void {
     pressedAt = performance.now();
     if (pressedAt - takenBackAt < LATE_NOTICE_MS) thief?.focus(); // it was the user after all
   });
-  const isPressed = () => performance.now() - pressedAt < 2 * NOTICE_MS;
+  // Compared with the loss, not with now: a busy page may come to ask long after the click.
+  const isPressed = () => pressedAt > lostAt - 2 * NOTICE_MS;
 
   const takeBack = () => {
     // In other programs our window has no focus to take.
@@ -71,7 +73,8 @@ export function keepFocus(onPressInFrame: (pressed: () => void) => void): void {
   addEventListener('blur', ({ target }) => {
     if (target !== window) return;
     isOurs = false;
-    if (performance.now() - tabbedAt < TAB_MS) return;
+    lostAt = performance.now();
+    if (lostAt - tabbedAt < TAB_MS) return;
     setTimeout(look); // during this event, the browser would not give it back
   });
 }
