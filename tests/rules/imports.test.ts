@@ -50,6 +50,7 @@ const DOMAINS = [
   'turns', // runs a session's turns, and syncs the session after each
   'im', // starts turns for messages from outside
   'scheduledTasks', // starts turns at set times
+  'desktop', // tells the user what the others do, outside the window
   'app', // builds all of them, so nobody can import it
 ];
 

@@ -9,6 +9,7 @@ import { type ScriptedModel, startScriptedModel } from '@support/scriptedModel';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startBrowser } from '../browser';
 import { openCowork } from '../cowork/start';
+import { noNotifications } from '../desktop/types';
 import type { SqliteStore } from '../storage/sqliteStore';
 import { type Agents, startAgents } from './agents';
 
@@ -36,7 +37,7 @@ beforeEach(async () => {
   testMain = await createTestMain();
   ({ store } = testMain.main);
   ({ userData } = testMain.main.shell.app.paths);
-  agents = startAgents(testMain.main, startBrowser(testMain.main).screenshots);
+  agents = startAgents(testMain.main, startBrowser(testMain.main).screenshots, noNotifications);
   await agents.run();
 });
 
@@ -109,7 +110,7 @@ test('a stored key answers a moment later, and stands nowhere in the clear', asy
 
 test('an agent’s model from before there were several providers gets its full name at the next start', async () => {
   await storeProvider(KEY, 'first');
-  const cowork = openCowork(testMain.main).getCoworkStore();
+  const cowork = openCowork(testMain.main, noNotifications).getCoworkStore();
   const { id } = cowork.createAgent({ name: 'Old', model: 'first' });
   await agents.run();
   expect(cowork.getAgent(id)?.model).toBe('custom_0/first');
@@ -138,7 +139,7 @@ test('a key changed during a turn waits for its end', async () => {
 
 test('the agent asks the user in the window of its session', async () => {
   await storeProvider(KEY, 'first');
-  const cowork = openCowork(testMain.main).getCoworkStore();
+  const cowork = openCowork(testMain.main, noNotifications).getCoworkStore();
   const session = cowork.createSession('Choose', userData);
   const questions = [{ question: 'Which colour?', options: [{ label: 'red' }, { label: 'blue' }] }];
   model.play([{ tool: 'AskUserQuestion', input: { questions } }], 'done');

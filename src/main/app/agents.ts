@@ -2,6 +2,7 @@ import { startAccounts } from '../accounts';
 import type { BrowserAnnotationAssetStore } from '../browser';
 import { startComputerUse } from '../computerUse';
 import { openCowork, startCowork } from '../cowork';
+import type { Notifications } from '../desktop/types';
 import { startEngine } from '../engine';
 import { noIm } from '../im/types';
 import { startKits } from '../kits';
@@ -18,7 +19,7 @@ import type { Main } from './types';
 export type Agents = ReturnType<typeof startAgents>;
 
 /** Everything behind an agent's work: sessions, models, skills and the runtime that drives them. */
-export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore) {
+export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore, notifications: Notifications) {
   const scheduledTasks = { buildScheduledTaskEnginePrompt };
   const computerUse = startComputerUse(main);
   const accounts = startAccounts(main);
@@ -26,7 +27,7 @@ export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore
   const enterprise = openEnterpriseConfig(main);
   const providers = startProviders(main, { accounts, enterprise });
   const { apiConfig } = providers;
-  const cowork = openCowork(main);
+  const cowork = openCowork(main, notifications);
   const { engine, bootstrap } = startEngine(main, {
     accounts,
     apiConfig,
@@ -61,6 +62,7 @@ export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore
   return {
     engine,
     handleDeepLink: accounts.handleDeepLink,
+    getCoworkStore: cowork.getCoworkStore,
 
     /** Called once the window is opening. Starting the runtime takes a while, and nothing has to wait for it. */
     async run(): Promise<void> {

@@ -1,4 +1,3 @@
-import { cowork } from '@shared/cowork/bridge';
 import { skin } from '@shared/skins/bridge';
 import { appUpdate } from '@shared/updates/bridge';
 import type { MainBridge } from '../bridge';
@@ -8,6 +7,5 @@ import type { MainBridge } from '../bridge';
 export function registerNeutralAnswers({ answer }: MainBridge) {
   answer(skin.getActive, () => null);
   answer(skin.list, () => []);
-  answer(cowork.notifyOpenSessionFromNotificationReady, () => {});
   answer(appUpdate.getState, () => ({ status: 'idle' }));
 }

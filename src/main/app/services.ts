@@ -1,4 +1,5 @@
 import { startBrowser } from '../browser';
+import { startDesktop } from '../desktop';
 import { startSharing } from '../sharing';
 import { startStorage } from '../storage';
 import { startAgents } from './agents';
@@ -6,9 +7,7 @@ import { followAppearance } from './followAppearance';
 import { registerNeutralAnswers } from './later';
 import { collectLogEntries } from './log/collectLogEntries';
 import { registerLogExport } from './log/logExport';
-import { followNotificationSettings } from './notifications/followSettings';
-import { noNotifications } from './notifications/types';
-import { startDesktop } from './requests';
+import { registerDesktopRequests } from './requests';
 import type { Main } from './types';
 import { reportUnreadableSettings } from './unreadableSettings';
 
@@ -16,10 +15,10 @@ import { reportUnreadableSettings } from './unreadableSettings';
 export function startServices(main: Main) {
   followAppearance(main);
   reportUnreadableSettings(main);
-  followNotificationSettings(main.settings, noNotifications);
-  startDesktop(main);
+  const { notifications } = startDesktop(main, { findSession: id => agents.getCoworkStore().getSession(id, 0) });
+  registerDesktopRequests(main);
   const { screenshots } = startBrowser(main);
-  const agents = startAgents(main, screenshots);
+  const agents = startAgents(main, screenshots, notifications);
   startStorage(main);
   startSharing(main);
   registerLogExport(main, () => collectLogEntries(main, agents.engine));

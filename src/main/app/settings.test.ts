@@ -1,3 +1,4 @@
+import { followNotificationSettings } from '@main/desktop/notifications/followSettings';
 import type { ApplyProxyPreference } from '@main/engine/environment/proxyPreference';
 import { followSettings } from '@main/engine/followSettings';
 import { getLanguage } from '@main/ground/i18n';
@@ -7,7 +8,6 @@ import { followSnapshotSetting } from '@main/storage/start';
 import { createTestMain } from '@support/main';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { followAppearance } from './followAppearance';
-import { followNotificationSettings } from './notifications/followSettings';
 
 let testMain: Awaited<ReturnType<typeof createTestMain>>;
 let store: SqliteStore;

@@ -1,4 +1,5 @@
 import type { Main } from '@main/app/types';
+import type { Notifications } from '@main/desktop/types';
 import type { Engine } from '@main/engine';
 import type { Im } from '@main/im/types';
 import {
@@ -19,6 +20,7 @@ import { WaitingPermissions } from './requests/waitingPermissions';
 
 export interface Cowork extends CoworkAccess {
   permissions: WaitingPermissions;
+  notifications: Notifications;
 }
 
 export interface CoworkNeighbours
@@ -30,8 +32,9 @@ export interface CoworkNeighbours
 }
 
 /** Opens the stores, which other domains need before `startCowork` is called. */
-export function openCowork({ shell, store, protector, bridge }: Main): Cowork {
-  return { ...createCoworkAccess(store, protector, shell.app.paths), permissions: new WaitingPermissions(bridge) };
+export function openCowork({ shell, store, protector, bridge }: Main, notifications: Notifications): Cowork {
+  const permissions = new WaitingPermissions(bridge, notifications);
+  return { ...createCoworkAccess(store, protector, shell.app.paths), permissions, notifications };
 }
 
 /** Connects the window with sessions and agents, in both directions. */

@@ -1,4 +1,5 @@
 import { WaitingPermissions } from '@main/cowork/requests/waitingPermissions';
+import { noNotifications } from '@main/desktop/types';
 import { createTestBridge } from '@support/mainBridge';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { McpRuntime } from './mcpRuntime';
@@ -10,7 +11,7 @@ beforeEach(async () => {
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   sent.length = 0;
   runtime = new McpRuntime({
-    permissions: new WaitingPermissions(bridge),
+    permissions: new WaitingPermissions(bridge, noNotifications),
     resolveDesktopSessionId: key => (key === 'agent:main:known' ? 'session-1' : null),
   });
   expect(runtime.getAskUserCallbackUrl()).toBeNull();

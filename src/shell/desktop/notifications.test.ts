@@ -1,11 +1,9 @@
+import { startNotificationService } from '@support/notificationService';
 import { startSessionBus, type TestBus } from '@support/sessionBus';
 import { needPrograms } from '@support/system';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Notifications } from './notifications';
 import { SessionBus } from './sessionBus';
-
-const NAME = 'org.freedesktop.Notifications';
-const PATH = '/org/freedesktop/Notifications';
 
 let desktop: TestBus;
 let bus: SessionBus;
@@ -23,31 +21,11 @@ afterEach(async () => {
   await desktop?.close();
 });
 
-/** A notification service that numbers from 1 and tells what is on screen. */
-async function startService(capabilities: string[]) {
-  const screen = new Map<number, unknown[]>();
-  let last = 0;
-  const service = await desktop.serve(NAME, {
-    GetCapabilities: () => ['as', capabilities],
-    Notify(...notification) {
-      last += 1;
-      screen.set(last, notification);
-      return ['u', last];
-    },
-    CloseNotification(number) {
-      screen.delete(number);
-      return [''];
-    },
-  });
-  const click = (number: number) => service.signal(PATH, NAME, 'ActionInvoked', 'us', number, 'default');
-  return { screen, click, end: service.end };
-}
-
 const show = (id: string, onClick = () => {}) =>
   notifications.show({ id, title: '<b>&', body: '<b>& done', persistent: id === 'waiting', onClick });
 
 test('a click reaches the notification it was made on, once', async () => {
-  const { screen, click } = await startService(['actions', 'body-markup']);
+  const { screen, click } = await startNotificationService(desktop, ['actions', 'body-markup']);
   const clicked = vi.fn();
   await show('done', () => clicked('done'));
   await show('waiting', () => clicked('waiting'));
@@ -63,7 +41,7 @@ test('a click reaches the notification it was made on, once', async () => {
 });
 
 test('a notification goes even if it is closed before the service has numbered it', async () => {
-  const { screen } = await startService([]);
+  const { screen } = await startNotificationService(desktop, []);
   const shown = show('done');
   notifications.close('done');
   await shown;
@@ -78,13 +56,13 @@ test('a notification goes even if it is closed before the service has numbered i
 });
 
 test('a new service knows nothing of the numbers of the old one', async () => {
-  const old = await startService([]);
+  const old = await startNotificationService(desktop, []);
   const clicked = vi.fn();
   await show('old', () => clicked('old'));
   old.end();
   await expect.poll(() => show('too early').catch(() => 'refused')).toBe('refused');
 
-  const { click } = await startService([]);
+  const { click } = await startNotificationService(desktop, []);
   await show('new', () => clicked('new'));
   click(1);
   await expect.poll(() => clicked.mock.calls).toEqual([['new']]);

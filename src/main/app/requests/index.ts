@@ -7,7 +7,7 @@ import { registerShellRequests } from './shellOpen';
 import { registerWindowRequests } from './windowFrame';
 
 /** Gives the window access to the desktop. */
-export function startDesktop({ bridge, shell }: Main): void {
+export function registerDesktopRequests({ bridge, shell }: Main): void {
   registerAppRequests(bridge, shell);
   registerWindowRequests(bridge, shell);
   registerDialogRequests(bridge, shell);

@@ -1,3 +1,4 @@
+import { noNotifications } from '@main/desktop/types';
 import { AgentIpcChannel } from '@shared/cowork/channels';
 import { createTestDatabase } from '@support/database';
 import { createTestBridge, type TestBridge } from '@support/mainBridge';
@@ -24,6 +25,7 @@ beforeEach(() => {
     getAgentManager: () => manager,
     getCoworkStore: () => store,
     getCoworkEngineRouter: () => ({ stopSession: note('stop'), onSessionDeleted: note('forget') }),
+    notifications: noNotifications,
     screenshots: { deleteDraft: async () => {} },
     getIMGatewayManager: () => ({
       getIMStore: () => ({

@@ -1,4 +1,5 @@
 import type { MainBridge } from '@main/bridge';
+import type { Notifications } from '@main/desktop/types';
 import type { Im } from '@main/im/types';
 import {
   AgentId,
@@ -20,6 +21,7 @@ export interface AgentHandlerDeps extends Im {
     stopSession(sessionId: string): unknown;
     onSessionDeleted(sessionId: string): unknown;
   };
+  notifications: Pick<Notifications, 'handleSessionDeleted'>;
   screenshots: { deleteDraft(sessionId: string): Promise<void> };
   /** Returns the default model, or an empty text. */
   resolveDefaultAgentModelRef(): string;

@@ -1,5 +1,6 @@
 import type { MainBridge } from '@main/bridge';
 import type { BrowserAnnotationAssetStore } from '@main/browser';
+import type { Notifications } from '@main/desktop/types';
 import type { Engine, GatewayRpcClient } from '@main/engine';
 import type { Im } from '@main/im/types';
 import type { AskUserAnswer } from '@main/mcp';
@@ -15,6 +16,7 @@ export interface CoworkHandlerDeps extends CoworkAccess, Pick<Im, 'getIMGatewayM
   bridge: MainBridge;
   router: CoworkRouter;
   permissions: WaitingPermissions;
+  notifications: Notifications;
   /** The pictures of annotated pages, by session. */
   screenshots: Pick<BrowserAnnotationAssetStore, 'copyDraft' | 'deleteDraft'>;
   settings: Pick<SqliteStore, 'get' | 'set'>;

@@ -2,6 +2,7 @@ import { EventEmitter } from 'node:events';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { noNotifications } from '@main/desktop/types';
 import { setLanguage } from '@main/ground/i18n';
 import type { CoworkRuntimeEvents } from '@shared/cowork/records';
 import { createTestDatabase } from '@support/database';
@@ -57,7 +58,8 @@ beforeEach(() => {
   deps = {
     bridge,
     router,
-    permissions: new WaitingPermissions(bridge),
+    permissions: new WaitingPermissions(bridge, noNotifications),
+    notifications: noNotifications,
     screenshots: { copyDraft: vi.fn(async () => {}), deleteDraft: vi.fn(async () => {}) },
     getCoworkStore: () => store,
     getAgentManager: () => null as never,

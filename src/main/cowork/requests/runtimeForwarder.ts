@@ -13,7 +13,10 @@ import type { CoworkBtwEntry } from '@shared/cowork/records';
 import { mediaReferencesBySession, mediaSelectionBySession } from '../media/mediaSelection';
 import type { CoworkHandlerDeps } from './deps';
 
-type ForwarderDeps = Pick<CoworkHandlerDeps, 'bridge' | 'router' | 'permissions' | 'modelRefs' | 'getCoworkStore'>;
+type ForwarderDeps = Pick<
+  CoworkHandlerDeps,
+  'bridge' | 'router' | 'permissions' | 'notifications' | 'modelRefs' | 'getCoworkStore'
+>;
 
 /**
  * Sends the events of all sessions to the windows and paired browsers, and updates the stored state. Has to be called
@@ -23,6 +26,7 @@ export function bindCoworkRuntimeForwarder({
   bridge,
   router,
   permissions,
+  notifications,
   modelRefs,
   getCoworkStore,
 }: ForwarderDeps): void {
@@ -62,6 +66,7 @@ export function bindCoworkRuntimeForwarder({
 
   router.on('complete', (sessionId, claudeSessionId) => {
     endRun(sessionId);
+    notifications.handleComplete(sessionId);
     publish(cowork.onStreamComplete, { sessionId, claudeSessionId });
     if (usedServerQuota(sessionId)) publish(auth.onQuotaChanged);
   });

@@ -98,10 +98,6 @@ export function registerSessionRequests({ answer, handle }: MainBridge, deps: Co
       return { ...failure(error, 'Failed to check remote managed session'), remoteManaged: false };
     }
   });
-
-  // Will be used by notifications.
-  handle(cowork.markSessionViewed, '', () => {});
-  handle(cowork.setActiveSession, '', () => {});
 }
 
 function listSessions(

@@ -1,4 +1,5 @@
 import type { MainBridge } from '@main/bridge';
+import type { Notifications } from '@main/desktop/types';
 import { cowork } from '@shared/cowork/bridge';
 import type { CoworkPermissionRequest } from '@shared/cowork/records';
 
@@ -14,13 +15,17 @@ interface WaitingPermission {
 export class WaitingPermissions {
   private readonly waiting = new Map<string, WaitingPermission>();
 
-  constructor(private readonly bridge: Pick<MainBridge, 'publish'>) {}
+  constructor(
+    private readonly bridge: Pick<MainBridge, 'publish'>,
+    private readonly notifications: Notifications,
+  ) {}
 
   /** Shows a request to the user and keeps it until it is dismissed. */
   ask(sessionId: string, request: CoworkPermissionRequest): void {
     const asked = { sessionId, request };
     this.waiting.set(request.requestId, asked);
     this.bridge.publish(cowork.onStreamPermission, asked);
+    this.notifications.handlePermissionRequest(sessionId, request);
   }
 
   list(): WaitingPermission[] {
@@ -31,6 +36,7 @@ export class WaitingPermissions {
   dismiss(requestId: string): void {
     this.waiting.delete(requestId);
     this.bridge.publish(cowork.onStreamPermissionDismiss, { requestId });
+    this.notifications.handlePermissionResolved(requestId);
   }
 
   /** Removes the session's requests when its turn has ended. */

@@ -4,10 +4,13 @@ import {
   TaskCompletionNotificationMode,
   WaitingNotificationKind,
 } from '@shared/app/notificationSettings';
-import type { Notifications } from './types';
+import type { Notifications } from '../types';
 
 /** Removes notifications that the user has just switched off. */
-export function followNotificationSettings(settings: Settings, notifications: Notifications): void {
+export function followNotificationSettings(
+  settings: Settings,
+  notifications: Pick<Notifications, 'clearAllCompletions' | 'closeWaitingNotifications'>,
+): void {
   const { Off } = TaskCompletionNotificationMode;
   settings.followWindow(
     ({ notificationSettings }) => normalizeNotificationSettings(notificationSettings),

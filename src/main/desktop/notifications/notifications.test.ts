@@ -1,0 +1,108 @@
+import { defaultNotificationSettings } from '@shared/app/notificationSettings';
+import { ASK_USER_QUESTION_TOOL_NAME, SESSION_AGNOSTIC_PERMISSION_SESSION_ID } from '@shared/cowork/constants';
+import type { ShellWindow } from '@shell/types';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { t } from '../texts';
+import { DesktopNotificationManager, type NotificationDeps } from './desktopNotificationManager';
+
+type Notification = Parameters<NotificationDeps['system']['show']>[0];
+
+let screen: Map<string, Notification>;
+let window: { visible: boolean; minimised: boolean; focused: boolean };
+let settings: typeof defaultNotificationSettings;
+let opened: string[];
+let refuse: boolean;
+let manager: DesktopNotificationManager;
+
+beforeEach(() => {
+  for (const method of ['log', 'debug', 'warn'] as const) vi.spyOn(console, method).mockReturnValue();
+  screen = new Map();
+  window = { visible: true, minimised: false, focused: false };
+  settings = { ...defaultNotificationSettings };
+  opened = [];
+  refuse = false;
+  manager = new DesktopNotificationManager({
+    system: {
+      supported: true,
+      async show(notification) {
+        if (refuse) throw new Error('No service.');
+        screen.set(notification.id, notification);
+      },
+      close: id => void screen.delete(id),
+    },
+    icon: undefined,
+    getWindow: () => window as ShellWindow,
+    getSettings: () => settings,
+    findSession: id => ({ title: id === 'untitled' ? ' ' : `Task ${id}`, isHelper: id === 'helper' }),
+    focusMainWindow: reason => void opened.push(reason),
+    openSession: id => void opened.push(id),
+  });
+});
+
+const shown = () => [...screen.keys()];
+const ask = (requestId: string, sessionId = 'a', toolName = 'exec') =>
+  manager.handlePermissionRequest(sessionId, { requestId, toolName });
+
+test.each([
+  ['off', false, []],
+  ['unfocused', true, []],
+  ['unfocused', false, ['complete-a']],
+  ['always', true, ['complete-a']],
+] as const)('with the mode "%s" and a focused window (%s), a finished task shows %j', (mode, focused, expected) => {
+  settings.taskCompletionNotificationMode = mode;
+  window.focused = focused;
+  manager.handleComplete('a');
+  manager.handleComplete('helper');
+  expect(shown()).toEqual(expected);
+  manager.handleWindowFocused();
+  expect(shown()).toEqual([]);
+});
+
+test('a finished task is told once until the user has looked', () => {
+  manager.handleComplete('a');
+  screen.clear();
+  manager.handleComplete('a');
+  expect(shown()).toEqual([]);
+  manager.markSessionViewed('a');
+  manager.handleComplete('a');
+  manager.handleComplete('untitled');
+  expect([...screen.values()].map(({ title }) => title)).toEqual(['Task a', t('taskCompletionNotificationTitle')]);
+  screen.get('complete-a')!.onClick();
+  expect(opened).toEqual(['a']);
+  manager.handleSessionDeleted('untitled');
+  expect(shown()).toEqual(['complete-a']);
+});
+
+test('a request is told unless its session is on screen, and goes with its answer', () => {
+  manager.setActiveSession('a');
+  window.focused = true;
+  ask('1');
+  ask('2', 'b');
+  ask('3', SESSION_AGNOSTIC_PERMISSION_SESSION_ID, ASK_USER_QUESTION_TOOL_NAME);
+  expect(shown()).toEqual(['permission-b-2']);
+  manager.handlePermissionResolved('2');
+  expect(shown()).toEqual([]);
+
+  manager.setActiveSession(null);
+  ask('3', SESSION_AGNOSTIC_PERMISSION_SESSION_ID, ASK_USER_QUESTION_TOOL_NAME);
+  screen.get(`permission-${SESSION_AGNOSTIC_PERMISSION_SESSION_ID}-3`)!.onClick();
+  expect(opened).toEqual(['waiting notification']);
+});
+
+test('an answer may come before its request, once', () => {
+  manager.handlePermissionResolved('1');
+  ask('1');
+  expect(shown()).toEqual([]);
+  ask('1');
+  expect(shown()).toEqual(['permission-a-1']);
+});
+
+test('a request that could not be shown counts as not told, and the 51st notification replaces the first', async () => {
+  refuse = true;
+  ask('refused');
+  await vi.waitFor(() => expect(console.warn).toHaveBeenCalledOnce());
+  refuse = false;
+  for (let index = 0; index <= 50; index += 1) ask(String(index));
+  expect(shown()).toHaveLength(50);
+  expect(shown()[0]).toBe('permission-a-1');
+});

@@ -1,0 +1,38 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Main } from '@main/app/types';
+import { normalizeNotificationSettings } from '@shared/app/notificationSettings';
+import { cowork } from '@shared/cowork/bridge';
+import type { CoworkSession } from '@shared/cowork/records';
+import { DesktopNotificationManager } from './notifications/desktopNotificationManager';
+import { followNotificationSettings } from './notifications/followSettings';
+import { createSessionOpener } from './notifications/openFromNotification';
+import type { Notifications } from './types';
+
+export interface DesktopNeighbours {
+  findSession(sessionId: string): Pick<CoworkSession, 'title' | 'parentSessionId' | 'forkedAt'> | null;
+}
+
+/** Makes the program part of the user's desktop. */
+export function startDesktop(main: Main, { findSession }: DesktopNeighbours): { notifications: Notifications } {
+  const { shell, settings, bridge, mainWindow } = main;
+  const icon = join(shell.app.paths.app, 'dist', 'window', 'logo.png');
+  const notifications = new DesktopNotificationManager({
+    system: shell.notifications,
+    icon: existsSync(icon) ? icon : undefined,
+    getWindow: () => mainWindow.current,
+    getSettings: () => normalizeNotificationSettings(settings.get().notificationSettings),
+    findSession(sessionId) {
+      const session = findSession(sessionId);
+      // A fork has a parent too, but works for the user.
+      return session && { title: session.title, isHelper: !!session.parentSessionId && !session.forkedAt };
+    },
+    focusMainWindow: reason => mainWindow.focusForReason(reason),
+    openSession: createSessionOpener(main),
+  });
+  followNotificationSettings(settings, notifications);
+  mainWindow.on('focus', () => notifications.handleWindowFocused());
+  bridge.handle(cowork.markSessionViewed, '', sessionId => notifications.markSessionViewed(sessionId));
+  bridge.handle(cowork.setActiveSession, '', sessionId => notifications.setActiveSession(sessionId));
+  return { notifications };
+}
