@@ -173,7 +173,7 @@ export function SkillsManager({ onCreateByChat }: { onCreateByChat(): void }) {
     entry,
     installed: installedOf(entry),
     installingId: installation.installingId,
-    isUpgrading,
+    upgradingId: installation.upgrade?.id,
     onInstall: () => installation.install(entry),
     onUpgrade: () => installation.upgradeOne(entry),
   });

@@ -27,6 +27,7 @@ export interface UpgradeProgress {
   /** Counted from 1. */
   current: number;
   total: number;
+  id: string;
   name: string;
 }
 
@@ -100,7 +101,7 @@ export function useInstallation(activeTab: string, setError: (text?: string) => 
       const fields = { activeTab, ...marketplaceFields(entry) };
       setError();
       reportSkillAction('upgrade_submit', fields);
-      setUpgrade({ current: 1, total: 1, name: entry.name });
+      setUpgrade({ current: 1, total: 1, id: entry.id, name: entry.name });
       const answer = await skillService.upgradeSkill(entry.id, entry.url);
       conclude(answer, { action: 'upgrade', errorCode: 'upgrade_failed', failure: 'skillUpgradeFailed', fields });
       setUpgrade(undefined);
@@ -117,7 +118,7 @@ export function useInstallation(activeTab: string, setError: (text?: string) => 
       let isHeld = false;
       for (const [index, { id, name, url }] of entries.entries()) {
         if (isStopped.current || isHeld) break;
-        setUpgrade({ current: index + 1, total: entries.length, name });
+        setUpgrade({ current: index + 1, total: entries.length, id, name });
         const answer = await skillService.upgradeSkill(id, url);
         if (!answer.success) {
           console.warn('[SkillsManager] upgrade failed for', id, answer.error);

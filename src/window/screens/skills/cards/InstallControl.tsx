@@ -10,7 +10,8 @@ export interface InstallControlProps {
   installed?: SkillRecord;
   /** Id of the entry that is being installed. Only one is at a time. */
   installingId?: string;
-  isUpgrading: boolean;
+  /** Id of the entry that is being updated. The others wait until all updates are through. */
+  upgradingId?: string;
   onInstall(): void;
   onUpgrade(): void;
   /** For the details: over the whole width, and with both versions. */
@@ -19,7 +20,7 @@ export interface InstallControlProps {
 
 /** What can be done with a skill of the marketplace, or that it is there already. */
 export function InstallControl(props: InstallControlProps) {
-  const { entry, installed, installingId, isUpgrading, onInstall, onUpgrade, isWide } = props;
+  const { entry, installed, installingId, upgradingId, onInstall, onUpgrade, isWide } = props;
   const look = isWide ? ({ look: 'primary', className: 'w-full' } as const) : ({ size: 'small' } as const);
   const status = getInstallStatus(entry, installed);
   if (status === 'installed') {
@@ -33,7 +34,12 @@ export function InstallControl(props: InstallControlProps) {
   // Never disabled: the focus would be lost with it.
   if (status === 'update_available') {
     return (
-      <Button {...look} aria-disabled={isUpgrading} icon={isUpgrading && <Spinner />} onClick={onUpgrade}>
+      <Button
+        {...look}
+        aria-disabled={!!upgradingId}
+        icon={upgradingId === entry.id && <Spinner />}
+        onClick={onUpgrade}
+      >
         {t('skillUpgrade')}
         {isWide && ` ${describeVersion(entry, installed)}`}
       </Button>
