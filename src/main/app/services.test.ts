@@ -6,7 +6,6 @@ import { startServices } from './services';
 
 /** Members that no service answers yet, `.*` for all of a group. The list only gets shorter: who builds one removes it. */
 const STILL_TO_COME = [
-  'appInfo.openSystemNotificationSettings',
   'appUpdate.checkNow',
   'appUpdate.retryDownload',
   'appUpdate.cancelDownload',
@@ -28,7 +27,6 @@ const STILL_TO_COME = [
   'media.*',
   'openaiCodexOAuth.*',
   'openclaw.dataMigration.*',
-  'preventSleep.*',
   'shareDeployment.*',
   'sites.*',
   'skin.apply',

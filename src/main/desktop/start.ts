@@ -7,6 +7,8 @@ import type { CoworkSession } from '@shared/cowork/records';
 import { DesktopNotificationManager } from './notifications/desktopNotificationManager';
 import { followNotificationSettings } from './notifications/followSettings';
 import { createSessionOpener } from './notifications/openFromNotification';
+import { registerSystemSettingsRequest } from './notifications/systemSettings';
+import { registerSleepRequests } from './sleep';
 import type { Notifications } from './types';
 
 export interface DesktopNeighbours {
@@ -34,5 +36,7 @@ export function startDesktop(main: Main, { findSession }: DesktopNeighbours): { 
   mainWindow.on('focus', () => notifications.handleWindowFocused());
   bridge.handle(cowork.markSessionViewed, '', sessionId => notifications.markSessionViewed(sessionId));
   bridge.handle(cowork.setActiveSession, '', sessionId => notifications.setActiveSession(sessionId));
+  registerSystemSettingsRequest(main);
+  registerSleepRequests(main);
   return { notifications };
 }
