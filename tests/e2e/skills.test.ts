@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process';
 import fs from 'node:fs';
 import path from 'node:path';
 import type { SkillDownloadResult, SkillDownloadSuccess, SkillRecord } from '@shared/skills/records';
@@ -5,6 +6,7 @@ import { startMailServers } from '@support/mailServers';
 import type { ScriptedRequest } from '@support/scriptedModel';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
+import { writeWebSearchSkill } from '@support/webSearchSkill';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let room: TaskRoom;
@@ -151,6 +153,36 @@ test('the agent lists the user’s mail, and sends one only after a yes', async 
     expect(mail.sent).toMatchObject([{ to: ['bob@example.com'] }]);
   } finally {
     await mail.stop();
+  }
+});
+
+test('the server of the search skill lives as long as the program, and a stranger with its old number is left alone', async () => {
+  const { workbench } = room;
+  const skill = path.join(skillsRoot(), 'web-search');
+  const pidFile = path.join(skill, '.server.pid');
+  const port = 8924;
+  const answers = () =>
+    fetch(`http://127.0.0.1:${port}`).then(
+      ({ ok }) => ok,
+      () => false,
+    );
+  const stranger = spawn('sleep', ['600']);
+  try {
+    await workbench.stop();
+    writeWebSearchSkill(skill, port);
+    write(pidFile, `${stranger.pid}`);
+    expect(await answers()).toBe(false);
+    await workbench.start();
+    await until(answers, 'the server of the skill');
+    expect(fs.readFileSync(pidFile, 'utf8')).not.toBe(`${stranger.pid}`);
+
+    write(pidFile, `${stranger.pid}`);
+    await workbench.stop();
+    expect(await answers()).toBe(false);
+    expect(stranger).toMatchObject({ exitCode: null, signalCode: null });
+  } finally {
+    stranger.kill();
+    await workbench.start();
   }
 });
 

@@ -52,6 +52,8 @@ export async function startNpmRegistry() {
 
   return {
     url,
+    /** The text of an `.npmrc` that leads here. */
+    settings: `registry=${url}\nfetch-retries=0\nupdate-notifier=false\n`,
     asked,
     /** The newest version is the one that was published last. */
     async publish(manifest: { name: string; version: string; [field: string]: unknown }, files: Files): Promise<void> {

@@ -6,13 +6,13 @@ const FILES = {
   'scripts/start-server.sh': '# WEB_SEARCH_FORCE_REPAIR detect_healthy_bridge_server',
   'scripts/search.sh': '# ACTIVE_SERVER_URL try_switch_to_local_server build_search_payload @query_file',
   'node_modules/iconv-lite/encodings/index.js': '',
-  'dist/server/index.js': `// decodeJsonRequestBody TextDecoder('gb18030'
-    require('node:http').createServer((request, response) => response.end('{}')).listen(8923, '127.0.0.1');`,
 };
+const serverAt = (port: number) => `// decodeJsonRequestBody TextDecoder('gb18030'
+  require('node:http').createServer((request, response) => response.end('{}')).listen(${port}, '127.0.0.1');`;
 
-/** Writes a skill whose server answers every request. */
-export function writeWebSearchSkill(directory: string): void {
-  for (const [name, text] of Object.entries(FILES)) {
+/** Writes a skill whose server answers every request. The program asks after its health at the usual port only. */
+export function writeWebSearchSkill(directory: string, port = 8923): void {
+  for (const [name, text] of Object.entries({ ...FILES, 'dist/server/index.js': serverAt(port) })) {
     fs.mkdirSync(path.dirname(path.join(directory, name)), { recursive: true });
     fs.writeFileSync(path.join(directory, name), text);
   }

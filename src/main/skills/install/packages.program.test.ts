@@ -1,26 +1,11 @@
 import fs from 'node:fs';
 import { setLanguage } from '@main/ground/i18n';
+import { publishClawHubTool } from '@support/clawHubTool';
 import { startNpmRegistry } from '@support/npmRegistry';
 import { createSkillRoom } from '@support/skillRoom';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 const HUB = 'https://hub.example';
-/** Does what the registry's own tool does with the arguments that it is given. */
-const CLAWHUB = `#!/usr/bin/env node
-const [command, name, option, folder] = process.argv.slice(2);
-if (command !== 'install' || option !== '--dir') process.exit(2);
-if (name.endsWith('missing')) {
-  console.error('\\x1b[31mError: Skill%20not found\\x1b[0m');
-  process.exit(1);
-}
-if (name.endsWith('broken')) {
-  console.error('The registry is closed.');
-  process.exit(1);
-}
-const directory = require('path').join(folder, name.split('/').pop());
-require('fs').mkdirSync(directory, { recursive: true });
-require('fs').writeFileSync(directory + '/SKILL.md', 'From ' + name);
-`;
 
 let room: ReturnType<typeof createSkillRoom>;
 let registry: Awaited<ReturnType<typeof startNpmRegistry>>;
@@ -28,8 +13,8 @@ beforeAll(async () => {
   setLanguage('en');
   registry = await startNpmRegistry();
   room = createSkillRoom({ getClawHubUrl: () => HUB });
-  room.write('home/.npmrc', `registry=${registry.url}\nfetch-retries=0\nupdate-notifier=false\n`);
-  await registry.publish({ name: 'clawhub', version: '1.0.0', bin: 'tool.js' }, { 'tool.js': CLAWHUB });
+  room.write('home/.npmrc', registry.settings);
+  await publishClawHubTool(registry);
   await registry.publish({ name: '@team/report', version: '1.0.0' }, { 'SKILL.md': 'Old.' });
   const touch = `touch '${room.at('ran')}'`;
   const scripts = { prepack: touch, install: touch };
