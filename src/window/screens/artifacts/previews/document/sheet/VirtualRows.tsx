@@ -11,6 +11,7 @@ import {
   luminanceOf,
   scaleSheetSize,
 } from './measures';
+import { type SentCell, toCell } from './sentCells';
 import type { SheetCell } from './types';
 import { useColumnsInView } from './useColumnsInView';
 
@@ -19,7 +20,7 @@ const FONT_SIZE = 12;
 const ROW_NUMBER_FONT_SIZE = 11;
 
 interface VirtualRowsProps {
-  rows: readonly SheetCell[][];
+  rows: readonly SentCell[][];
   /** Includes rows that have not arrived yet. */
   rowCount: number;
   scroller: HTMLElement | null;
@@ -78,15 +79,18 @@ export function VirtualRows(props: VirtualRowsProps) {
   );
 }
 
-function findTallCells(rows: readonly SheetCell[][]): { row: number; end: number }[] {
+function findTallCells(rows: readonly SentCell[][]): { row: number; end: number }[] {
   return rows.flatMap((cells, row) => {
-    const rowSpan = cells.reduce((most, cell) => Math.max(most, cell.rowSpan ?? 1), 1);
+    const rowSpan = cells.reduce(
+      (most, cell) => (typeof cell === 'string' ? most : Math.max(most, cell.rowSpan ?? 1)),
+      1,
+    );
     return rowSpan > OVERSCAN ? [{ row, end: row + rowSpan }] : [];
   });
 }
 
 interface RowProps extends Omit<VirtualRowsProps, 'rows' | 'rowCount' | 'scroller'> {
-  cells?: readonly SheetCell[];
+  cells?: readonly SentCell[];
   index: number;
   top: number;
   height: number;
@@ -110,7 +114,8 @@ const Row = memo(function Row({ cells = [], index, top, height, rowHeaderWidth, 
       >
         {index + 1}
       </div>
-      {cells.map((cell, column) => {
+      {cells.map((sent, column) => {
+        const cell = toCell(sent);
         const at = left;
         left += colWidths[column]! * zoomFactor;
         const { v, bold, hidden, colSpan = 1, rowSpan = 1 } = cell;

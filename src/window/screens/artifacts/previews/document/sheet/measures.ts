@@ -1,4 +1,4 @@
-import type { SheetCell } from './types';
+import { type SentCell, toCell } from './sentCells';
 
 export const ROW_HEIGHT = 26;
 export const COL_HEADER_HEIGHT = 26;
@@ -72,7 +72,7 @@ export function getSpanHeight(rowHeights: readonly number[], row: number, span: 
 
 /** Rows are as tall as their texts, once these are wrapped. */
 export function getWrappedRowHeights(
-  rows: readonly (readonly SheetCell[])[],
+  rows: readonly (readonly SentCell[])[],
   colWidths: readonly number[],
   zoomFactor: number,
 ): number[] {
@@ -84,10 +84,13 @@ export function getWrappedRowHeights(
   return rows.map(cells => {
     let lines = 1;
     for (let column = 0; column < cells.length; column++) {
-      const { v, hidden, colSpan = 1 } = cells[column]!;
-      if (hidden || (v.length <= surelyFits[column]! && !v.includes('\n'))) continue;
+      const cell = cells[column]!;
+      const text = typeof cell === 'string' ? cell : cell.v;
+      if (text.length <= surelyFits[column]! && !text.includes('\n')) continue;
+      const { hidden, colSpan = 1 } = toCell(cell);
+      if (hidden) continue;
       const width = getSpanWidth(colWidths, column, colSpan, 1) - 2 * CELL_HORIZONTAL_PADDING;
-      lines = Math.max(lines, estimateWrappedLineCount(v, Math.max(1, width)));
+      lines = Math.max(lines, estimateWrappedLineCount(text, Math.max(1, width)));
     }
     return Math.max(least, room + lineHeight * lines);
   });
@@ -95,14 +98,14 @@ export function getWrappedRowHeights(
 
 /** Wide enough for every text of a column, but never narrower than it is. */
 export function getAutoFitColumnWidth(
-  rows: readonly (readonly SheetCell[])[],
+  rows: readonly (readonly SentCell[])[],
   column: number,
   currentWidth: number,
 ): number {
   let widest = estimateTextWidth(columnName(column), AUTO_FIT_HEADER_CHAR_WIDTH);
   for (const cells of rows) {
-    const cell = cells[column];
-    if (cell?.v && !cell.hidden) widest = Math.max(widest, estimateTextWidth(cell.v));
+    const cell = toCell(cells[column] ?? '');
+    if (!cell.hidden) widest = Math.max(widest, estimateTextWidth(cell.v));
   }
   return clampColumnWidth(Math.max(currentWidth, widest + AUTO_FIT_PADDING));
 }

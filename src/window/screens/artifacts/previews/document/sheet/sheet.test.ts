@@ -84,7 +84,7 @@ test('widths, heights and colours', () => {
   ]);
   expect(['I', 'M', '，', '中', 'a'].map(char => estimateTextWidth(char))).toEqual([4, 8, 12, 13, 7]);
   expect(estimateWrappedLineCount(`${'中'.repeat(10)}\n`, 65)).toBe(3);
-  const rows = [[{ v: 'short' }], [{ v: '中'.repeat(20) }]];
+  const rows = [['short'], [{ v: '中'.repeat(20) }]];
   expect(getWrappedRowHeights(rows, [142], 1)).toEqual([26, 44]);
   expect([getAutoFitColumnWidth(rows, 0, 100), getAutoFitColumnWidth(rows, 0, 500)]).toEqual([280, 500]);
   expect(['#808080', '#7F7F7F', '#FFFF00', '#4472C4'].map(contrastingTextColor)).toEqual([

@@ -1,3 +1,5 @@
+import type { SentCell } from './sentCells';
+
 export interface SheetCell {
   v: string;
   bgColor?: string;
@@ -39,7 +41,7 @@ export type SheetAnswer =
       rowCount: number;
       /** There are more rows or columns than are shown. */
       isCut: boolean;
-      rows: SheetCell[][];
+      rows: SentCell[][];
       /** The place of the first of these rows. */
       from: number;
     };

@@ -1,12 +1,13 @@
 import { type Dispatch, type SetStateAction, useEffect, useState } from 'react';
 import { DocumentWorker } from '../file/DocumentWorker';
 import type { DocumentFailureReason } from '../file/failure';
-import type { SheetAnswer, SheetCell, SheetRequest } from './types';
+import type { SentCell } from './sentCells';
+import type { SheetAnswer, SheetRequest } from './types';
 
 const LEAST_PAUSE_MS = 1_000;
 
 export interface LoadedSheet {
-  rows: SheetCell[][];
+  rows: SentCell[][];
   /** Includes those that are still on their way. */
   rowCount: number;
   colWidths: number[];
@@ -45,7 +46,7 @@ class WorkbookReader {
   private readonly asked = new Set<number>();
   private workbook: Workbook = { names: [], sheets: {} };
   /** The rows of the sheet that is on its way. */
-  private arrived: SheetCell[][] = [];
+  private arrived: SentCell[][] = [];
   private colWidths: number[] = [];
   private changed = 0;
 

@@ -2,6 +2,7 @@ import { getExtension } from '../../frame/filePaths';
 import { checkArchive, checkOfficeFile, isArchive } from '../file/archive';
 import { reasonOf } from '../file/failure';
 import { openWorkbook, type SheetReader } from './readSheets';
+import { toSentCell } from './sentCells';
 import type { SheetAnswer, SheetRequest } from './types';
 
 const FIRST_CELLS = 2_000;
@@ -21,7 +22,7 @@ addEventListener('message', async ({ data }: MessageEvent<SheetRequest>) => {
     const { colWidths, rowCount, isCut, readRows } = (await workbook).readSheet(data.sheet);
     for (let from = 0, cells = FIRST_CELLS; from < rowCount; cells = MORE_CELLS) {
       const rows = readRows(from, Math.max(1, Math.floor(cells / colWidths.length)));
-      answer({ sheet: data.sheet, colWidths, rowCount, isCut, from, rows });
+      answer({ sheet: data.sheet, colWidths, rowCount, isCut, from, rows: rows.map(cells => cells.map(toSentCell)) });
       from += rows.length;
     }
   } catch (error) {
