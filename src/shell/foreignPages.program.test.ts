@@ -186,14 +186,16 @@ test('a crash is told as a failed load', async () => {
   await show('http://a.example/crashes', '/crashes');
   const page = await started.look();
   const clientOf = (frame: Frame) => (frame as unknown as { client: { send(method: string): Promise<void> } }).client;
-  const client = await until(async () => {
-    const found = clientOf(await frameOf('/crashes'));
-    return found !== clientOf(page.mainFrame()) && found; // or the window would crash
-  }, 'a process of its own');
   const told: string[] = [];
   const offs = [view.on('failed', () => told.push('failed')), view.on('stopped', () => told.push('stopped'))];
-  client.send('Page.crash').catch(() => undefined);
-  await until(() => told.length === 2, 'the events');
+  const crash = async () => {
+    const client = clientOf(await frameOf('/crashes'));
+    // While the frame moves to its own process, the order can reach the one that it leaves.
+    if (client !== clientOf(page.mainFrame())) client.send('Page.crash').catch(() => undefined);
+    await new Promise(resolve => setTimeout(resolve, 300));
+    return told.length > 0;
+  };
+  await until(crash, 'the events');
   for (const off of offs) off();
   expect(told).toEqual(['failed', 'stopped']);
   await show('http://a.example/after', '/after');

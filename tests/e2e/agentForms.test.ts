@@ -68,6 +68,7 @@ test('an agent is made, changed, deleted and made again without a mouse, and the
   await write('Tutor');
   await go('Default working folder');
   await go(path.basename(room.folder));
+  await until(async () => !(await room.workbench.page.$('[aria-label="Working folder"]')), 'the end of the list');
   await go('Profile', 'ArrowRight');
   await go('About you', 'End');
   await write('I teach chemistry.');

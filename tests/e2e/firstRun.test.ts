@@ -1,4 +1,4 @@
-import { focusedName, tabTo } from '@support/keyboard';
+import { arrowTo, focusedName, tabTo } from '@support/keyboard';
 import { type ScriptedModel, startScriptedModel } from '@support/scriptedModel';
 import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
@@ -49,7 +49,7 @@ test('from the first screen to an answer without a mouse, and all of it is there
   await seeText('Connection successful');
   await press('Escape');
   await tabTo(workbench.page, 'Models');
-  while ((await focusedName(workbench.page)) !== 'Appearance') await press('ArrowUp');
+  await arrowTo(workbench.page, 'Appearance', 'ArrowUp');
   await tabTo(workbench.page, 'Light');
   await press('ArrowRight');
   await workbench.page.waitForSelector('html.dark');

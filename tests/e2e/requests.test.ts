@@ -65,6 +65,7 @@ test('what is typed while agents ask arrives whole, and their questions are answ
     return id;
   };
   await pressButton('New task');
+  await page.locator('textarea').fill(''); // what was typed before the reload is back
   const id = await typeWhile(() => room.start('paint the fence'));
   await room.ended(id);
   await page.locator('::-p-text(paint the fence)').click();
