@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { focusedName, tabTo } from '@support/keyboard';
+import { arrowTo, focusedName, tabTo } from '@support/keyboard';
 import { startMailServers } from '@support/mailServers';
 import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
@@ -42,10 +42,20 @@ async function fill(name: string, text: string) {
   await workbench.page.keyboard.type(text);
 }
 async function openPage() {
+  // New keys restart the engine. Meanwhile a notice holds the focus.
+  await until(
+    () =>
+      workbench.page.evaluate(async () => {
+        const { status } = await window.desktopBridge.openclaw.engine.getStatus();
+        return status.phase === 'running' && !document.body.innerText.includes('Starting AI engine');
+      }),
+    'the engine',
+    30_000,
+  );
   await go('Settings');
   await workbench.page.waitForSelector('[aria-modal="true"]:focus-within');
   await tabTo(workbench.page, 'General');
-  while ((await focusedName(workbench.page)) !== 'Email') await key('ArrowDown');
+  await arrowTo(workbench.page, 'Email', 'ArrowDown');
 }
 const file = () => path.join(workbench.userData, 'SKILLs/imap-smtp-email/accounts.json');
 const stored = () => JSON.parse(fs.readFileSync(file(), 'utf8')).accounts;
