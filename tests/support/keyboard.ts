@@ -8,16 +8,24 @@ export const focusedName = (page: Page): Promise<string> =>
     return (element.ariaLabel ?? element.labels?.[0]?.textContent ?? element.textContent ?? '').trim();
   });
 
-/** Goes from stop to stop as the user does, until an element whose name begins so has the focus. */
+const ROUND = 60;
+const PATIENCE_MS = 15_000;
+
+/**
+ * Goes from stop to stop as the user does, until an element whose name begins so has the focus. A dialog that closes, or
+ * the notice of a starting engine, keeps the focus for a while, so one round may not be enough.
+ */
 export async function tabTo(page: Page, name: string): Promise<void> {
-  const passed: string[] = [];
-  for (let stops = 0; stops < 60; stops++) {
+  const passed = new Set<string>();
+  const end = performance.now() + PATIENCE_MS;
+  for (let stops = 1; performance.now() < end; stops++) {
     const focused = await focusedName(page);
     if (focused.startsWith(name)) return;
-    passed.push(focused.slice(0, 40));
+    passed.add(focused.slice(0, 40));
     await page.keyboard.press('Tab');
+    if (stops % ROUND === 0) await new Promise(resolve => setTimeout(resolve, 200));
   }
-  throw new Error(`No way by Tab to "${name}", only to ${[...new Set(passed)].join(', ')}.`);
+  throw new Error(`No way by Tab to "${name}", only to ${[...passed].join(', ')}.`);
 }
 
 /** Walks through a list by an arrow key. The page moves the focus a moment after the key, so each step waits for it. */
