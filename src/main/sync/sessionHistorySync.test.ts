@@ -7,7 +7,7 @@ const KEY = 'agent:critic:subagent:ab';
 
 test('completes a helper’s conversation, but not over what the user has discussed there', async () => {
   const store = new CoworkStore(createTestDatabase());
-  const { id } = store.createSession('Judge', '/work');
+  const { id } = store.createSession('Judge', '/code');
   const messages = [{ role: 'user', content: 'Judge it.' }];
   const sync = createSessionHistorySync(store, {
     getGatewayClient: () => ({ request: async () => ({ messages }) }) as never,

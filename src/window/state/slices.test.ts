@@ -14,12 +14,12 @@ beforeEach(async () => {
 });
 
 test('actions of the same name reach only their own slice', () => {
-  store.dispatch(coworkSlice.actions.setConfig({ workingDirectory: '/work' }));
+  store.dispatch(coworkSlice.actions.setConfig({ workingDirectory: '/code' }));
   expect(store.getState().im.config).toEqual(DEFAULT_IM_CONFIG);
   store.dispatch(
     imSlice.actions.setConfig({ ...DEFAULT_IM_CONFIG, settings: { systemPrompt: 'x', skillsEnabled: false } }),
   );
-  expect(store.getState().cowork.config).toEqual({ workingDirectory: '/work' });
+  expect(store.getState().cowork.config).toEqual({ workingDirectory: '/code' });
 });
 
 test('scheduled tasks and their runs', () => {

@@ -51,7 +51,7 @@ describe('diagnostics', () => {
   test('hold the session as it is stored', () => {
     const db = createTestDatabase();
     const store = new CoworkStore(db);
-    const { id } = store.createSession('Talk', '/work');
+    const { id } = store.createSession('Talk', '/code');
     const add = (type: any, content: string, metadata?: any) => store.addMessage(id, { type, content, metadata });
     add('user', 'Hello');
     add('assistant', 'Hm…', { isThinking: true });
@@ -63,7 +63,7 @@ describe('diagnostics', () => {
     const read = (name: string) => JSON.parse(entries.find(entry => entry[0] === name)![1]);
     expect(entries.map(([name]) => name)).toEqual(['manifest.json', ...read('manifest.json').files]);
     expect(read('manifest.json')).toMatchObject({ exportedAt: '1970-01-01T00:00:00.000Z', sessionId: id });
-    expect(read('session.json')).toMatchObject({ title: 'Talk', cwd: '/work' });
+    expect(read('session.json')).toMatchObject({ title: 'Talk', cwd: '/code' });
     expect([read('capsule.json'), read('agent.json')]).toEqual([null, expect.objectContaining({ id: AgentId.Main })]);
     expect(read('stats.json')).toEqual({
       sessionId: id,

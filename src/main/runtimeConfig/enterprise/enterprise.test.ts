@@ -65,7 +65,7 @@ const acme = {
 const openclaw = {
   models: { providers: { acme } },
   agents: {
-    defaults: { model: { primary: 'acme/org/large' }, sandbox: { mode: 'off' }, cwd: '/work' },
+    defaults: { model: { primary: 'acme/org/large' }, sandbox: { mode: 'off' }, cwd: '/code' },
     list: [{ id: ' writer ', identity: { name: 'Writer', emoji: '✍️' }, skills: ['pdf', ' '], enabled: false }, {}],
   },
 };
@@ -97,7 +97,7 @@ describe('the settings of a package', () => {
         ],
       },
     });
-    expect(cowork).toEqual([{ agentEngine: 'openclaw', executionMode: 'local', workingDirectory: '/work' }]);
+    expect(cowork).toEqual([{ agentEngine: 'openclaw', executionMode: 'local', workingDirectory: '/code' }]);
     expect([...agents.values()]).toMatchObject([
       { id: 'writer', name: 'Writer', icon: '✍️', skillIds: ['pdf'], source: 'custom', enabled: false },
     ]);

@@ -11,7 +11,7 @@ let parentSessionId: string;
 beforeEach(() => {
   store = new CoworkStore(createTestDatabase());
   store.createAgent({ id: 'critic', name: 'Critic' });
-  parentSessionId = store.createSession('Parent', '/work').id;
+  parentSessionId = store.createSession('Parent', '/code').id;
   told = [];
   const tell =
     (name: string) =>
@@ -65,7 +65,7 @@ test('creates a session once, beginning with the task', () => {
   materializer.materialize(params({ status: 'error' }), 'child');
   materializer.materialize(params(), ' ');
   expect(store.countSessions()).toBe(2);
-  expect(store.getSession('child', 0)).toMatchObject({ agentId: 'critic', status: 'error', cwd: '/work' });
+  expect(store.getSession('child', 0)).toMatchObject({ agentId: 'critic', status: 'error', cwd: '/code' });
   expect(store.getSessionMessages('child')).toMatchObject([{ type: 'user', content: 'Judge it.', timestamp: 5 }]);
   expect(told.slice(0, 3)).toEqual([
     ['key', 'child', KEY],

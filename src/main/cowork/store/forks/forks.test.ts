@@ -10,7 +10,7 @@ let source: string;
 beforeEach(() => {
   db = createTestDatabase();
   store = new CoworkStore(db);
-  source = store.createSession('Talk', '/work', 'Be brief', 'local', ['pdf'], 'writer', 'a/b', false).id;
+  source = store.createSession('Talk', '/code', 'Be brief', 'local', ['pdf'], 'writer', 'a/b', false).id;
 });
 
 type Type = Parameters<CoworkStore['addMessage']>[1]['type'];
@@ -50,7 +50,7 @@ test('copies a conversation up to a message, and lives on without its source', (
     title: 'Talk (fork)',
     status: 'idle',
     claudeSessionId: null,
-    cwd: '/work',
+    cwd: '/code',
     systemPrompt: 'Be brief',
     activeSkillIds: ['pdf'],
     agentId: 'writer',

@@ -11,7 +11,7 @@ beforeEach(() => {
   vi.useFakeTimers({ now: 1_000_000, toFake: ['Date'] });
   db = createTestDatabase();
   store = new CoworkStore(db);
-  session = store.createSession('Talk', '/work').id;
+  session = store.createSession('Talk', '/code').id;
 });
 afterEach(() => void vi.useRealTimers());
 

@@ -16,14 +16,14 @@ afterEach(() => void vi.useRealTimers());
 const tick = () => vi.setSystemTime(Date.now() + 1_000);
 const titles = (agentId?: string) => store.listSessions(50, 0, agentId).map(session => session.title);
 
-function addSession(title: string, { agentId = 'main', cwd = '/work' } = {}) {
+function addSession(title: string, { agentId = 'main', cwd = '/code' } = {}) {
   tick();
   return store.createSession(title, cwd, '', 'local', [], agentId).id;
 }
 
 test('gives a session back as it was stored, strange texts included', () => {
   const title = `"50%" O'Neill 😀\n\0end`;
-  const created = store.createSession(title, '/work', 'Be brief', 'local', ['pdf'], 'writer', 'a/b', false);
+  const created = store.createSession(title, '/code', 'Be brief', 'local', ['pdf'], 'writer', 'a/b', false);
   expect(store.getSession(created.id)).toEqual(created);
   expect(store.getSession('unknown')).toBeNull();
 });

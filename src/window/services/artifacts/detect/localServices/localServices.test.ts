@@ -25,13 +25,13 @@ test.each([
 });
 
 test.each([
-  ['Project directory: ./app', '/work', '/work/app 85'],
-  ['项目目录：`/work/my app`。', '/work', '/work/my app 85'],
-  ['project directory: ../shared', 'C:\\work\\app', 'C:/work/shared 85'],
-  ['cd app && ./start.sh; project directory: app', '/work', '/work/app 85'],
-  ['cd "$HOME/app"', '/work', '$HOME/app 80'],
-  ['[a](file:///work/site/index.html) [b](file:///work/site/css/app.css)', '/x', '/work/site 84,/work/site/css 82'],
-  ['[a](file:///work/site/)', '', '/work/site 82'],
+  ['Project directory: ./app', '/code', '/code/app 85'],
+  ['项目目录：`/code/my app`。', '/code', '/code/my app 85'],
+  ['project directory: ../shared', 'C:\\code\\app', 'C:/code/shared 85'],
+  ['cd app && ./start.sh; project directory: app', '/code', '/code/app 85'],
+  ['cd "$HOME/app"', '/code', '$HOME/app 80'],
+  ['[a](file:///code/site/index.html) [b](file:///code/site/css/app.css)', '/x', '/code/site 84,/code/site/css 82'],
+  ['[a](file:///code/site/)', '', '/code/site 82'],
   ['[`dist`](file:///C:/b) and [x](file:///D:/b)', '', 'C:/b 82,D:/b 82'],
 ])('%j in %j is about %j', (text, base, expected) => {
   const found = collectProjectDirectoryCandidatesFromText(text, base);
