@@ -225,6 +225,7 @@ test('the user can write in frames of every kind', async () => {
   const page = await started.look();
   await page.evaluate(() => {
     const add = (id: string, sandbox: string, content: object) => {
+      document.getElementById(id)?.remove();
       const frame = Object.assign(document.createElement('iframe'), { id });
       frame.setAttribute('sandbox', sandbox);
       document.body.append(Object.assign(frame, content));
