@@ -186,18 +186,17 @@ test('a crash is told as a failed load', async () => {
   await show('http://a.example/crashes', '/crashes');
   const page = await started.look();
   const clientOf = (frame: Frame) => (frame as unknown as { client: { send(method: string): Promise<void> } }).client;
+  const client = await until(async () => {
+    const found = clientOf(await frameOf('/crashes'));
+    return found !== clientOf(page.mainFrame()) && found; // or the window would crash
+  }, 'a process of its own');
   const told: string[] = [];
   const offs = [view.on('failed', () => told.push('failed')), view.on('stopped', () => told.push('stopped'))];
-  const crash = async () => {
-    const client = clientOf(await frameOf('/crashes'));
-    // While the frame moves to its own process, the order can reach the one that it leaves.
-    if (client !== clientOf(page.mainFrame())) client.send('Page.crash').catch(() => undefined);
-    await new Promise(resolve => setTimeout(resolve, 300));
-    return told.length > 0;
-  };
-  await until(crash, 'the events');
+  client.send('Page.crash').catch(() => undefined);
+  const sinceCrash = () => told.slice(told.indexOf('failed')); // before it, the page may still tell the end of its load
+  await until(() => told.includes('failed') && sinceCrash().length === 2, 'the events');
   for (const off of offs) off();
-  expect(told).toEqual(['failed', 'stopped']);
+  expect(sinceCrash()).toEqual(['failed', 'stopped']);
   await show('http://a.example/after', '/after');
 });
 

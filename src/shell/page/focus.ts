@@ -3,13 +3,13 @@ import { FOREIGN_FRAME } from '../view/frameKeys';
 /** The notice of a click in a frame reaches us this much later than the focus does. */
 const NOTICE_MS = 80;
 /** On a busy machine it takes this long. */
-const LATE_NOTICE_MS = 1_000;
+export const LATE_NOTICE_MS = 1_000;
 const TAB_MS = 200;
 const TRY_AGAIN_MS = 10;
 const MOST_PER_SECOND = 5;
 
 /** Takes the focus back from embedded pages that took it without a click or Tab, because the user types on. */
-export function keepFocus(onPressInFrame: (pressed: () => void) => void): void {
+export function keepFocus(onPressInFrame: (pressed: (frameId: string) => void) => void): void {
   let focused: HTMLElement | undefined;
   let isOurs = document.hasFocus();
   let thief: HTMLIFrameElement | undefined;
@@ -18,9 +18,10 @@ export function keepFocus(onPressInFrame: (pressed: () => void) => void): void {
   let takenBackAt = Number.NEGATIVE_INFINITY;
   let tabbedAt = Number.NEGATIVE_INFINITY;
   let thefts: number[] = [];
-  onPressInFrame(() => {
+  onPressInFrame(frameId => {
     pressedAt = performance.now();
-    if (pressedAt - takenBackAt < LATE_NOTICE_MS) thief?.focus(); // it was the user after all
+    const isThief = thief?.getAttribute(FOREIGN_FRAME) === frameId;
+    if (isThief && pressedAt - takenBackAt < LATE_NOTICE_MS) thief?.focus(); // it was the user after all
   });
   // Compared with the loss, not with now: a busy page may come to ask long after the click.
   const isPressed = () => pressedAt > lostAt - 2 * NOTICE_MS;

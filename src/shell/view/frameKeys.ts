@@ -5,5 +5,5 @@ export const FRAME_BINDING = 'tellWorkbenchFrame';
 export const FrameReport = { Pressed: 'pressed', Reload: 'reload', Back: 'back', Forward: 'forward' } as const;
 export type FrameReport = (typeof FrameReport)[keyof typeof FrameReport];
 
-/** An attribute of frames whose page has a session of its own, so that we hear of the user's clicks there. */
+/** An attribute with the id of a frame whose page has a session of its own. We hear of the user's clicks there. */
 export const FOREIGN_FRAME = 'data-foreign';

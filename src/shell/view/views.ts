@@ -14,8 +14,8 @@ const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-modals allow-
 export interface FrameWorld extends Embedder {
   /** Runs in every frame, isolated from the page's scripts and before them. */
   frameScript: string;
-  /** Called when the user has pressed a mouse button in a frame. */
-  pressed(): void;
+  /** Called when the user has pressed a mouse button in a frame of the window's page, or in one within it. */
+  pressed(frameId: string): void;
 }
 
 /** Keeps the views of one page, and the sessions of all its frames. */
@@ -163,8 +163,10 @@ export class Views {
       const { object } = await session.send('DOM.resolveNode', { backendNodeId });
       await session.send('Runtime.callFunctionOn', {
         objectId: object.objectId!,
-        functionDeclaration: `function (isForeign) { this.toggleAttribute('${FOREIGN_FRAME}', isForeign); }`,
-        arguments: [{ value: isForeign }],
+        functionDeclaration: isForeign
+          ? `function (frameId) { this.setAttribute('${FOREIGN_FRAME}', frameId); }`
+          : `function () { this.removeAttribute('${FOREIGN_FRAME}'); }`,
+        arguments: [{ value: frameId }],
       });
       await session.send('Runtime.releaseObject', { objectId: object.objectId! });
     } catch {
@@ -172,10 +174,15 @@ export class Views {
     }
   }
 
+  private outermost(frameId: string): string {
+    const parent = this.parents.get(frameId);
+    return parent ? this.outermost(parent) : frameId;
+  }
+
   private hear(frameId: string, report: string): void {
     const { Pressed, Reload, Back, Forward } = FrameReport;
     const view = this.viewOf(frameId);
-    if (report === Pressed) this.world.pressed();
+    if (report === Pressed) this.world.pressed(this.outermost(frameId));
     else if (report === Reload) view?.reload();
     else if (report === Back) view?.go(-1);
     else if (report === Forward) view?.go(1);

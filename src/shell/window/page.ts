@@ -93,7 +93,7 @@ export class WindowPage implements Page {
         frameScript,
         capture: area => this.capture(area),
         run: script => this.run(script),
-        pressed: () => this.send(FRAME_PRESSED),
+        pressed: frameId => this.send(FRAME_PRESSED, frameId),
       });
     }
     const [{ frameTree }] = await Promise.all([
