@@ -69,16 +69,22 @@ afterEach(async () => {
   await testMain.stop();
 });
 
-test('other keys are only stored, and the credentials not even that', async () => {
+test('other keys are only stored', async () => {
   await set('a', { b: 1 });
   expect(store.get('a')).toEqual({ b: 1 });
   expect(calls).toEqual([]);
-  await expect(set('secure_provider_credentials_v1', 1)).rejects.toThrow(
-    'This store key is not writable from the renderer.',
-  );
-  await expect(ask('store:delete', 'secure_provider_credentials_v1')).rejects.toThrow(/not writable/);
-  expect(store.get('secure_provider_credentials_v1')).toBeUndefined();
 });
+
+test.each(['secure_provider_credentials_v1', 'auth_tokens', 'github_copilot_github_token'])(
+  'the window can neither read nor change %s',
+  async key => {
+    store.set(key, 'secret');
+    await expect(ask('store:get', key)).rejects.toThrow('This store key is not readable from the renderer.');
+    await expect(set(key, 1)).rejects.toThrow('This store key is not writable from the renderer.');
+    await expect(ask('store:delete', key)).rejects.toThrow(/not writable/);
+    expect(store.get(key)).toBe('secret');
+  },
+);
 
 test('the watcher runs before the rest, and the language follows', async () => {
   await set('app_config', { language: 'en' });

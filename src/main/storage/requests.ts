@@ -7,18 +7,24 @@ import type { SqliteStore } from './sqliteStore';
 
 /** Handles requests for stored values. */
 export function registerStoreRequests({ answer }: MainBridge, store: SqliteStore, settings: Settings): void {
-  answer(members.get, key => store.get(key));
+  answer(members.get, key => {
+    refuseCredentials(key, 'readable');
+    return store.get(key);
+  });
   answer(members.remove, key => {
-    refuseCredentials(key);
+    refuseCredentials(key, 'writable');
     store.delete(key);
   });
   answer(members.set, async (key, value) => {
-    refuseCredentials(key);
+    refuseCredentials(key, 'writable');
     if (key === APP_CONFIG_KEY) await settings.setFromWindow(value as AppSettings);
     else store.set(key, value);
   });
 }
 
-function refuseCredentials(key: string): void {
-  if (key === SECURE_CREDENTIAL_STORE_KEY) throw new Error('This store key is not writable from the renderer.');
+/** Only the main process uses these, so a script that got into the page must not reach them. */
+const CREDENTIAL_KEYS: readonly string[] = [SECURE_CREDENTIAL_STORE_KEY, 'auth_tokens', 'github_copilot_github_token'];
+
+function refuseCredentials(key: string, access: 'readable' | 'writable'): void {
+  if (CREDENTIAL_KEYS.includes(key)) throw new Error(`This store key is not ${access} from the renderer.`);
 }
