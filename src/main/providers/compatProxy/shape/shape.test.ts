@@ -25,14 +25,25 @@ describe('tools', () => {
     const schema = () => ({
       type: 'object',
       additionalProperties: false,
-      properties: { a: { anyOf: [{ type: 'string', const: 'x' }], default: 1 } },
+      properties: {
+        a: { anyOf: [{ type: 'string', const: 'x' }], default: 1 },
+        contains: { type: 'string', examples: ['x'] },
+        properties: { type: 'object', properties: { not: { type: 'string', not: {} } } },
+      },
     });
     const request = { tools: [tool('a', schema()), { name: 'b', parameters: schema() }] };
     const before = structuredClone(request);
     sanitizeToolsForGemini(request, 'custom_0', 'https://relay.example');
     expect(request).toEqual(before);
     sanitizeToolsForGemini(request, 'custom_0', 'https://generativelanguage.googleapis.com/v1');
-    const clean = { type: 'object', properties: { a: { anyOf: [{ type: 'string' }], default: 1 } } };
+    const clean = {
+      type: 'object',
+      properties: {
+        a: { anyOf: [{ type: 'string' }], default: 1 },
+        contains: { type: 'string' },
+        properties: { type: 'object', properties: { not: { type: 'string' } } },
+      },
+    };
     expect(request).toEqual({ tools: [tool('a', clean), { name: 'b', parameters: clean }] });
   });
 

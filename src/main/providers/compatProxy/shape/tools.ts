@@ -69,8 +69,16 @@ export function sanitizeSchemaForGemini(schema: unknown): unknown {
   if (Array.isArray(schema)) return schema.map(sanitizeSchemaForGemini);
   if (!isRecord(schema)) return schema;
   const supported = Object.entries(schema).filter(([key]) => !GEMINI_UNSUPPORTED_SCHEMA_KEYS.has(key));
-  return Object.fromEntries(supported.map(([key, value]) => [key, sanitizeSchemaForGemini(value)]));
+  return Object.fromEntries(
+    supported.map(([key, value]) => [key, key === 'properties' ? sanitizeEach(value) : sanitizeSchemaForGemini(value)]),
+  );
 }
+
+/** The keys of properties are names that the tool has chosen, such as "contains". */
+const sanitizeEach = (properties: unknown): unknown =>
+  isRecord(properties)
+    ? Object.fromEntries(Object.entries(properties).map(([name, schema]) => [name, sanitizeSchemaForGemini(schema)]))
+    : properties;
 
 /** Replaces the choice of the Messages API by the one of chat completions. */
 export function convertToolChoice(request: Fields): void {
