@@ -17,15 +17,21 @@ beforeEach(async () => {
 afterEach(() => model.stop());
 
 function configsFor(name: string, more: object = {}, accounts = SIGNED_OUT) {
-  const provider = { enabled: true, apiKey: 'key', baseUrl: model.url, models: [{ id: 'm', name: 'm' }], ...more };
+  const provider = {
+    enabled: true,
+    apiKey: 'sk-of-user',
+    baseUrl: model.url,
+    models: [{ id: 'm', name: 'm' }],
+    ...more,
+  };
   const store = { get: () => ({ model: { defaultModel: 'm' }, providers: { [name]: provider } }) };
   return new ApiConfigResolver(store, accounts, new ServerModels(), proxy);
 }
 
 test.each([
-  ['deepseek', { apiFormat: 'openai' }, '/v1/chat/completions', 'Bearer key'],
-  ['deepseek', { apiFormat: 'anthropic' }, '/v1/messages', 'key'],
-  ['gemini', {}, '/models/m:generateContent', 'key'],
+  ['deepseek', { apiFormat: 'openai' }, '/v1/chat/completions', 'Bearer sk-of-user'],
+  ['deepseek', { apiFormat: 'anthropic' }, '/v1/messages', 'sk-of-user'],
+  ['gemini', {}, '/models/m:generateContent', 'sk-of-user'],
   [
     'minimax',
     { apiKey: '', authType: 'oauth', oauthAccessToken: 'token', apiFormat: 'openai' },
@@ -42,8 +48,8 @@ test.each([
 
 test.each<[Turn, object]>([
   [
-    { status: 401, message: 'Incorrect API key provided' },
-    { ok: false, error: 'Model validation failed (401): Incorrect API key provided' },
+    { status: 401, message: 'Incorrect API key provided: sk-of-user' },
+    { ok: false, error: 'Model validation failed (401): Incorrect API key provided: ***' },
   ],
   [{ status: 400, message: 'max_tokens or Model output limit was reached' }, { ok: true }],
   [

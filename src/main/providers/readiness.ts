@@ -1,4 +1,5 @@
 import { errorText } from '@shared/errorText';
+import { hideSecret } from '@shared/hideSecret';
 import { ProviderAuthType, ProviderName } from '@shared/providers';
 import { extractApiErrorSnippet, isOutputLimitReached } from '@shared/providers/apiErrorSnippet';
 import { buildAnthropicMessagesUrl, buildGeminiGenerateContentUrl } from '@shared/providers/modelUrls';
@@ -42,7 +43,8 @@ export async function probeCoworkModelReadiness(
       await answer.body?.cancel();
       return { ok: true };
     }
-    return judgeRefusal(answer.status, await answer.text().catch(() => ''));
+    const body = await answer.text().catch(() => '');
+    return judgeRefusal(answer.status, hideSecret(body, config.apiKey));
   } catch (thrown) {
     const seconds = Math.ceil(timeoutMs / 1_000);
     return {

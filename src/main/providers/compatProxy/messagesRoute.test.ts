@@ -86,6 +86,12 @@ describe.each(['completions', 'responses', 'gemini'] as const)('a client of the 
   });
 });
 
+test('nobody is shown the key that a provider repeats', async () => {
+  model.play({ status: 401, message: `Wrong key ${KEY}` });
+  await expect(client().messages.create(question)).rejects.toThrow(/Wrong key \*\*\*/);
+  expect(proxy.getCoworkOpenAICompatProxyStatus().lastError).toBe('Wrong key ***');
+});
+
 test('a call can be answered, with the signature that came with it', async () => {
   use('gemini');
   model.play([{ tool: 'read', id: 'call_a', input: {}, signature: 'signed' }], 'Done.');

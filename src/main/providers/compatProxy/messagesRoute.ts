@@ -2,6 +2,7 @@ import { Readable } from 'node:stream';
 import type { ReadableStream } from 'node:stream/web';
 import { sanitizeUrlForLog } from '@main/ground/logSanitizer';
 import { errorText } from '@shared/errorText';
+import { hideSecret } from '@shared/hideSecret';
 import { isRecord, parseJson } from '@shared/json';
 import { ProviderName } from '@shared/providers';
 import {
@@ -70,9 +71,9 @@ export async function answerMessages(
   try {
     answer = await sendWithRemedies(passage);
   } catch (error) {
-    return fail(reply, state, { status: 502, message: errorText(error, 'Network error') });
+    return fail(reply, passage, { status: 502, message: errorText(error, 'Network error') });
   }
-  if ('message' in answer) return fail(reply, state, answer);
+  if ('message' in answer) return fail(reply, passage, answer);
   state.lastProxyError = null;
   return isStreamed ? sendStream(reply, passage, answer) : sendWhole(reply, passage, answer);
 }
@@ -185,7 +186,8 @@ async function sendUpstreamRequest(passage: Passage, targetURL: string): Promise
   }
 }
 
-function sendStream(reply: FastifyReply, { state, apiType }: Passage, { body }: Response) {
+function sendStream(reply: FastifyReply, passage: Passage, { body }: Response) {
+  const { state, apiType } = passage;
   console.info(`[CoworkProxy] Handling streaming response (type=${apiType})`);
   async function* events() {
     if (!body) {
@@ -197,8 +199,8 @@ function sendStream(reply: FastifyReply, { state, apiType }: Passage, { body }: 
       yield* translateStream(body as ReadableStream<Uint8Array>, apiType, state.extras);
       console.info('[CoworkProxy] Streaming response completed');
     } catch (error) {
-      state.lastProxyError = errorText(error, 'Upstream error');
-      yield formatSSEEvent('error', createAnthropicErrorBody('api_error', state.lastProxyError));
+      const message = rememberError(passage, errorText(error, 'Upstream error'));
+      yield formatSSEEvent('error', createAnthropicErrorBody('api_error', message));
     }
   }
   return reply
@@ -206,17 +208,18 @@ function sendStream(reply: FastifyReply, { state, apiType }: Passage, { body }: 
     .send(Readable.from(events()));
 }
 
-async function sendWhole(reply: FastifyReply, { state, apiType }: Passage, upstreamAnswer: Response) {
+async function sendWhole(reply: FastifyReply, passage: Passage, upstreamAnswer: Response) {
   console.info('[CoworkProxy] Handling non-streaming response');
   const answer = parseJson(await upstreamAnswer.text().catch(() => ''));
   if (!isRecord(answer)) {
-    return fail(reply, state, { status: 502, message: 'Failed to parse upstream JSON response' });
+    return fail(reply, passage, { status: 502, message: 'Failed to parse upstream JSON response' });
   }
   const hasFailed = answer.status === 'failed' || (isRecord(answer.error) && !answer.choices);
   if (hasFailed) {
     const message = extractErrorMessageFromObject(answer) ?? 'Upstream API request failed';
-    return fail(reply, state, { status: 502, message });
+    return fail(reply, passage, { status: 502, message });
   }
+  const { state, apiType } = passage;
   const chatAnswer = apiType === 'responses' ? convertResponsesToOpenAIResponse(answer) : answer;
   state.extras.cacheToolCallExtraContentFromOpenAIResponse(chatAnswer);
   return reply.send(openAIToAnthropic(chatAnswer));
@@ -232,8 +235,13 @@ const ERROR_TYPES: Record<number, string> = {
   529: 'overloaded_error',
 };
 
-function fail(reply: FastifyReply, state: ProxyState, { status, message, type, retryAfter }: Refusal) {
-  state.lastProxyError = message;
+function fail(reply: FastifyReply, passage: Passage, { status, message, type, retryAfter }: Refusal) {
   if (retryAfter) reply.header('retry-after', retryAfter);
-  return sendError(reply, status, type ?? ERROR_TYPES[status] ?? 'api_error', message);
+  return sendError(reply, status, type ?? ERROR_TYPES[status] ?? 'api_error', rememberError(passage, message));
+}
+
+/** Returns the message as the client and the status may show it. */
+function rememberError({ state, upstream }: Passage, message: string): string {
+  state.lastProxyError = hideSecret(message, upstream.apiKey);
+  return state.lastProxyError;
 }

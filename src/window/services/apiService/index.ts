@@ -1,4 +1,5 @@
 import { errorText } from '@shared/errorText';
+import { hideSecret } from '@shared/hideSecret';
 import { isRecord, parseJson } from '@shared/json';
 import { ApiFormat, ProviderName, resolveCodingPlanBaseUrl } from '@shared/providers';
 import { configService } from '@window/services/config';
@@ -198,7 +199,7 @@ export class ApiService {
           credentialRef: config.credentialRef,
         })
         // After an abort the promise is settled, and this changes nothing.
-        .then(({ ok, status, error }) => !ok && fail(messageOf(error), status))
+        .then(({ ok, status, error }) => !ok && fail(hideSecret(messageOf(error), config.apiKey), status))
         .catch(error => fail(errorText(error, 'Network error')));
     });
   }

@@ -41,7 +41,7 @@ export async function testConnection(key: string, provider: ProviderConfig): Pro
   try {
     const request = window.desktopBridge.api.fetch(buildTestRequest(key, provider, model.id, endpoint));
     const answer = await withTimeLimit(request, TIME_LIMIT_MS, t('connectionTimedOut'));
-    const failure = findTestFailure(answer);
+    const failure = findTestFailure(answer, provider.apiKey);
     if (failure !== undefined) return end('http_error', failure, answer.status);
     return end(undefined, t('providerEnabledByTest', { name: getProviderDisplayName(key, provider) }));
   } catch (error) {

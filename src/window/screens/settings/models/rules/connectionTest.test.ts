@@ -65,3 +65,10 @@ test.each<[string, Partial<ApiFetchResponse>, unknown]>([
     failure,
   );
 });
+
+test('a key that the server repeats is not shown', () => {
+  const refuse = (data: unknown) =>
+    findTestFailure({ ok: false, status: 403, statusText: '', headers: {}, data }, ' sk-12345678 ');
+  expect(refuse({ error: { message: 'Wrong key sk-12345678' } })).toBe('Wrong key ***');
+  expect(refuse('Wrong key sk-12345678')).toBe('Wrong key ***');
+});

@@ -1,6 +1,7 @@
 import type { ApiFetchResponse, ApiRequestOptions } from '@shared/accounts/bridge';
 import type { ProviderConfig } from '@shared/app/appConfig';
 import { hasText } from '@shared/cowork/text';
+import { hideSecret } from '@shared/hideSecret';
 import { isRecord, parseJson } from '@shared/json';
 import { ApiFormat, resolveCodingPlanBaseUrl } from '@shared/providers';
 import { extractApiErrorSnippet, isOutputLimitReached } from '@shared/providers/apiErrorSnippet';
@@ -69,10 +70,10 @@ export function buildTestRequest(
 }
 
 /** Returns nothing when the model answered, otherwise an error text, preferably the server's own. */
-export function findTestFailure({ ok, status, data, error }: ApiFetchResponse): string | undefined {
+export function findTestFailure({ ok, status, data, error }: ApiFetchResponse, apiKey = ''): string | undefined {
   const parsed = typeof data === 'string' ? parseJson(data) : data;
   const answer = Array.isArray(parsed) ? parsed[0] : parsed; // Gemini puts its errors into a list
-  const words = wordsOf(answer);
+  const words = hideSecret(wordsOf(answer) ?? '', apiKey.trim());
   if (words && isOutputLimitReached(words)) return undefined;
   if (ok && isRecord(answer) && !answer.error) return undefined;
   if (ok && typeof data === 'string' && /^(data|event|id|:)/.test(data.trimStart())) return undefined;
@@ -82,7 +83,7 @@ export function findTestFailure({ ok, status, data, error }: ApiFetchResponse): 
   if (status === 0) return [t('connectionNotReached'), error].filter(Boolean).join('\n');
   const text = typeof data === 'string' ? data : data ? JSON.stringify(data) : '';
   const isPage = /<(!doctype|html|body|head)/i.test(text);
-  if (!ok && !isPage && text.trim()) return extractApiErrorSnippet(text);
+  if (!ok && !isPage && text.trim()) return extractApiErrorSnippet(hideSecret(text, apiKey.trim()));
   // A gateway in front of the provider returns these codes when the provider is down.
   if (status >= 500) return t('coworkErrorServerError');
   return status === 429 ? t('coworkErrorRateLimit') : t('connectionNotAnApi');
