@@ -46,7 +46,10 @@ function start(): EnterpriseConfig {
     coworkSetConfig: updates => cowork.push(updates),
     agents: {
       getAgent: id => agents.get(id),
-      createAgent: agent => agents.set(agent.id, agent),
+      createAgent(agent) {
+        if (agent.id.includes('/')) throw new Error('Invalid agent id');
+        agents.set(agent.id, agent);
+      },
       updateAgent: (id, changes) => agents.set(id, { ...agents.get(id), ...changes }),
     },
   });
@@ -66,7 +69,11 @@ const openclaw = {
   models: { providers: { acme } },
   agents: {
     defaults: { model: { primary: 'acme/org/large' }, sandbox: { mode: 'off' }, cwd: '/code' },
-    list: [{ id: ' writer ', identity: { name: 'Writer', emoji: '✍️' }, skills: ['pdf', ' '], enabled: false }, {}],
+    list: [
+      { id: '../x' },
+      { id: ' writer ', identity: { name: 'Writer', emoji: '✍️' }, skills: ['pdf', ' '], enabled: false },
+      {},
+    ],
   },
 };
 const manifest = { name: 'Acme', version: '1', autoAcceptPrivacy: true, sync: { openclaw: true } };
@@ -210,14 +217,15 @@ describe('the files of a package', () => {
   const workspace = () => path.join(root, 'workspace');
   const servers = new Map<string, any>();
   let skillsWork: boolean;
-  let imports: number;
+  /** The modes of the skills' imports. */
+  let imports: string[];
 
   const targets = () =>
     ({
       workspace: workspace(),
       skills: {
-        importSkills: async () => {
-          imports++;
+        importSkills: async (_directory: string, mode: string) => {
+          imports.push(mode);
           return { copied: ['x'], isComplete: skillsWork };
         },
       },
@@ -235,7 +243,7 @@ describe('the files of a package', () => {
   beforeEach(() => {
     servers.clear();
     skillsWork = true;
-    imports = 0;
+    imports = [];
     pack({
       'manifest.json': everything,
       'skills/x/SKILL.md': '',
@@ -247,29 +255,59 @@ describe('the files of a package', () => {
     fs.writeFileSync(path.join(workspace(), 'SOUL.md'), 'own');
   });
 
-  test('come once for each version, and what failed comes again', async () => {
+  test('come once for each version', async () => {
     servers.set('old', { id: 'old', name: 'old' });
-    skillsWork = false;
     await start().importFiles(targets());
     expect([...servers.values()]).toMatchObject([
       { name: 'one', command: 'c', transportType: 'stdio', description: '' },
     ]);
+    await start().importFiles(targets());
+    expect(imports).toHaveLength(1);
+    pack({ 'manifest.json': { ...everything, version: '2' } });
+    await start().importFiles(targets());
+    expect(imports).toHaveLength(2);
+  });
+
+  test('come again if they failed, and then remove nothing that the user has added', async () => {
+    pack({ 'manifest.json': { ...everything, sync: { skills: 'overwrite', mcp: 'overwrite' } } });
+    skillsWork = false;
+    await start().importFiles(targets());
+    servers.set('own', { id: 'own', name: 'own' });
+    await start().importFiles(targets());
     skillsWork = true;
     await start().importFiles(targets());
     await start().importFiles(targets());
-    expect(imports).toBe(2);
-    pack({ 'manifest.json': { ...everything, version: '2' } });
-    await start().importFiles(targets());
-    expect(imports).toBe(3);
+    expect(imports).toEqual(['overwrite', 'merge', 'merge']);
+    expect([...servers.keys()]).toEqual(['one', 'own']);
   });
 
-  test('come as soon as a broken list of servers is mended', async () => {
+  test.each([{ command: 5 }, { args: '-y' }, { args: [{}] }, { env: { A: null } }, { transportType: 'pipe' }])(
+    'count as imported although there is a server with %j',
+    async fault => {
+      pack({
+        'mcp/servers.json': [
+          { name: 'bad', ...fault },
+          { name: 'one', args: ['--port', 80] },
+        ],
+      });
+      await start().importFiles(targets());
+      expect([...servers.values()]).toMatchObject([{ name: 'one', args: ['--port', '80'] }]);
+      servers.set('own', { id: 'own', name: 'own' });
+      await start().importFiles(targets());
+      expect(servers.has('own')).toBe(true);
+      expect(imports).toHaveLength(1);
+    },
+  );
+
+  test('come as soon as a broken list of servers is mended, and the skills not a second time', async () => {
     pack({ 'mcp/servers.json': '[{' });
+    servers.set('old', { id: 'old', name: 'old' });
     await start().importFiles(targets());
-    expect(servers.size).toBe(0);
+    expect([...servers.keys()]).toEqual(['old']);
     pack({ 'mcp/servers.json': [{ name: 'one', command: 'a' }] });
     await start().importFiles(targets());
     expect([...servers.keys()]).toEqual(['one']);
+    expect(imports).toHaveLength(1);
   });
 
   test('leave the agent’s own files unless they are forced', async () => {

@@ -23,8 +23,16 @@ export interface AgentTarget {
 export function syncOpenClawAgentList(config: Fields | undefined, agents: AgentTarget): void {
   const list = valueAt(config, 'agents', 'list');
   const found = (Array.isArray(list) ? list : []).flatMap(entry => readEnterpriseAgentConfig(entry) ?? []);
-  for (const agent of found) syncAgent(agent, agents);
-  if (found.length) console.info(`[Enterprise] synced ${found.length} agent config(s) to Crubel agents`);
+  const synced = found.filter(agent => {
+    try {
+      syncAgent(agent, agents);
+      return true;
+    } catch (error) {
+      console.error(`[Enterprise] failed to sync OpenClaw agent "${agent.id}":`, error);
+      return false;
+    }
+  });
+  if (synced.length) console.info(`[Enterprise] synced ${synced.length} agent config(s) to Crubel agents`);
 }
 
 function syncAgent({ enabled, ...agent }: EnterpriseAgentConfig, agents: AgentTarget): void {

@@ -5,10 +5,9 @@ import type { McpServers } from '@main/mcp';
 import type { SkillManager } from '@main/skills';
 import { hasText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
-import type { McpServerInput } from '@shared/mcp/records';
-import { type Fields, readPackageFile } from './configPackage';
-
-export type MergeMode = 'merge' | 'overwrite';
+import type { McpServerInput, McpTransportType } from '@shared/mcp/records';
+import { readPackageFile } from './configPackage';
+import type { MergeMode } from './versionImport';
 
 /** Returns whether all skills were copied. */
 export async function syncSkills(configPath: string, mode: MergeMode, skills: SkillManager): Promise<boolean> {
@@ -89,8 +88,13 @@ export function syncMcpServers(configPath: string, mode: MergeMode, servers: Mcp
       console.warn('[Enterprise] MCP server entry missing name, skipping');
       continue;
     }
+    const input = toServerInput(entry);
+    if (!input) {
+      console.warn(`[Enterprise] MCP server entry "${entry.name}" is malformed, skipping`);
+      continue;
+    }
     try {
-      upsertByName(toServerInput(entry), servers);
+      upsertByName(input, servers);
       count++;
     } catch (error) {
       isComplete = false;
@@ -101,8 +105,29 @@ export function syncMcpServers(configPath: string, mode: MergeMode, servers: Mcp
   return isComplete;
 }
 
-function toServerInput({ name, description = '', transportType = 'stdio', command, args, env }: Fields) {
-  return { name, description, transportType, command, args, env } as McpServerInput;
+const TRANSPORTS: readonly unknown[] = ['stdio', 'sse', 'http'] satisfies McpTransportType[];
+const isPlain = (value: unknown) => ['string', 'number', 'boolean'].includes(typeof value);
+
+/** Returns undefined for an entry that no server can be made of. */
+function toServerInput(entry: Record<string, unknown>): McpServerInput | undefined {
+  const { name, description, transportType = 'stdio', command = '', args = [], env = {} } = entry;
+  const isUsable =
+    TRANSPORTS.includes(transportType) &&
+    typeof command === 'string' &&
+    Array.isArray(args) &&
+    args.every(isPlain) &&
+    isRecord(env) &&
+    Object.values(env).every(isPlain);
+  if (!isUsable) return undefined;
+  return {
+    name: name as string,
+    description: typeof description === 'string' ? description : '',
+    transportType: transportType as McpTransportType,
+    // Only what the entry has, because the rest of a known server stays.
+    ...(entry.command !== undefined && { command }),
+    ...(entry.args !== undefined && { args: args.map(String) }),
+    ...(entry.env !== undefined && { env: env as Record<string, string> }),
+  };
 }
 
 function upsertByName(input: McpServerInput, { store, launches }: McpServers): void {

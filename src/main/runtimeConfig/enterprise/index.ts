@@ -16,13 +16,12 @@ import {
   valueAt,
 } from './configPackage';
 import { type AgentTarget, syncOpenClawAgentList } from './importAgents';
-import { type MergeMode, syncAgents, syncMcpServers, syncPlugins, syncSkills } from './importFiles';
+import { syncAgents, syncMcpServers, syncPlugins, syncSkills } from './importFiles';
 import { readPrimaryModel, syncModelConfig } from './importProviders';
 import { mergeOpenClawConfigs } from './mergeConfigs';
+import { resolveMergeMode, VersionImport } from './versionImport';
 
 const MANIFEST_KEY = 'enterprise_config';
-/** Version of the skills and servers that are completely imported. */
-const IMPORTED_VERSION_KEY = 'enterprise_imported_version';
 
 export interface EnterpriseSettingsTargets {
   coworkSetConfig(updates: Partial<CoworkConfig>): void;
@@ -35,8 +34,6 @@ export interface EnterpriseFileTargets {
   /** The main agent's. */
   workspace: string;
 }
-
-const resolveMergeMode = (flag: unknown): MergeMode => (flag === 'overwrite' ? 'overwrite' : 'merge');
 
 /** The settings that an organisation has put into the user's data directory. */
 export class EnterpriseConfig {
@@ -79,28 +76,13 @@ export class EnterpriseConfig {
   async importFiles({ skills, mcpServers, workspace }: EnterpriseFileTargets): Promise<void> {
     const configPath = resolveEnterpriseConfigPath(this.userData);
     if (!configPath || !this.manifest) return;
-    const { version } = this.manifest;
     const sync = recordAt(this.manifest, 'sync');
-    const hasChanged = this.store.get(IMPORTED_VERSION_KEY) !== version;
-    let isComplete = true;
-    if (hasChanged && sync.skills) {
-      const imported = syncSkills(configPath, resolveMergeMode(sync.skills), skills);
-      isComplete = await imported.catch(error => {
-        console.error('[Enterprise] failed to sync skills:', error);
-        return false;
-      });
-    }
+    const version = new VersionImport(this.store, this.manifest.version);
+    await version.run('skills', sync.skills, mode => syncSkills(configPath, mode, skills));
     if (sync.agents) attempt('sync agent files', () => syncAgents(configPath, sync.agents === 'force', workspace));
     if (sync.plugins) attempt('sync plugins', () => syncPlugins(configPath, resolveMergeMode(sync.plugins)));
-    if (hasChanged && sync.mcp) {
-      const imported = attempt('sync MCP servers', () =>
-        syncMcpServers(configPath, resolveMergeMode(sync.mcp), mcpServers),
-      );
-      isComplete &&= imported === true;
-    }
-    if (!hasChanged) console.info('[Enterprise] version unchanged, skipping file copy for skills and MCP');
-    // Otherwise the next start tries again.
-    else if (isComplete) this.store.set(IMPORTED_VERSION_KEY, version);
+    await version.run('MCP servers', sync.mcp, mode => syncMcpServers(configPath, mode, mcpServers));
+    version.end();
     console.info('[Enterprise] config sync completed');
   }
 

@@ -21,6 +21,8 @@ export async function importSkills(
   placer: SkillPlacer,
 ): Promise<SkillImport> {
   const root = store.ensureSkillsRoot();
+  // Read before anything is removed, because this can fail.
+  const names = listDirectories(directory);
   const result: SkillImport = { copied: [], isComplete: true };
   const attempt = async (what: string, name: string, step: () => Promise<unknown>) => {
     try {
@@ -38,7 +40,7 @@ export async function importSkills(
       await attempt('remove existing skill', name, removal);
     }
   }
-  for (const name of listDirectories(directory)) {
+  for (const name of names) {
     const source = path.join(directory, name);
     const target = path.join(root, name);
     const skill = { directory: source, name, ...(fs.existsSync(target) && { onTopOf: target }) };
