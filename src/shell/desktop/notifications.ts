@@ -60,7 +60,11 @@ export class Notifications {
   }
 
   private async send({ title, body, icon, persistent }: Notification): Promise<number> {
-    this.listening ??= this.listen();
+    this.listening ??= this.listen().catch(error => {
+      // The next notification tries again.
+      this.listening = undefined;
+      throw error;
+    });
     await this.listening;
     // Ask each time: another service may have taken over.
     const [capabilities] = (await this.bus.call(SERVICE, 'GetCapabilities')) as [string[]];
