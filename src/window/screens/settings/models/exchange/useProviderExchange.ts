@@ -50,7 +50,7 @@ export function useProviderExchange(providers: Providers, onImport: (imported: P
   const exportProviders = () =>
     run('export', async () => {
       const stored = await localStore.getItem<string>(PASSWORD_KEY);
-      const password = stored ?? (await ask('export'));
+      const password = stored || (await ask('export'));
       if (!password) return;
       const file = await buildProvidersExport(providers, password);
       if (!stored) await localStore.setItem(PASSWORD_KEY, password);
