@@ -51,6 +51,10 @@ const ways = {
     }));
     server.registerTool('environment', { inputSchema: {} }, () => text(`${process.pid} ${process.env.GIVEN}`));
     server.registerTool('crash', { inputSchema: {} }, () => process.exit(1));
+    server.registerTool('answer_wrongly', { inputSchema: {} }, (_input, { requestId: id }) => {
+      process.stdout.write(`${JSON.stringify({ jsonrpc: '2.0', id, result: 'done' })}\n`);
+      return new Promise(() => {});
+    });
     server.registerTool('wait', { inputSchema: { file: z.string() } }, async ({ file }, { signal }) => {
       signal.addEventListener('abort', () => writeFileSync(file, 'cancelled'));
       return new Promise(() => {});

@@ -3,9 +3,9 @@ import { SSEClientTransport, SseError } from '@modelcontextprotocol/sdk/client/s
 import { StreamableHTTPClientTransport, StreamableHTTPError } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import {
-  CallToolResultSchema,
   ErrorCode,
   PaginatedResultSchema,
+  ResultSchema,
   ToolListChangedNotificationSchema,
 } from '@modelcontextprotocol/sdk/types.js';
 import { COMPUTER_USE_SERVER_NAME } from '@shared/computerUse/server';
@@ -103,12 +103,12 @@ export class McpServer {
     const request = { method: 'tools/call' as const, params: { name: tool, arguments: input, ...meta } };
     const options = { signal: stopped, timeout: CALL_TIMEOUT_MS };
     try {
-      return toolResult(await client.request(request, CallToolResultSchema, options));
+      return toolResult(await client.request(request, ResultSchema, options));
     } catch (error) {
       if (!hasForgottenUs(error)) throw error;
       await client.close();
       const newClient = await this.connect();
-      return toolResult(await newClient.request(request, CallToolResultSchema, options));
+      return toolResult(await newClient.request(request, ResultSchema, options));
     }
   }
 

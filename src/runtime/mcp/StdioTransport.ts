@@ -2,7 +2,8 @@ import type { ChildProcess } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { deserializeMessage, serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
-import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js';
+import { ErrorCode, type JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js';
+import { isRecord, parseJson } from '@shared/json';
 import type { McpServerConfig } from '@shared/runtime';
 import spawn from 'cross-spawn';
 import type { ProcessLedger } from '../tools/commands/ProcessLedger';
@@ -96,6 +97,11 @@ export class StdioTransport implements Transport {
       this.onmessage?.(deserializeMessage(line));
     } catch (error) {
       this.onerror?.(error as Error);
+      const answer = parseJson(line);
+      if (!isRecord(answer) || 'method' in answer || typeof answer.id !== 'number') return;
+      // The request would wait for another answer until its time is up.
+      const fault = { code: ErrorCode.ParseError, message: 'The answer does not keep to the protocol' };
+      this.onmessage?.({ jsonrpc: '2.0', id: answer.id, error: fault });
     }
   }
 

@@ -118,6 +118,12 @@ test('offers every usable tool of an odd list, with no more than models need', a
   expect(await servers.tools()).toBe(tools);
 });
 
+test('does not wait for an answer that has come, but in no form of the protocol', async () => {
+  start({ odd: server('well') });
+  expect(await call('odd__answer_wrongly')).toMatchObject({ isError: true, text: expect.stringContaining('protocol') });
+  expect((await call('odd__add', { a: 1, b: 1 })).text).toBe('2');
+});
+
 test('reads an announced list with the next run, not at once', async () => {
   start({ eager: server('announces') });
   await servers.tools();
@@ -212,6 +218,24 @@ test('bounds an answer however many parts it has', () => {
   const text = { type: 'text' as const, text: 'word '.repeat(5_000) };
   const { content } = toolResult({ content: Array.from({ length: 100 }, () => text) });
   expect(JSON.stringify(content).length).toBeLessThan(51_000);
+});
+
+test.each([
+  [
+    {
+      content: [
+        { type: 'text', text: 42 },
+        { type: 'text', text: 'fine' },
+      ],
+    },
+    '{"type":"text","text":42}\nfine',
+  ],
+  [{ content: 'plain' }, 'plain'],
+  [{ output: '42' }, '{"output":"42"}'],
+  [{ content: [], structuredContent: { sum: 42 } }, '{"sum":42}'],
+  [{ content: [] }, '(no output)'],
+])('shows the answer %j as %s', (answer, text) => {
+  expect(toolResult(answer)).toEqual({ content: [{ type: 'text', text }] });
 });
 
 test('keeps names apart that a model could not tell apart', () => {

@@ -1,4 +1,4 @@
-import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js';
+import { type ContentBlock, ContentBlockSchema, type Result } from '@modelcontextprotocol/sdk/types.js';
 import { cutMiddle } from '../tools/results';
 import type { ToolContent, ToolResult } from '../tools/types';
 
@@ -6,27 +6,33 @@ import type { ToolContent, ToolResult } from '../tools/types';
 const FIRST_CHARS = 10_000;
 const LAST_CHARS = 40_000;
 
-type Block = CallToolResult['content'][number];
-
-/** Converts a server's answer into a result for the model. */
-export function toolResult({ content, structuredContent, isError }: CallToolResult): ToolResult {
+/**
+ * Converts a server's answer into a result for the model. Not every server keeps to the protocol, so a part that is in
+ * no known form is shown as it came.
+ */
+export function toolResult({ content = [], structuredContent, isError, _meta, ...others }: Result): ToolResult {
   const texts: string[] = [];
   const images: ToolContent[] = [];
-  for (const block of content) {
-    if (block.type === 'image') {
+  const parts = [content].flat();
+  for (const part of parts) {
+    const block = ContentBlockSchema.safeParse(part).data;
+    if (block?.type === 'image') {
       const data = Buffer.from(block.data, 'base64');
       images.push({ type: 'image', name: `image-${images.length + 1}`, mimeType: block.mimeType, data });
-    } else texts.push(inWords(block));
+    } else texts.push(block ? inWords(block) : asItCame(part));
   }
-  if (!content.length) texts.push(structuredContent ? JSON.stringify(structuredContent) : '(no output)');
+  const rest = structuredContent ?? (Object.keys(others).length > 0 && others);
+  if (!parts.length) texts.push(rest ? JSON.stringify(rest) : '(no output)');
   const text = cutMiddle(texts.join('\n'), FIRST_CHARS, LAST_CHARS);
   return {
     content: [...(text ? [{ type: 'text' as const, text }] : []), ...images],
-    ...(isError && { isError: true }),
+    ...(isError === true && { isError: true }),
   };
 }
 
-function inWords(block: Exclude<Block, { type: 'image' }>): string {
+const asItCame = (part: unknown) => (typeof part === 'string' ? part : JSON.stringify(part));
+
+function inWords(block: Exclude<ContentBlock, { type: 'image' }>): string {
   switch (block.type) {
     case 'text':
       return block.text;
