@@ -1,6 +1,7 @@
 import type { Main } from '@main/app/types';
 import type { NodeRuntime } from '@main/ground/nodeRuntime';
 import { getClawHubUrl } from '@main/skills';
+import type { LocalizedText } from '@shared/localizedText';
 import { recoverInterruptedInstalls } from './places';
 import { PluginManager } from './pluginManager';
 import { type PluginRequestDeps, registerPluginHandlers } from './requests';
@@ -12,7 +13,7 @@ interface PluginNeighbours {
     extensions: PluginPlaces['extensions'];
     node: NodeRuntime;
     environment: { getNodeToolEnv(): Promise<Record<string, string>> };
-    mcpServers: { getFailure(key: string): string | undefined };
+    mcpServers: { getFailure(key: string): LocalizedText | undefined };
     getOpenClawEngineManager(): { getStateDir(): string; resolveRuntimeMetadata(): { root: string | null } };
   };
 }

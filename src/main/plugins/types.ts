@@ -1,6 +1,7 @@
 import type { Fetch } from '@main/ground/fetchSecurely';
 import type { NodeRuntime } from '@main/ground/nodeRuntime';
 import type { CoworkUserPlugin } from '@shared/cowork/records';
+import type { LocalizedText } from '@shared/localizedText';
 import type { PluginConfig } from '@shared/plugins/records';
 import type { HiddenPluginPlaces } from './hiddenPlugins';
 
@@ -37,5 +38,5 @@ export interface PluginDeps {
   fetch: Fetch;
   clawHubUrl(): string;
   /** Returns why the running agent runtime gets no tools of a plug-in. */
-  getProblem(pluginId: string): string | undefined;
+  getProblem(pluginId: string): LocalizedText | undefined;
 }

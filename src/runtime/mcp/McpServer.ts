@@ -3,13 +3,11 @@ import { SSEClientTransport, SseError } from '@modelcontextprotocol/sdk/client/s
 import { StreamableHTTPClientTransport, StreamableHTTPError } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import {
-  ErrorCode,
   PaginatedResultSchema,
   ResultSchema,
   ToolListChangedNotificationSchema,
 } from '@modelcontextprotocol/sdk/types.js';
 import { COMPUTER_USE_SERVER_NAME } from '@shared/computerUse/server';
-import { errorText } from '@shared/errorText';
 import type { McpServerConfig } from '@shared/runtime';
 import { EnvHttpProxyAgent, fetch } from 'undici';
 import { z } from 'zod';
@@ -19,6 +17,7 @@ import type { ProcessLedger } from '../tools/commands/ProcessLedger';
 import type { ToolContext, ToolResult } from '../tools/types';
 import { runtimeVersion } from '../version';
 import { type OfferedTool, readOffers } from './offers';
+import { type Reason, startFailure, withLastWords } from './reasons';
 import { StdioTransport } from './StdioTransport';
 import { toolResult } from './toolResult';
 
@@ -29,8 +28,6 @@ const CALL_TIMEOUT_MS = 10 * 60_000;
 const MAX_PAGES = 50;
 /** Some servers announce a changed list after every listing, so it is not read more often. */
 const LIST_AGAIN_MS = 10_000;
-const MAX_REASON_CHARS = 200;
-const MAX_WORDS_CHARS = 298;
 
 /** The SDK's own schema refuses the whole list because of a single tool. */
 const ToolsPageSchema = PaginatedResultSchema.extend({ tools: z.array(z.unknown()) });
@@ -52,7 +49,7 @@ export class McpServer {
   /** The last known tools. They stay available after the server has died, because a call restarts it. */
   tools: readonly OfferedTool[] = [];
   /** Why the last start failed. Contains no secrets. */
-  failure?: string;
+  failure?: Reason;
   /** Whether it has started and listed its tools. */
   isUp = false;
   private listedAt = 0;
@@ -80,11 +77,10 @@ export class McpServer {
       this.connection = undefined;
       this.failedAt = performance.now();
       void this.transport?.close();
-      const words = this.transport instanceof StdioTransport ? this.transport.lastWords.trim() : '';
-      // Remove secrets: the error is shown to the model and stored in the conversation.
-      const reason = withoutSecrets(startErrorText(error, this.config)).slice(0, MAX_REASON_CHARS);
-      this.failure = [reason, withoutSecrets(words).slice(-MAX_WORDS_CHARS)].filter(Boolean).join(': ');
-      throw new Error(this.failure);
+      const program = this.transport instanceof StdioTransport ? this.transport : undefined;
+      const reason = program?.fault ?? startFailure(error, this.config.command, START_TIMEOUT_MS);
+      this.failure = withLastWords(reason, program?.lastWords ?? '', withoutSecrets);
+      throw new Error(this.failure.en);
     });
     return this.connection;
   }
@@ -155,17 +151,6 @@ export class McpServer {
     } while (cursor && ++pages < MAX_PAGES);
     this.tools = readOffers(tools);
   }
-}
-
-/** Says what a user can do about it, for the most common failures. */
-function startErrorText(error: unknown, { command }: McpServerConfig): string {
-  const { code } = Object(error) as { code?: unknown };
-  if (code === 'ENOENT') return `The program "${command}" was not found`;
-  if (code === ErrorCode.ConnectionClosed) return 'The program ended before it could be used';
-  if (code === ErrorCode.RequestTimeout) return `It did not answer within ${START_TIMEOUT_MS / 1_000} seconds`;
-  if (code === 401) return '401: the server wants a sign-in. If it accepts a key, add that as a header';
-  const { cause } = Object(error) as { cause?: unknown };
-  return cause ? `${errorText(error)}: ${errorText(cause)}` : errorText(error);
 }
 
 /** A restarted server doesn't know our session. It has not executed the call. */

@@ -8,6 +8,7 @@ import type { McpServerConfig } from '@shared/runtime';
 import spawn from 'cross-spawn';
 import type { ProcessLedger } from '../tools/commands/ProcessLedger';
 import { killGroup } from '../tools/commands/processes';
+import { ENDLESS_MESSAGE, NO_PROTOCOL, type Reason } from './reasons';
 
 const MAX_MESSAGE_BYTES = 32 * 1024 * 1024;
 /** Some servers print a greeting first. After this many lines without a message it is not an MCP server. */
@@ -26,6 +27,8 @@ export class StdioTransport implements Transport {
   onmessage?: (message: JSONRPCMessage) => void;
   /** The end of its error output, which often explains why it ended. */
   lastWords = '';
+  /** Why it was stopped, if it was not usable. */
+  fault?: Reason;
   private child?: ChildProcess;
   private pending: Buffer[] = [];
   private pendingBytes = 0;
@@ -85,12 +88,12 @@ export class StdioTransport implements Transport {
     if (from === chunk.length) return;
     this.pending.push(chunk.subarray(from));
     this.pendingBytes += chunk.length - from;
-    if (this.pendingBytes > MAX_MESSAGE_BYTES) this.giveUp('it sent a message without end');
+    if (this.pendingBytes > MAX_MESSAGE_BYTES) this.giveUp(ENDLESS_MESSAGE);
   }
 
   private hear(line: string): void {
     if (!line.startsWith('{')) {
-      if (++this.nonsense === MAX_NONSENSE_LINES) this.giveUp('it does not speak the protocol');
+      if (++this.nonsense === MAX_NONSENSE_LINES) this.giveUp(NO_PROTOCOL);
       return;
     }
     try {
@@ -105,8 +108,9 @@ export class StdioTransport implements Transport {
     }
   }
 
-  private giveUp(reason: string): void {
-    this.lastWords = reason;
+  private giveUp(fault: Reason): void {
+    this.fault = fault;
+    this.lastWords = '';
     this.pending = [];
     this.child?.stdout?.removeAllListeners('data').destroy();
     // What it says about its broken pipe would take the place of the reason.

@@ -7,6 +7,7 @@ import { failure } from '../tools/results';
 import type { Tool } from '../tools/types';
 import type { McpServer } from './McpServer';
 import type { OfferedTool } from './offers';
+import { NO_ANSWER_YET, NO_TOOLS, type Reason, tooLongDescriptions, tooManyTools } from './reasons';
 import { toolName } from './tools';
 
 /** Runs wait this long for servers after the start. Later ones don't wait, even if a server hangs. */
@@ -63,8 +64,8 @@ export function startMcpServers(configs: Record<string, McpServerConfig>, ledger
       await Promise.race([tried, sleep(STATUS_WAIT_MS, undefined, { ref: false })]);
       const { reasons } = fitting(servers);
       return servers.flatMap(server => {
-        const error = reasons.get(server) ?? failureOf(server);
-        return error ? [{ key: server.key, error }] : [];
+        const reason = reasons.get(server) ?? failureOf(server);
+        return reason ? [{ key: server.key, error: reason.en, errorZh: reason.zh }] : [];
       });
     },
     dispose() {
@@ -78,20 +79,19 @@ const connect = (server: McpServer) =>
   server.connect().catch(error => log('mcp', `${server.key} is not available: ${errorText(error)}`));
 
 /** Chooses the servers whose tools fit into a request, in the order of the configuration, and says why others don't. */
-function fitting(servers: McpServer[]): { fit: McpServer[]; reasons: Map<McpServer, string> } {
-  const reasons = new Map<McpServer, string>();
+function fitting(servers: McpServer[]): { fit: McpServer[]; reasons: Map<McpServer, Reason> } {
+  const reasons = new Map<McpServer, Reason>();
   let total = 0;
   let totalChars = 0;
   const fit = servers.filter(server => {
     const count = server.tools.length;
     const chars = JSON.stringify(server.tools).length;
     if (total + count > MAX_TOOLS) {
-      const room = `An agent can have ${MAX_TOOLS} tools of servers, and ${total} are taken`;
-      reasons.set(server, `It has ${count} tools, which are too many. ${room}.`);
+      reasons.set(server, tooManyTools(count, MAX_TOOLS, total));
       return false;
     }
     if (totalChars + chars > MAX_DEFINITION_CHARS) {
-      reasons.set(server, `The descriptions of its tools are too long for a request: ${chars} characters.`);
+      reasons.set(server, tooLongDescriptions(chars));
       return false;
     }
     total += count;
@@ -101,10 +101,10 @@ function fitting(servers: McpServer[]): { fit: McpServer[]; reasons: Map<McpServ
   return { fit, reasons };
 }
 
-function failureOf({ tools, failure, isUp }: McpServer): string | undefined {
+function failureOf({ tools, failure, isUp }: McpServer): Reason | undefined {
   if (tools.length > 0) return undefined;
   if (failure) return failure;
-  return isUp ? 'It has no tools.' : 'It has not answered yet.';
+  return isUp ? NO_TOOLS : NO_ANSWER_YET;
 }
 
 function toolsOf(servers: McpServer[]): Tool[] {

@@ -43,7 +43,13 @@ test('reaches a remote server through the proxy of the environment, and says wha
     config: { mcp: { servers: { far: remote('mcp'), locked: remote('locked') } } },
   });
   const { failed } = await runtime.request('mcp.status', {});
-  expect(failed).toEqual([{ key: 'locked', error: expect.stringMatching(/^401: .* add that as a header$/) }]);
+  expect(failed).toEqual([
+    {
+      key: 'locked',
+      error: expect.stringMatching(/^401: .* add that as a header$/),
+      errorZh: expect.stringMatching(/^401：/),
+    },
+  ]);
   await runtime.run('Ping it.');
   expect(await resultOf()).toContain('pong');
   expect(new Set(asked)).toEqual(new Set(['mcp.invalid:80']));

@@ -1,3 +1,4 @@
+import type { LocalizedText } from '../localizedText';
 import type { ValueOf } from '../valueOf';
 
 export const McpLaunchResolverKind = { Npx: 'npx', Uvx: 'uvx', Python: 'python', Raw: 'raw' } as const;
@@ -61,7 +62,7 @@ export interface McpServerRecord extends McpServerInput {
   isBuiltIn: boolean;
   launchResolution?: McpLaunchResolution;
   /** Why the agent gets no tools of it, as the running agent runtime says. */
-  problem?: string;
+  problem?: LocalizedText;
   createdAt: number;
   updatedAt: number;
 }

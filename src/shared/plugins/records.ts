@@ -1,4 +1,5 @@
 import type { CoworkUserPlugin } from '../cowork/records';
+import type { LocalizedText } from '../localizedText';
 
 export type PluginConfig = Record<string, unknown>;
 export type PluginSource = CoworkUserPlugin['source'];
@@ -24,7 +25,7 @@ export interface PluginListItem {
   canUninstall: boolean;
   hasConfig: boolean;
   /** Why the agent gets no tools of it, as the running agent runtime says. */
-  problem?: string;
+  problem?: LocalizedText;
 }
 
 export interface PluginUpdateInfo {

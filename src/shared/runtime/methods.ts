@@ -50,6 +50,8 @@ export interface McpServerFailure {
   key: string;
   /** At most 500 characters, without secrets. */
   error: string;
+  /** The same in Chinese. */
+  errorZh: string;
 }
 
 export const SessionsSubscribe = 'sessions.subscribe';

@@ -125,12 +125,12 @@ test('the runtime says what is wrong with a server, also with one of two of the 
   const [first, second, other] = [remote, remote, { ...remote, name: 'Other' }].map(input => store.createServer(input));
   const names = (await resolve()).map(({ name }) => name);
   expect(names).toEqual(['Far', 'Far-2', 'Other']);
-  const failed = [{ key: 'Far-2', error: '401' }];
+  const failed = [{ key: 'Far-2', error: 'Key missing', errorZh: '缺少密钥' }];
   await servers.checkServers({ request: async () => ({ failed }) as never });
   const problems = () => servers.list().map(({ id, problem }) => [id, problem]);
   expect(problems()).toEqual([
     [first!.id, undefined],
-    [second!.id, '401'],
+    [second!.id, { en: 'Key missing', zh: '缺少密钥' }],
     [other!.id, undefined],
   ]);
   store.setEnabled(second!.id, false);

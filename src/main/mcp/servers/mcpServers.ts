@@ -1,5 +1,7 @@
 import { COMPUTER_USE_SERVER_NAME } from '@shared/computerUse/server';
 import { errorText } from '@shared/errorText';
+import { isSameJson } from '@shared/json';
+import type { LocalizedText } from '@shared/localizedText';
 import { McpLaunchResolutionStatus, type McpServerRecord } from '@shared/mcp/records';
 import type { AnswerOf, GatewayClientLike } from '@shared/runtime';
 import { type LaunchResolverDeps, McpLaunchResolverManager } from '../launch/launchResolverManager';
@@ -27,7 +29,7 @@ export class McpServers {
   /** The servers' keys in the runtime, by id. */
   private keys: ReadonlyMap<string, string> = new Map();
   /** Why the runtime has no tools of a server, by key. */
-  private readonly failures = new Map<string, string>();
+  private readonly failures = new Map<string, LocalizedText>();
   private latestCheck = 0;
   private gateway?: Pick<GatewayClientLike, 'request'>;
 
@@ -52,7 +54,7 @@ export class McpServers {
   }
 
   /** Plug-ins have keys too, because the runtime treats them like servers. */
-  getFailure(key = ''): string | undefined {
+  getFailure(key = ''): LocalizedText | undefined {
     return this.failures.get(key);
   }
 
@@ -84,10 +86,10 @@ export class McpServers {
       const { failed } = (await gateway.request('mcp.status', {}, options)) as AnswerOf<'mcp.status'>;
       // An older runtime's answer must not replace that of its successor.
       if (check !== this.latestCheck) return;
-      const isSame =
-        failed.length === this.failures.size && failed.every(({ key, error }) => this.failures.get(key) === error);
+      const before = [...this.failures];
       this.failures.clear();
-      for (const { key, error } of failed) this.failures.set(key, error);
+      for (const { key, error, errorZh } of failed) this.failures.set(key, { en: error, zh: errorZh });
+      const isSame = isSameJson(before, [...this.failures]);
       // The window answers a change by asking for the list, which leads here again.
       if (isNew || !isSame) this.deps.publishChange();
     } catch (error) {

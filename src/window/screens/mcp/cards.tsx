@@ -1,5 +1,5 @@
 import { McpLaunchResolutionStatus, type McpServerRecord } from '@shared/mcp/records';
-import { t } from '@window/services/i18n';
+import { resolveLocalizedText, t } from '@window/services/i18n';
 import type { InstalledMcpItem, McpRegistryEntry, McpRegistryGroup } from '@window/services/mcp';
 import { isQichachaRegistryEntry } from '@window/services/mcp';
 import {
@@ -92,7 +92,7 @@ export function ItemCard({ item, onEdit, onDelete, onToggle, onRetry }: ItemCard
           </span>
         )}
       </div>
-      {server.problem && <Problem text={server.problem} />}
+      {server.problem && <Problem text={resolveLocalizedText(server.problem)} />}
     </InstalledCard>
   );
 }
@@ -105,7 +105,6 @@ interface GroupCardProps {
 
 function GroupCard({ group, onDelete, onToggle }: GroupCardProps) {
   const { servers, registryEntry, registryId } = group;
-  const problems = servers.filter(({ problem }) => problem);
   return (
     <InstalledCard
       name={registryEntry?.name ?? registryId}
@@ -120,9 +119,9 @@ function GroupCard({ group, onDelete, onToggle }: GroupCardProps) {
           {t('mcpServerCount', { count: servers.length })} · {servers.map(({ name }) => name).join(', ')}
         </span>
       </div>
-      {problems.map(({ id, name, problem }) => (
-        <Problem key={id} text={`${name}: ${problem}`} />
-      ))}
+      {servers.map(
+        ({ id, name, problem }) => problem && <Problem key={id} text={`${name}: ${resolveLocalizedText(problem)}`} />,
+      )}
     </InstalledCard>
   );
 }

@@ -1,5 +1,5 @@
 import type { PluginListItem, PluginUpdateInfo } from '@shared/plugins/records';
-import { t } from '@window/services/i18n';
+import { resolveLocalizedText, t } from '@window/services/i18n';
 import type { TextKey } from '@window/texts';
 import { ClampedText, classNames, IconButton, Switch } from '@window/widgets';
 import { CircleArrowUp, Settings2, Trash2 } from 'lucide-react';
@@ -40,7 +40,7 @@ export function PluginRow(props: PluginRowProps) {
           </span>
         </div>
         {description && <ClampedText text={description} className="text-small text-text-secondary" />}
-        {problem && <ClampedText text={problem} className="text-small text-danger" />}
+        {problem && <ClampedText text={resolveLocalizedText(problem)} className="text-small text-danger" />}
       </div>
       <div className="flex shrink-0 items-center gap-1">
         {update && (

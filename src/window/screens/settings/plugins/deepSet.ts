@@ -1,6 +1,4 @@
-import { isRecord } from '@shared/json';
-
-const UNSAFE_OBJECT_KEYS = ['__proto__', 'prototype', 'constructor'];
+import { isRecord, UNSAFE_OBJECT_KEYS } from '@shared/json';
 
 /** Returns a changed copy of the record. An empty text removes the value at the dotted path. */
 export function deepSet(record: Record<string, unknown>, path: string, value: unknown): Record<string, unknown> {
