@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
 import { failure } from '@main/ground/failure';
@@ -42,11 +42,15 @@ export interface InstallerDeps extends SourceTools {
 /** Installs skills from outside, and new versions of them. What could do harm waits for the user's decision. */
 export class SkillInstaller {
   readonly placer: SkillPlacer;
+  /** Starts the names of all downloads for these skills. Other instances have skills of their own. */
+  private readonly downloadPrefix: string;
   private readonly pendingInstalls = new Map<string, PendingSkillInstall>();
   private readonly upgradingSkillIds = new Set<string>();
 
   constructor(private readonly deps: InstallerDeps) {
     this.placer = new SkillPlacer(deps.worker);
+    const owner = createHash('sha256').update(deps.store.getSkillsRoot()).digest('hex').slice(0, 8);
+    this.downloadPrefix = `${DOWNLOAD_PREFIX}${owner}-`;
   }
 
   /** Never throws. */
@@ -93,14 +97,17 @@ export class SkillInstaller {
     }
   }
 
-  /** Removes downloads that an earlier run has left. Other instances may still use theirs. */
+  /** Removes downloads that an earlier run has left. Other instances may still use theirs, but not for days. */
   async removeLeftovers(): Promise<void> {
     const { temp } = this.deps;
     for (const name of await fs.promises.readdir(temp).catch(() => [])) {
       if (!name.startsWith(DOWNLOAD_PREFIX)) continue;
       const folder = path.join(temp, name);
+      const newestLeftover = name.startsWith(this.downloadPrefix)
+        ? performance.timeOrigin
+        : Date.now() - LEFTOVER_AGE_MS;
       const stat = await fs.promises.lstat(folder).catch(() => undefined);
-      if (stat && Date.now() - stat.mtimeMs > LEFTOVER_AGE_MS) await this.cleanup(folder);
+      if (stat && stat.mtimeMs < newestLeftover) await this.cleanup(folder);
     }
   }
 
@@ -116,7 +123,7 @@ export class SkillInstaller {
   private async install(source: string, upgrade?: Upgrade): Promise<SkillDownloadResult> {
     let folder: string | undefined;
     try {
-      folder = fs.mkdtempSync(path.join(this.deps.temp, DOWNLOAD_PREFIX));
+      folder = fs.mkdtempSync(path.join(this.deps.temp, this.downloadPrefix));
       const staged = await this.stage(source, folder);
       const skills = upgrade ? [chooseVersion(staged, upgrade.id)] : staged;
       const report = await this.scan(skills);
