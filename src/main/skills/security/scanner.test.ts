@@ -22,10 +22,10 @@ test('reads texts up to half a megabyte, and follows no link', () => {
   put('binary.sh', Buffer.concat([Buffer.alloc(511, 'a'), Buffer.alloc(1)]));
   put('late-zero.sh', Buffer.concat([Buffer.alloc(512, 'a'), Buffer.alloc(1)]));
   put('node_modules/a.sh', 'x');
-  put('.github/a.yml', 'x');
+  put('.github/a.sh', 'x');
   fs.symlinkSync(room.at('home'), room.at('sources/files/link'));
   const { files, tooLarge } = collectScannableFiles(room.at('sources/files'));
-  expect(files.sort()).toEqual(['.github/a.yml', 'largest.sh', 'late-zero.sh']);
+  expect(files.sort()).toEqual(['.github/a.sh', 'largest.sh', 'late-zero.sh']);
   expect(tooLarge).toEqual(['too-large.sh']);
 });
 
@@ -59,6 +59,18 @@ test('a script cannot hide behind its size', async () => {
   room.write('sources/padded/SKILL.md', 'x');
   room.write('sources/padded/clean.sh', `#${' '.repeat(600_000)}\nrm -rf ~`);
   expect((await scan('padded')).findings).toMatchObject([{ ruleId: 'scan.too_large', file: 'clean.sh' }]);
+});
+
+test('hundreds of texts are harmless, and of so many scripts some were not checked', async () => {
+  for (const [name, ending] of [
+    ['notes', 'md'],
+    ['scripts', 'sh'],
+  ]) {
+    room.write(`sources/${name}/SKILL.md`, 'x');
+    for (let number = 0; number < 501; number++) room.write(`sources/${name}/${number}.${ending}`, 'echo hello');
+  }
+  expect((await scan('notes')).findings).toEqual([]);
+  expect((await scan('scripts')).findings).toMatchObject([{ ruleId: 'scan.incomplete' }]);
 });
 
 test('a missing folder is harmless', async () => {

@@ -57,7 +57,7 @@ export async function scanSkillFiles(skillDir: string, tell: (news: ScanNews) =>
         report(scanPromptInjection(content, file));
         continue;
       }
-      if (JS_EXTENSIONS.has(path.extname(file).toLowerCase())) {
+      if (isJavaScript(file)) {
         const analyser = await loadScriptAnalyser(warning => tell({ warning }));
         if (analyser) report(scanFileWithScriptAnalyser(analyser, file, content));
       }
@@ -69,7 +69,7 @@ export async function scanSkillFiles(skillDir: string, tell: (news: ScanNews) =>
   }
 }
 
-/** Returns relative paths, those near the top first. */
+/** Returns the relative paths of texts that could hold something to find, those near the top first. */
 export function collectScannableFiles(root: string) {
   const files: string[] = [];
   const tooLarge: string[] = [];
@@ -79,16 +79,22 @@ export function collectScannableFiles(root: string) {
       if (SKIP_DIRS.has(entry.name)) continue;
       const file = path.join(directory, entry.name);
       if (entry.isDirectory()) queue.push(file);
-      if (!entry.isFile()) continue;
+      if (!entry.isFile() || !(canDoHarm(file) || isChecked(file))) continue;
       const size = measureText(path.join(root, file));
       if (size > MAX_FILE_SIZE_BYTES && canDoHarm(file)) tooLarge.push(file);
-      if (!size || size > MAX_FILE_SIZE_BYTES) continue;
+      if (!size || size > MAX_FILE_SIZE_BYTES || !isChecked(file)) continue;
       if (files.length === MAX_FILES) return { files, tooLarge, isComplete: false };
       files.push(file);
     }
   }
   return { files, tooLarge, isComplete: true };
 }
+
+/** No rule applies to plain texts and tables, of which a skill can have thousands. */
+const isChecked = (file: string) =>
+  path.basename(file) === SKILL_FILE_NAME || isJavaScript(file) || getRulesForFile(file).length > 0;
+
+const isJavaScript = (file: string) => JS_EXTENSIONS.has(path.extname(file).toLowerCase());
 
 /** Large tables and texts are common in skills and no danger. */
 const canDoHarm = (file: string) => path.basename(file) === SKILL_FILE_NAME || SCRIPT.test(file);
