@@ -37,12 +37,24 @@ export interface WindowState {
   isFocused: boolean;
 }
 
+/** What the window needs to sign in to MiniMax. */
+export interface MiniMaxSignIn {
+  clientId: string;
+  scope: string;
+  grantType: string;
+  regions: Record<'cn' | 'global', { codeEndpoint: string; tokenEndpoint: string; baseUrl: string }>;
+}
+
 /** The outside services that this program uses. */
 export interface ProgramServices {
   /** The address of the public registry of skills, without a slash at its end. */
   clawHub: string;
   /** Null if there is no account service. */
   account: AccountService | null;
+  /** Null if this copy has no client id for it. */
+  minimax: MiniMaxSignIn | null;
+  /** Whether the user can sign in to xAI. */
+  xai: boolean;
 }
 
 export const appInfo = {

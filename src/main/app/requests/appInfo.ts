@@ -8,7 +8,12 @@ const LEVELS = ['error', 'warn', 'info', 'debug'] as const;
 
 export function registerAppRequests({ answer }: MainBridge, { app }: Shell) {
   answer(appInfo.getVersion, () => app.version);
-  answer(appInfo.getServices, () => ({ clawHub: getClawHubUrl(), account: getAccountService() }));
+  answer(appInfo.getServices, () => ({
+    clawHub: getClawHubUrl(),
+    account: getAccountService(),
+    minimax: null,
+    xai: false,
+  }));
   answer(appInfo.getSystemLocale, () => app.locale);
   answer(appInfo.relaunch, () => {
     app.relaunch();
