@@ -96,31 +96,61 @@ export const codingPlan = {
   logout: request<[], Answer>(CodingPlanAccountIpc.Logout),
 };
 
+/** The token that the model requests are sent with. */
+export interface CopilotToken {
+  token: string;
+  baseUrl: string;
+}
+
 export const githubCopilot = {
   requestDeviceCode: request<
     [],
     { userCode: string; verificationUri: string; deviceCode: string; interval: number; expiresIn: number }
   >('github-copilot:request-device-code'),
+  /** Resolves when the user has entered the code, or it has expired. */
   pollForToken: request<
     [deviceCode: string, interval: number, expiresIn: number],
-    Answer,
+    IpcResult<CopilotToken & { githubUser: string }>,
     [{ deviceCode: string; interval: number; expiresIn: number }]
   >('github-copilot:poll-for-token', {
     send: (deviceCode, interval, expiresIn) => [{ deviceCode, interval, expiresIn }],
   }),
-  refreshToken: request<[], Answer>('github-copilot:refresh-token'),
-  signOut: request<[], Answer>('github-copilot:sign-out'),
-  onTokenUpdated: event<Record<string, unknown>>('github-copilot:token-updated'),
+  cancel: request<[]>('github-copilot:cancel'),
+  refreshToken: request<[], IpcResult<CopilotToken>>('github-copilot:refresh-token'),
+  signOut: request<[]>('github-copilot:sign-out'),
+  onTokenUpdated: event<CopilotToken>('github-copilot:token-updated'),
 };
 
+/** Signing in to OpenAI with a ChatGPT account. */
 export const openaiCodexOAuth = {
-  start: request<[], Answer>('openai-codex-oauth:start'),
-  status: request<[], Answer>('openai-codex-oauth:status'),
-  logout: request<[], Answer>('openai-codex-oauth:logout'),
+  /** Resolves when the user is back from the browser. */
+  start: request<[], IpcResult<{ email: string | null; accountId: string | null; expiresAt: number }>>(
+    'openai-codex-oauth:start',
+  ),
+  cancel: request<[]>('openai-codex-oauth:cancel'),
+  status: request<
+    [],
+    { loggedIn: false } | { loggedIn: true; email: string | null; accountId: string | null; expiresAt: number }
+  >('openai-codex-oauth:status'),
+  logout: request<[]>('openai-codex-oauth:logout'),
 };
+
+export interface XaiDeviceCodeInfo {
+  userCode: string;
+  verificationUri: string;
+  /** The address that contains the code already. */
+  verificationUriComplete?: string;
+  expiresInMs: number;
+}
+
+export type XaiOAuthStatus =
+  { loggedIn: false } | { loggedIn: true; email?: string; displayName?: string; expiresAt?: number };
 
 export const xaiOAuth = {
-  start: request<[], Answer>('xai-oauth:start'),
-  logout: request<[], Answer>('xai-oauth:logout'),
-  onDeviceCode: event<Record<string, unknown>>('xai-oauth:device-code'),
+  /** Resolves when the user is back from the browser, or has entered the code of `onDeviceCode`. */
+  start: request<[], IpcResult<{ email: string | null; flow: 'browser' | 'device-code' }>>('xai-oauth:start'),
+  cancel: request<[]>('xai-oauth:cancel'),
+  status: request<[], XaiOAuthStatus>('xai-oauth:status'),
+  logout: request<[]>('xai-oauth:logout'),
+  onDeviceCode: event<XaiDeviceCodeInfo>('xai-oauth:device-code'),
 };

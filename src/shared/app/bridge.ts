@@ -1,3 +1,4 @@
+import type { MiniMaxSignIn } from '../accounts/providerSignIn';
 import type { AccountService } from '../accounts/session';
 import { event, keyedEvent, notice, request } from '../bridge/define';
 import type { IpcFailure, IpcResult } from '../bridge/result';
@@ -35,14 +36,6 @@ export interface WindowState {
   isMaximized: boolean;
   isFullscreen: boolean;
   isFocused: boolean;
-}
-
-/** What the window needs to sign in to MiniMax. */
-export interface MiniMaxSignIn {
-  clientId: string;
-  scope: string;
-  grantType: string;
-  regions: Record<'cn' | 'global', { codeEndpoint: string; tokenEndpoint: string; baseUrl: string }>;
 }
 
 /** The outside services that this program uses. */

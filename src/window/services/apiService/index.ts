@@ -136,7 +136,7 @@ export class ApiService {
       console.warn('[api-chat] Copilot token refresh returned an error:', answer.error);
       return undefined;
     }
-    const { token, baseUrl } = answer as { token?: string; baseUrl?: string };
+    const { token, baseUrl } = answer;
     if (!token) return undefined;
     const credential = { apiKey: token, ...(baseUrl && { baseUrl }) };
     this.setProviderRuntimeCredential(ProviderName.Copilot, credential);
