@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { BrowserAnnotationAssetStore } from '@main/browser';
 import { CoworkStore } from '@main/cowork/store/coworkStore';
 import { SubagentMessageStore, SubagentRunStore } from '@main/sync';
+import { noScheduledTasks } from '@main/turns/jobs/scheduledTasks';
 import { OpenClawRuntimeAdapter } from '@main/turns/runtimeAdapter';
 import type { TurnEngine, TurnServices } from '@main/turns/turns';
 import type { CoworkMessage, CoworkRuntimeEvent, CoworkRuntimeEvents } from '@shared/cowork/records';
@@ -109,6 +110,8 @@ export class TurnBench {
       subagentRuns: new SubagentRunStore(db),
       subagentMessages: new SubagentMessageStore(db),
       normalizeModelRef: reference => reference,
+      getScheduledTasks: () => noScheduledTasks,
+      getDefaultCwd: () => '',
       bridge: { publish: (_event, ...[payload]) => this.changedSessions.push(...(payload as any).sessionIds) },
       ...services,
     });

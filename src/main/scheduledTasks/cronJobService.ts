@@ -38,7 +38,7 @@ interface CronJobServiceDeps {
 }
 
 /** Where a task announces its result. */
-export type CronJobDeliveryRoute = Pick<ScheduledTaskDelivery, 'channel' | 'to' | 'accountId'>;
+export type CronJobDeliveryRoute = Pick<ScheduledTaskDelivery, 'mode' | 'channel' | 'to' | 'accountId'>;
 
 /** The scheduled tasks. They are jobs of the runtime, so this class only asks it and tells the windows of changes. */
 export class CronJobService {
@@ -316,7 +316,8 @@ export class CronJobService {
   }
 }
 
-const routeOf = ({ channel, to, accountId }: ScheduledTaskDelivery): CronJobDeliveryRoute => ({
+const routeOf = ({ mode, channel, to, accountId }: ScheduledTaskDelivery): CronJobDeliveryRoute => ({
+  mode,
   channel,
   to,
   accountId,

@@ -1,16 +1,16 @@
 import type { Main } from '@main/app/types';
 import type { Im } from '@main/im/types';
+import type { ScheduledTasks } from '@main/turns';
 import type { CoworkSession } from '@shared/cowork/records';
-import type { CronEvent } from '@shared/runtime';
 import { CronJobService } from './cronJobService';
 import type { SchedulerLink } from './delivery/normalization';
+import { shownReason } from './reasons';
 import { registerScheduledTaskHandlers, type ScheduledTaskHandlerDeps } from './requests';
 
 interface ScheduledTaskNeighbours extends Pick<Im, 'getIMGatewayManager'> {
   turns: Pick<ScheduledTaskHandlerDeps, 'fetchSessionByKey'> & {
     link: SchedulerLink & { ensureReady(): Promise<void> };
-    /** Called for every run of the scheduler, and after each connection to it. */
-    followJobs(follower: { onCronEvent(event: CronEvent): void; onGatewayReady(): void }): void;
+    setScheduledTasks(tasks: ScheduledTasks): void;
   };
   engine: { alsoBusyWhile(isBusy: () => boolean): void };
   getCoworkStore(): { getSession(id: string, messages: number): CoworkSession | null };
@@ -34,9 +34,11 @@ export function startScheduledTasks(
     getCoworkSessionTitle: id => getCoworkStore().getSession(id, 0)?.title,
     fetchSessionByKey,
   });
-  turns.followJobs({
+  turns.setScheduledTasks({
     onCronEvent: ({ jobId, action }) => service.notifyRun(jobId, action === 'started'),
     onGatewayReady: () => service.notifyGatewayReady(),
+    getJobDelivery: id => service.getJobDeliverySync(id),
+    describeFailure: shownReason,
   });
   engine.alsoBusyWhile(() => service.hasRunningJobs());
   onStop('scheduledTasks', () => service.stopPolling());

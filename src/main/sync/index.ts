@@ -16,6 +16,9 @@ export {
   isHistoryToolResultRole,
 } from './history/toolEntries';
 export { OpenClawTurnHistorySync } from './history/turnHistorySync';
+export { noDeliveryMirrors, scheduleImConversationSyncAfterCronDelivery } from './jobs/deliveries';
+export { resolveOrCreateCronSession } from './jobs/jobSessions';
+export { cronRunMark, getCronRunHistorySessionKey } from './jobs/runHistory';
 export { fetchSessionByKey } from './jobs/transientSession';
 export {
   isCoworkSessionBoundToIm,

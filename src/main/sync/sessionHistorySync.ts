@@ -1,14 +1,17 @@
 import type { CoworkStore } from '@main/cowork';
 import type { CoworkRuntimeEvents } from '@shared/cowork/records';
-import { isManagedSessionKey, isSubagentSessionKey } from '@shared/cowork/sessionKeys';
+import { isCronSessionKey, isManagedSessionKey, isSubagentSessionKey } from '@shared/cowork/sessionKeys';
 import type { GatewayClientLike } from '@shared/runtime';
 import { findMissingAnswer } from './history/lastAnswer';
 import { SystemMessageSync } from './history/systemMessages';
+import { importCronRunHistory } from './jobs/runHistorySync';
 import { buildSubagentChildHistorySyncPlan } from './subagents/childHistorySync';
 
 /** Keeps stored conversations up to date with the runtime's history. */
 export interface SessionHistorySync {
   syncSessionHistoryFromGateway(sessionId: string, sessionKey: string): Promise<void>;
+  /** Resolves to false if the run of a job could not be read now, and has to be tried again. Never throws. */
+  syncCronRunHistory(sessionId: string, sessionKey: string): Promise<boolean>;
   /**
    * Deletes sessions of the runtime with their transcripts, including earlier ones that failed for lack of a gateway.
    * Has to be called after each connection too. Never throws.
@@ -29,7 +32,7 @@ const GATEWAY_SESSION_DELETE_TIMEOUT_MS = 5_000;
 const HISTORY_TIMEOUT_MS = 10_000;
 /** Enough to contain the last answer, even if many tool calls follow it. */
 const HISTORY_LIMIT = 50;
-/** How many messages of a helper's conversation are synced. */
+/** How many messages of a helper's conversation or of a job's run are synced. */
 const FINAL_HISTORY_SYNC_LIMIT = 1_000;
 
 type MessageStore = Pick<
@@ -40,6 +43,8 @@ type MessageStore = Pick<
   | 'addMessage'
   | 'insertMessageBeforeId'
   | 'replaceSessionMessages'
+  | 'replaceConversationMessages'
+  | 'extendConversation'
 >;
 
 /** Creates the sync between the stored conversations and the runtime's history. */
@@ -73,9 +78,26 @@ export function createSessionHistorySync(store: MessageStore, access: HistorySyn
     }
   }
 
+  async function syncCronRunHistory(sessionId: string, sessionKey: string): Promise<boolean> {
+    try {
+      const history = await readHistory(sessionId, sessionKey, FINAL_HISTORY_SYNC_LIMIT);
+      if (!history) return false;
+      const isShown = history.length > 0 && store.getSession(sessionId, 0) !== null;
+      if (isShown && importCronRunHistory(store, sessionId, sessionKey, history))
+        access.notifySessionsChanged(sessionId);
+      return true;
+    } catch (error) {
+      console.warn('[CronHistorySync] failed - sessionId:', sessionId, 'error:', error);
+      return false;
+    }
+  }
+
   return {
+    syncCronRunHistory,
+
     async syncSessionHistoryFromGateway(sessionId, sessionKey) {
       if (isSubagentSessionKey(sessionKey)) return syncSubagentChildHistory(sessionId, sessionKey);
+      if (isCronSessionKey(sessionKey)) return void (await syncCronRunHistory(sessionId, sessionKey));
       if (!isManagedSessionKey(sessionKey)) return;
       const history = await readHistory(sessionId, sessionKey, HISTORY_LIMIT);
       if (history) completeLastAnswer(store, access, sessionId, history);

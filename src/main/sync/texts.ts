@@ -7,6 +7,7 @@ export const syncTexts = {
   channelPrefixWeixin: ['微信', 'WeChat'],
   channelPrefixEmail: ['邮件', 'Email'],
   channelPrefixYavi: ['Yavi', 'Yavi'],
+  cronSessionPrefix: ['定时', 'Scheduled'],
   channelPrefixPenquaBee: ['Penqua Bee', 'Penqua Bee'],
 } as const;
 

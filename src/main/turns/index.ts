@@ -1,1 +1,2 @@
+export type { ScheduledTasks } from './jobs/scheduledTasks';
 export { startTurns } from './start';

@@ -17,6 +17,7 @@ import { handleGatewayEvent } from './events/dispatch';
 import { EventOrder } from './events/eventOrder';
 import { runGoalCommand, turnEndedForGoal } from './goals/pursuit';
 import { handleIncrementalBackfillHistory, requestTurnHistory } from './history/toolBackfill';
+import { bringInJobRuns, lookForJobRuns } from './jobs/jobRuns';
 import { GatewayLink } from './link/gatewayLink';
 import { linkLost, linkResumed, linkStopped } from './link/linkChanges';
 import { RpcHealth } from './link/rpcHealth';
@@ -203,6 +204,7 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
           turns.rpcHealth.reset();
           repeatUnheardAborts(turns);
           void turns.historySync.deleteGatewaySessionTranscripts([]);
+          void lookForJobRuns(turns);
           services.onGatewayClientReady?.();
         },
         onStopped: () => linkStopped(turns),
@@ -260,8 +262,12 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
       sessions: new Map(),
       sessionIdBySessionKey: new Map(),
       sessionIdByRunId: new Map(),
+      jobRuns: new Map(),
       lastTurnToken: 0,
-      afterTurn: (sessionId, status) => turnEndedForGoal(turns, sessionId, status),
+      afterTurn(sessionId, status) {
+        turnEndedForGoal(turns, sessionId, status);
+        void bringInJobRuns(turns, sessionId);
+      },
     };
     return turns;
   }

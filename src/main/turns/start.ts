@@ -5,8 +5,8 @@ import type { Engine } from '@main/engine';
 import type { Providers } from '@main/providers';
 import { type RuntimeModelRefs, resolveModelSourceForOpenClawProvider } from '@main/runtimeConfig';
 import { fetchSessionByKey, SubagentMessageStore, SubagentRunStore } from '@main/sync';
-import type { CronEvent } from '@shared/runtime';
 import { CoworkEngineRouter } from './engineRouter';
+import { noScheduledTasks, type ScheduledTasks } from './jobs/scheduledTasks';
 import { OpenClawRuntimeAdapter } from './runtimeAdapter';
 import { registerCoworkSubagentHandlers } from './subagentRequests';
 
@@ -18,19 +18,13 @@ interface TurnNeighbours {
   screenshots: BrowserAnnotationAssetStore;
 }
 
-/** Hears of the scheduler's runs, and of each connection to it. */
-interface JobFollower {
-  onCronEvent(event: CronEvent): void;
-  onGatewayReady(): void;
-}
-
 /** Builds what runs the sessions' turns, and gives the engine its link to the gateway. */
 export function startTurns(
   { shell, store, bridge, onStop }: Main,
   { cowork, engine, providers, modelRefs, screenshots }: TurnNeighbours,
 ) {
   const { apiConfig, compatProxy } = providers;
-  const jobFollowers: JobFollower[] = [];
+  let scheduledTasks: ScheduledTasks = noScheduledTasks;
   const runtime = new OpenClawRuntimeAdapter(cowork.getCoworkStore(), engine.getOpenClawEngineManager(), {
     appVersion: shell.app.version,
     bridge,
@@ -42,11 +36,10 @@ export function startTurns(
     onGatewayClientReady() {
       const client = runtime.getGatewayClient();
       if (client) void engine.mcpServers.checkServers(client);
-      for (const follower of jobFollowers) follower.onGatewayReady();
+      scheduledTasks.onGatewayReady();
     },
-    onCronEvent(event) {
-      for (const follower of jobFollowers) follower.onCronEvent(event);
-    },
+    getScheduledTasks: () => scheduledTasks,
+    getDefaultCwd: agentId => cowork.resolveAgentDefaultWorkingDirectory(agentId) || shell.app.paths.home,
     resolveModelSource: id => resolveModelSourceForOpenClawProvider(id, apiConfig.listProviderSourceEntries()),
   });
   const router = new CoworkEngineRouter({ getCurrentEngine: () => 'openclaw', openclawRuntime: runtime });
@@ -63,7 +56,9 @@ export function startTurns(
     router,
     getGatewayClient,
     link: runtime,
-    followJobs: (follower: JobFollower) => void jobFollowers.push(follower),
+    setScheduledTasks(tasks: ScheduledTasks) {
+      scheduledTasks = tasks;
+    },
     fetchSessionByKey: (key: string, options: { sessionId?: string }) =>
       fetchSessionByKey(
         {

@@ -13,13 +13,14 @@ import type {
 } from '@main/sync';
 import type { CoworkSessionStatus } from '@shared/cowork/enums';
 import type { CoworkContextUsage, CoworkRuntimeEvents } from '@shared/cowork/records';
-import type { CronEvent } from '@shared/runtime';
 import type { Approvals } from './approvals/approvals';
 import type { ContinuityContext } from './context/continuityContext';
 import type { ContextWindows } from './contextUsage';
 import type { ErrorDetailOptions } from './errors/errorDetail';
 import type { EventOrder } from './events/eventOrder';
 import type { PendingGoalContinuation } from './goals/pursuit';
+import type { JobRun } from './jobs/jobRuns';
+import type { ScheduledTasks } from './jobs/scheduledTasks';
 import type { GatewayLink } from './link/gatewayLink';
 import type { RpcHealth } from './link/rpcHealth';
 import type { MessageThrottle } from './messages/throttle';
@@ -52,8 +53,9 @@ export interface TurnServices {
   consumeRecentQuotaError?(): boolean;
   /** Names the session of the running turn to the proxy for models, or null after any turn. */
   setCoworkProxySessionId?(sessionId: string | null): void;
-  /** Called when a run of the scheduler begins or ends. */
-  onCronEvent?(event: CronEvent): void;
+  getScheduledTasks(): ScheduledTasks;
+  /** Returns the working directory of an agent's sessions. */
+  getDefaultCwd(agentId: string): string;
   /** Called after each handshake with the gateway. */
   onGatewayClientReady?(): void;
 }
@@ -64,6 +66,8 @@ export interface SessionMemory {
   latestTurnToken?: number;
   /** When the user stopped the session. Cleared by the next turn. */
   stoppedAt?: number;
+  /** The runtime's key of the scheduled job that has its runs here. Known once the session was stopped. */
+  jobKey?: string;
   /** True after the user stopped a running turn, so that late events do not reopen it. */
   manuallyStopped?: boolean;
   confirmationMode?: ConfirmationMode;
@@ -107,6 +111,8 @@ export interface Turns {
   sessions: Map<string, SessionMemory>;
   sessionIdBySessionKey: Map<string, string>;
   sessionIdByRunId: Map<string, string>;
+  /** By the session key of the run. */
+  jobRuns: Map<string, JobRun>;
   lastTurnToken: number;
   /** Called when a turn has ended and its session is free. */
   afterTurn(sessionId: string, status: CoworkSessionStatus): void;

@@ -32,7 +32,7 @@ export async function applyUsageMetadataFromFinal(
     ...(cacheReadTokens !== undefined && { cacheReadTokens }),
   };
   const agentName = extractAgentIdFromKey(sessionKey);
-  const metadata: CoworkMessageMetadata = {
+  const changes: CoworkMessageMetadata = {
     ...FINAL,
     ...(Object.keys(usage).length > 0 && { usage }),
     ...(percent !== undefined && { contextPercent: percent }),
@@ -42,6 +42,7 @@ export async function applyUsageMetadataFromFinal(
   const messageId = resolveAssistantMessageIdForUsage(turns, sessionId, assistantMessageId);
   const message = messageId && turns.store.getMessage(sessionId, messageId);
   if (!message) return;
+  const metadata = { ...message.metadata, ...changes };
   turns.store.updateMessage(sessionId, message.id, { metadata });
   emit(turns.events, 'messageUpdate', sessionId, message.id, message.content, metadata);
   console.debug('[OpenClawRuntime] usage of an answer was noted.', { sessionId, ...cost, contextPercent: percent });

@@ -60,6 +60,7 @@ export class CoworkStore {
   readonly getSessionMessageRailIndex = this.bind(getSessionMessageRailIndex);
   readonly replaceConversationMessages = this.bind(messageReplacement.replaceConversationMessages);
   readonly replaceSessionMessages = this.bind(messageReplacement.replaceSessionMessages);
+  readonly extendConversation = this.bind(messageReplacement.extendConversation);
 
   readonly forkSession = this.bind(forks.forkSession);
   readonly getMessageTimestamp = this.bind(forks.getMessageTimestamp);

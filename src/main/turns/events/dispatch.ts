@@ -1,5 +1,6 @@
 import { isRecord } from '@shared/json';
 import type { CronEvent, EventFrame } from '@shared/runtime';
+import { handleCronEvent } from '../jobs/jobRuns';
 import { handleBtwChatEvent, handleBtwSideResult, isBtwAgentEvent } from '../sideQuestions/events';
 import { logThinkingDiagnostic, summarizeAgentEventForThinkingDiagnostics } from '../thinking/diagnostics';
 import { guarded, type Turns } from '../turns';
@@ -26,7 +27,7 @@ export function handleGatewayEvent(turns: Turns, { event, payload, seq }: EventF
         logThinkingDiagnostic(() => summarizeAgentEventForThinkingDiagnostics(payload, seq));
         return handleAgentEvent(turns, payload, seq);
       case 'cron':
-        return turns.services.onCronEvent?.(payload as unknown as CronEvent);
+        return handleCronEvent(turns, payload as unknown as CronEvent);
       case 'exec.approval.requested':
         return turns.approvals.handleExecApprovalRequested(payload);
       case 'plugin.approval.requested':

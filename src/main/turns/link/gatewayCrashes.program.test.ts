@@ -9,6 +9,7 @@ import { createTestDatabase } from '@support/database';
 import { listGatewayPids } from '@support/gatewayProcesses';
 import { until } from '@support/until';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { noScheduledTasks } from '../jobs/scheduledTasks';
 import { OpenClawRuntimeAdapter } from '../runtimeAdapter';
 
 /** Longer than the first pause of a reconnect, which must not cut them short. */
@@ -44,6 +45,8 @@ beforeEach(async () => {
     subagentRuns: new SubagentRunStore(db),
     subagentMessages: new SubagentMessageStore(db),
     normalizeModelRef: reference => reference,
+    getScheduledTasks: () => noScheduledTasks,
+    getDefaultCwd: () => directory,
     bridge: { publish() {} },
   });
   await adapter.ensureReady();

@@ -1,5 +1,7 @@
 import type { CoworkStore } from '@main/cowork';
+import { getCronRunHistorySessionKey } from '@main/sync';
 import { CoworkMessageType, CoworkSystemMessageKind } from '@shared/cowork/enums';
+import type { CoworkMessage } from '@shared/cowork/records';
 import { hasText, truncateText } from '@shared/cowork/text';
 
 const BRIDGE_MAX_MESSAGES = 20;
@@ -7,6 +9,28 @@ const BRIDGE_MAX_MESSAGE_CHARS = 4_000;
 export const FORK_COMPACTION_SUMMARY_MAX_CHARS = 12_000;
 
 const SPEAKERS: Partial<Record<CoworkMessageType, string>> = { user: 'User', assistant: 'Assistant' };
+
+/**
+ * Whether a scheduled run stands behind the user's last message. The runtime keeps each run apart, so its record of what
+ * the user says in the conversation lacks them.
+ */
+export function hasUnseenRuns(
+  store: Pick<CoworkStore, 'getLatestTexts'>,
+  sessionId: string,
+  currentPrompt: string,
+): boolean {
+  const asked = store
+    .getLatestTexts(sessionId, [CoworkMessageType.User, CoworkMessageType.System], BRIDGE_MAX_MESSAGES)
+    .filter(({ type, metadata }) => type === CoworkMessageType.User || getCronRunHistorySessionKey(metadata));
+  if (isCurrentPrompt(asked.at(-1), currentPrompt)) asked.pop();
+  return getCronRunHistorySessionKey(asked.at(-1)?.metadata) !== undefined;
+}
+
+/** The prompt of a turn is stored before it is sent. */
+const isCurrentPrompt = (last: CoworkMessage | undefined, prompt: string) =>
+  last?.type === CoworkMessageType.User &&
+  last.content.trim() === prompt.trim() &&
+  !getCronRunHistorySessionKey(last.metadata);
 
 /** Sums up the conversation for a runtime that has no record of it: after a fork, or when its sessions are lost. */
 export function buildBridgePrefix(
@@ -28,9 +52,7 @@ export function buildBridgePrefix(
     [CoworkMessageType.User, CoworkMessageType.Assistant],
     BRIDGE_MAX_MESSAGES + 1,
   );
-  // The last message is the prompt of this turn, which is already stored.
-  const last = visible.at(-1);
-  if (last?.type === CoworkMessageType.User && last.content.trim() === prompt) visible.pop();
+  if (isCurrentPrompt(visible.at(-1), prompt)) visible.pop();
   const recent = visible.slice(-BRIDGE_MAX_MESSAGES);
   if (recent.length === 0 && summaries.length === 0) return '';
   if (summaries.length > 0) {

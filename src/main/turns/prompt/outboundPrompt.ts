@@ -7,7 +7,7 @@ import { stripNullChars } from '@shared/cowork/text';
 import { CURRENT_USER_REQUEST_MARKER, SYSTEM_INSTRUCTIONS_MARKER } from '@shared/runtime';
 import { type FirstResponseTiming, formatTimingDuration } from '../run/timing';
 import { memoryOf, type SessionMemory, type Turns } from '../turns';
-import { buildBridgePrefix } from './contextBridge';
+import { buildBridgePrefix, hasUnseenRuns } from './contextBridge';
 
 const HISTORY_PROBE_TIMEOUT_MS = 3_000;
 /** The runtime starts a session afresh that was idle for long, from a day on. */
@@ -21,6 +21,8 @@ const PLAN_MODE_REMINDER = [
 interface TurnPrompt {
   sessionId: string;
   sessionKey: string;
+  /** Whether the session shows the runs of a scheduled job. */
+  isOfJob: boolean;
   /** As the user has written it. */
   prompt: string;
   /** What the agent gets in its place. */
@@ -46,7 +48,9 @@ export async function buildOutboundPrompt(turns: Turns, turn: TurnPrompt): Promi
   const systemPrompt = turn.systemPrompt?.trim() || undefined;
   const capsule = continuity.buildContinuityCapsuleBridge(sessionId);
   const workspace = await continuity.buildWorkspaceRehydrationBridge(sessionId);
-  const needsBridge = !isKnownToRuntime(memory) && !(await hasRuntimeHistory(turns, turn));
+  const needsBridge =
+    (turn.isOfJob && hasUnseenRuns(turns.store, sessionId, prompt)) ||
+    (!isKnownToRuntime(memory) && !(await hasRuntimeHistory(turns, turn)));
   const sections = [
     systemPrompt && systemPrompt !== memory.lastSystemPrompt && buildSystemPromptPrefix(systemPrompt),
     buildOpenClawLocalTimeContextPrompt(),

@@ -1,7 +1,7 @@
 import { TurnFailed } from '@main/cowork';
 import { ContinuityCapsuleSource, CoworkMessageType, CoworkSessionStatus } from '@shared/cowork/enums';
 import type { CoworkErrorDetail } from '@shared/cowork/records';
-import { isSubagentSessionKey } from '@shared/cowork/sessionKeys';
+import { isCronSessionKey, isSubagentSessionKey } from '@shared/cowork/sessionKeys';
 import { failOpenCompaction } from '../messages/compactionRow';
 import { addRow, finalizeStreamingMessages, finishRow, latestMessages } from '../messages/rows';
 import { rememberSessionKey, toSessionKey } from '../sessions/sessionKeys';
@@ -111,6 +111,7 @@ export function stopSession(turns: Turns, sessionId: string): void {
   if (session) rememberSessionKey(turns, sessionId, toSessionKey(sessionId, session.agentId));
   const ownKey = session?.claudeSessionId;
   if (ownKey && isSubagentSessionKey(ownKey)) rememberSessionKey(turns, sessionId, ownKey);
+  if (ownKey && isCronSessionKey(ownKey)) memory.jobKey = ownKey;
   if (turn) {
     turn.stopRequested = true;
     memory.manuallyStopped = true;
@@ -139,10 +140,15 @@ function markStopped(turns: Turns, sessionId: string): void {
   finishRow(turns, sessionId, last.id, last.content, { ...last.metadata, isStopped: true });
 }
 
+const INTERRUPTED: Ending = { status: CoworkSessionStatus.Idle, tell() {} };
+
 export function stopAllSessions(turns: Turns): void {
   for (const sessionId of turns.lines.sessionIds) {
     turns.lines.dropWaiting(sessionId);
-    stopSession(turns, sessionId);
+    const turn = turns.activeTurns.get(sessionId);
+    // The runtime notes itself that the program's end has interrupted a job.
+    if (turn && isCronSessionKey(turn.sessionKey)) endTurn(turns, sessionId, INTERRUPTED);
+    else stopSession(turns, sessionId);
   }
 }
 
@@ -158,6 +164,8 @@ export function deleteSession(turns: Turns, sessionId: string): void {
     turns.sessionIdBySessionKey.delete(key);
     turns.contextWindows.bySessionKey.delete(key);
   }
+  const jobKey = turns.sessions.get(sessionId)?.jobKey;
+  if (jobKey) keys.push(jobKey);
   if (keys.length > 0) void turns.historySync.deleteGatewaySessionTranscripts(keys);
   turns.subagents.onSessionDeleted(sessionId);
   turns.throttle.forget(sessionId);

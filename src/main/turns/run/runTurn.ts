@@ -6,6 +6,7 @@ import { buildCoworkImageAttachmentPreviews, stripDataUrlPrefix } from '@shared/
 import { CoworkMessageType } from '@shared/cowork/enums';
 import { containsPlanModePrompt } from '@shared/cowork/planMode/markers';
 import type { CoworkImageAttachment, CoworkMessageMetadata, CoworkSession } from '@shared/cowork/records';
+import { isCronSessionKey } from '@shared/cowork/sessionKeys';
 import { stripNullChars } from '@shared/cowork/text';
 import type { AnswerOf, ChatSendParams } from '@shared/runtime';
 import { buildGoalMetadata, findGoalInPrompt, formatGoalContinuationPrompt } from '../goals/command';
@@ -167,6 +168,7 @@ async function depart(turns: Turns, departure: Departure): Promise<void> {
   const outbound = await buildOutboundPrompt(turns, {
     sessionId,
     sessionKey,
+    isOfJob: isCronSessionKey(session.claudeSessionId ?? ''),
     prompt,
     request: goal && formatGoalContinuationPrompt(goal.text),
     systemPrompt,

@@ -1,4 +1,4 @@
-import { isManagedSessionKey } from '@shared/cowork/sessionKeys';
+import { isCronSessionKey, isManagedSessionKey } from '@shared/cowork/sessionKeys';
 import { trimmedText } from '@shared/cowork/text';
 import { resolveCurrentModelForSession } from '../model/modelSync';
 import { resolveSessionIdBySessionKey } from '../sessions/sessionKeys';
@@ -21,8 +21,10 @@ export function resolveTurnForEvent(turns: Turns, payload: Record<string, unknow
   const known = turns.sessionIdByRunId.get(runId);
   if (known) return turns.activeTurns.get(known);
   const sessionKey = trimmedText(payload.sessionKey);
+  // Its turn began with the run. Without one, the run comes into the conversation afterwards.
+  if (isCronSessionKey(sessionKey)) return undefined;
   const sessionId = resolveSessionIdBySessionKey(turns, sessionKey);
-  if (!sessionId) return undefined;
+  if (!sessionId || isCronSessionKey(turns.activeTurns.get(sessionId)?.sessionKey ?? '')) return undefined;
   ensureActiveTurn(turns, sessionId, sessionKey, runId);
   bindRunIdToTurn(turns, sessionId, runId);
   return turns.activeTurns.get(sessionId);
@@ -43,6 +45,11 @@ function ensureActiveTurn(turns: Turns, sessionId: string, sessionKey: string, r
     console.log('[Debug:ensureActiveTurn] suppressed — desktop session was manually stopped, sessionId:', sessionId);
     return;
   }
+  openTurn(turns, sessionId, sessionKey, runId);
+}
+
+/** Opens the turn of a run that the runtime has started. The session has to be free. */
+export function openTurn(turns: Turns, sessionId: string, sessionKey: string, runId?: string): void {
   turns.lines.enter(sessionId);
   const turn = new ActiveTurn(turns, {
     sessionId,

@@ -1,5 +1,10 @@
 import type { CoworkSession } from '@shared/cowork/records';
-import { buildManagedSessionKey, isManagedSessionKey, parseManagedSessionKey } from '@shared/cowork/sessionKeys';
+import {
+  buildManagedSessionKey,
+  isManagedSessionKey,
+  parseCronSessionKey,
+  parseManagedSessionKey,
+} from '@shared/cowork/sessionKeys';
 import type { Turns } from '../turns';
 
 /** Matches keys of another format that contain a local session id. */
@@ -17,6 +22,9 @@ export function resolveSessionIdBySessionKey(turns: Turns, sessionKey: string): 
   if (!key) return null;
   const known = turns.sessionIdBySessionKey.get(key);
   if (known) return known;
+  const job = parseCronSessionKey(key);
+  // Not remembered, because every run of a job has another key.
+  if (job) return turns.store.getSessionIdByClaudeSessionId(job.cacheKey);
   const stored = turns.store.getSessionIdByClaudeSessionId(key);
   if (stored) {
     rememberSessionKey(turns, stored, key);
@@ -69,12 +77,16 @@ export function conversationKey(turns: Turns, { id, agentId }: CoworkSession): s
   return turns.activeTurns.get(id)?.sessionKey ?? foreign() ?? toSessionKey(id, agentId || 'main');
 }
 
-/** Returns all keys of the session. Keys of channels come first, because callers that need one key take the first. */
+/**
+ * Returns all keys of the session. That of a channel, or of a job's run at work, comes first, because callers that need
+ * one key take the first.
+ */
 export function getSessionKeysForSession(turns: Turns, sessionId: string): string[] {
   const id = sessionId.trim();
   if (!id) return [];
   const remembered = [...turns.sessionIdBySessionKey].filter(([, owner]) => owner === id).map(([key]) => key);
-  const keys = new Set([...remembered, toSessionKey(id, turns.store.getSession(id, 0)?.agentId)]);
+  const atWork = turns.activeTurns.get(id)?.sessionKey ?? [];
+  const keys = new Set([...remembered, toSessionKey(id, turns.store.getSession(id, 0)?.agentId)].concat(atWork));
   return [...keys].sort(
     (a, b) => Number(isManagedSessionKey(a)) - Number(isManagedSessionKey(b)) || a.localeCompare(b),
   );

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { CoworkMessageMetadata } from '@shared/cowork/records';
 import type { StoreContext } from '../context';
-import { DISPLAY_ORDER, insertMessage, type NewMessage, nextSequence } from './messages';
+import { addMessage, DISPLAY_ORDER, insertMessage, type NewMessage, nextSequence, updateMessage } from './messages';
 
 export interface ConversationEntry {
   role: 'user' | 'assistant';
@@ -41,6 +41,19 @@ export function replaceSessionMessages(store: StoreContext, sessionId: string, m
   store.inTransaction(() =>
     replaceMessages(store, sessionId, ['user', 'assistant', 'tool_use', 'tool_result'], messages),
   );
+}
+
+/** Changes the metadata of messages and adds others behind them: everything, or nothing after a failure. */
+export function extendConversation(
+  store: StoreContext,
+  sessionId: string,
+  metadataById: ReadonlyMap<string, CoworkMessageMetadata>,
+  added: NewMessage[],
+): void {
+  store.inTransaction(() => {
+    for (const [id, metadata] of metadataById) updateMessage(store, sessionId, id, { metadata });
+    for (const message of added) addMessage(store, sessionId, message);
+  });
 }
 
 function replaceMessages(store: StoreContext, sessionId: string, types: string[], messages: TimedMessage[]): void {

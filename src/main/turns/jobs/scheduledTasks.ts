@@ -1,0 +1,21 @@
+import type { CronEvent } from '@shared/runtime';
+import type { ScheduledTaskDelivery } from '@shared/scheduledTasks/records';
+
+/** What turns need of the scheduled tasks, which start after them. */
+export interface ScheduledTasks {
+  /** Called for the begin and the end of every run. */
+  onCronEvent(event: CronEvent): void;
+  /** Called after each connection to the scheduler. */
+  onGatewayReady(): void;
+  /** Returns null for a job that is not known yet. */
+  getJobDelivery(jobId: string): Pick<ScheduledTaskDelivery, 'mode' | 'channel'> | null;
+  /** Returns the reason of a failed run in the user's language. */
+  describeFailure(reason: string): string;
+}
+
+export const noScheduledTasks: ScheduledTasks = {
+  onCronEvent() {},
+  onGatewayReady() {},
+  getJobDelivery: () => null,
+  describeFailure: reason => reason,
+};
