@@ -69,7 +69,7 @@ export function sampleSources(root: string, change: Partial<ConfigSources> = {})
     skipMissedJobs: false,
     openClawHeartbeatEnabled: true,
   } as CoworkConfig;
-  const proxy = new CoworkOpenAICompatProxy(fetch);
+  const proxy = new CoworkOpenAICompatProxy(fetch, SIGNED_OUT.copilot);
   const stateDir = path.join(root, 'state');
   const sources: ConfigSources = {
     engineManager: {

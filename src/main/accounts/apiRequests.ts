@@ -6,9 +6,11 @@ import { parseUrl } from '@shared/url';
 import type { Page } from '@shell/types';
 import type { AccountAccess } from './types';
 
-export interface ApiRequestDeps extends Pick<AccountAccess, 'injectProviderCredential' | 'refreshCopilotToken'> {
+export interface ApiRequestDeps extends Pick<AccountAccess, 'injectProviderCredential'> {
   bridge: Pick<MainBridge, 'answer' | 'answerFrom'>;
   fetch: (url: string, init?: RequestInit) => Promise<Response>;
+  /** Throws if the user is not signed in to GitHub Copilot. */
+  refreshCopilotToken(): Promise<string>;
 }
 
 type StreamRequest = ApiRequestOptions & { requestId: string };

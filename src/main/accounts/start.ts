@@ -1,6 +1,8 @@
 import type { Main } from '@main/app/types';
+import { getProviderSignIns } from '@shared/accounts/providerSignIn';
 import { appInfo } from '@shared/app/bridge';
 import { registerApiRequests } from './apiRequests';
+import { startCopilot } from './providerSignIn/copilot';
 import { AccountSession } from './session/accountSession';
 import { AuthCallbackRouter } from './session/authCallbackRouter';
 import { AuthLocalCallback } from './session/authLocalCallback';
@@ -10,7 +12,8 @@ import { registerAuthRequests } from './session/requests';
 import { type Accounts, SIGNED_OUT } from './types';
 
 /** Signs the user in to their account, and sends the window's requests to outside services. */
-export function startAccounts({ shell, store, bridge, mainWindow, onStop }: Main): Accounts {
+export function startAccounts(main: Main): Accounts {
+  const { shell, store, bridge, mainWindow, onStop } = main;
   const { fetch } = shell.net;
   const auth = new AuthStore(store);
   const keyfrom = new Keyfrom({ store, auth, app: shell.app });
@@ -32,9 +35,17 @@ export function startAccounts({ shell, store, bridge, mainWindow, onStop }: Main
     focusWindow: reason => mainWindow.focusForReason(reason),
   });
 
-  registerApiRequests({ bridge, fetch, ...SIGNED_OUT });
+  const copilot = startCopilot(main, getProviderSignIns(process.env).copilot);
+
+  registerApiRequests({
+    ...SIGNED_OUT,
+    bridge,
+    fetch,
+    refreshCopilotToken: async () => (await copilot.refreshCopilotTokenNow()).copilotToken,
+  });
   return {
     ...SIGNED_OUT,
+    copilot,
     waitForPendingTokenRefresh: () => session.manager.waitForPendingRefresh(),
     handleDeepLink: link => router.handleDeepLink(link),
   };

@@ -1,5 +1,17 @@
 import type { ApiRequestOptions } from '@shared/accounts/bridge';
 
+export interface CopilotAccess {
+  copilotToken: string;
+  baseUrl: string;
+}
+
+/** Provides the short-lived token of the user's Copilot account. */
+export interface CopilotTokens {
+  getCurrentCopilotToken(): CopilotAccess | null;
+  /** Throws if the user is not signed in to GitHub Copilot. */
+  refreshCopilotTokenNow(): Promise<CopilotAccess>;
+}
+
 /** What other domains need of the user's sign-ins. */
 export interface AccountAccess {
   /** Waits for a token refresh that is in progress. */
@@ -12,8 +24,7 @@ export interface AccountAccess {
   getOpenClawTokenProxyPort(): number | null;
   /** Replaces a credential reference by the key. Throws if the request is not allowed to use it. */
   injectProviderCredential(request: ApiRequestOptions): Record<string, string>;
-  /** Throws if the user is not signed in to GitHub Copilot. */
-  refreshCopilotToken(): Promise<string>;
+  copilot: CopilotTokens;
 }
 
 export interface Accounts extends AccountAccess {
@@ -33,7 +44,8 @@ export const SIGNED_OUT: AccountAccess = {
     if (credentialRef) throw new Error('Coding Plan credential is unavailable.');
     return headers;
   },
-  async refreshCopilotToken() {
-    throw new Error('Nobody is signed in to GitHub Copilot.');
+  copilot: {
+    getCurrentCopilotToken: () => null,
+    refreshCopilotTokenNow: () => Promise.reject(new Error('Nobody is signed in to GitHub Copilot.')),
   },
 };

@@ -20,7 +20,6 @@ const STILL_TO_COME = [
   'cowork.cleanTempStorage',
   'dingtalk.*',
   'feishu.*',
-  'githubCopilot.*',
   'htmlShare.*',
   'im.*',
   'localWebServices.*',

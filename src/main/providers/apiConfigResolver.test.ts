@@ -4,7 +4,7 @@ import { ApiConfigResolver } from './apiConfigResolver';
 import { CoworkOpenAICompatProxy } from './compatProxy';
 import { ServerModels } from './serverModels';
 
-const proxy = new CoworkOpenAICompatProxy(fetch);
+const proxy = new CoworkOpenAICompatProxy(fetch, SIGNED_OUT.copilot);
 beforeAll(() => proxy.startCoworkOpenAICompatProxy());
 afterAll(() => proxy.stopCoworkOpenAICompatProxy());
 

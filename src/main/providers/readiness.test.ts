@@ -6,7 +6,7 @@ import { CoworkOpenAICompatProxy } from './compatProxy';
 import { probeCoworkModelReadiness } from './readiness';
 import { ServerModels } from './serverModels';
 
-const proxy = new CoworkOpenAICompatProxy(fetch);
+const proxy = new CoworkOpenAICompatProxy(fetch, SIGNED_OUT.copilot);
 let model: ScriptedModel;
 
 beforeAll(() => proxy.startCoworkOpenAICompatProxy());

@@ -2,6 +2,7 @@ import type { AccountAccess } from '@main/accounts/types';
 import type { Main } from '@main/app/types';
 import type { MainBridge } from '@main/bridge';
 import { cowork } from '@shared/cowork/bridge';
+import { ProviderName } from '@shared/providers';
 import { ApiConfigResolver } from './apiConfigResolver';
 import { CoworkOpenAICompatProxy } from './compatProxy';
 import { CoworkConfigStore } from './coworkConfigStore';
@@ -25,7 +26,10 @@ export function startProviders(
   { shell, store, protector, bridge, onStop }: Main,
   { accounts, enterprise }: ProviderNeighbours,
 ): Providers {
-  const compatProxy = new CoworkOpenAICompatProxy(shell.net.fetch);
+  const compatProxy = new CoworkOpenAICompatProxy(shell.net.fetch, accounts.copilot);
+  compatProxy.registerTokenRefresher(ProviderName.Copilot, async () => ({
+    accessToken: (await accounts.copilot.refreshCopilotTokenNow()).copilotToken,
+  }));
   onStop('compatibilityProxy', () => compatProxy.stopCoworkOpenAICompatProxy());
   const apiConfig = new ApiConfigResolver(store, accounts, new ServerModels(), compatProxy);
   registerApiConfigRequests(bridge, apiConfig, enterprise, new CoworkConfigStore(shell.app.paths.userData, protector));

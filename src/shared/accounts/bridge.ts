@@ -116,6 +116,8 @@ export const githubCopilot = {
     send: (deviceCode, interval, expiresIn) => [{ deviceCode, interval, expiresIn }],
   }),
   cancel: request<[]>('github-copilot:cancel'),
+  /** Without a name while GitHub can't be asked for it. */
+  status: request<[], { loggedIn: boolean; githubUser?: string }>('github-copilot:status'),
   refreshToken: request<[], IpcResult<CopilotToken>>('github-copilot:refresh-token'),
   signOut: request<[]>('github-copilot:sign-out'),
   onTokenUpdated: event<CopilotToken>('github-copilot:token-updated'),

@@ -240,6 +240,11 @@ export const PROVIDER_DEFINITIONS: readonly ProviderDefinition[] = [
     region: 'global',
     ...openAIOnly('https://api.githubcopilot.com'),
     openClawProviderId: OpenClawProviderId.CrubelaiCopilot,
-    defaultModels: [],
+    defaultModels: [
+      model('gpt-5.5', 'GPT-5.5', SEES_AND_THINKS),
+      model('gpt-5-mini', 'GPT-5 mini', SEES_AND_THINKS),
+      model('claude-opus-4.7', 'Claude Opus 4.7', SEES_AND_THINKS),
+      model('claude-sonnet-4.6', 'Claude Sonnet 4.6', SEES_AND_THINKS),
+    ],
   },
 ];

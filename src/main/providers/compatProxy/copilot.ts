@@ -1,33 +1,21 @@
+import type { CopilotAccess, CopilotTokens } from '@main/accounts/types';
 import type { FastifyReply } from 'fastify';
 import { COPILOT_EDITOR_HEADERS, chatCompletionsUrl, type Fetch, relay, whileClientListens } from './passthrough';
 import { sendError } from './sendError';
 
-export interface CopilotTokenState {
-  copilotToken: string;
-  baseUrl: string;
-}
-
-/** Provides the short-lived token of the user's Copilot account. */
-export interface CopilotTokens {
-  getCurrentCopilotToken(): CopilotTokenState | null;
-  refreshCopilotTokenNow(): Promise<CopilotTokenState>;
-}
-
-export const NO_COPILOT_ACCOUNT: CopilotTokens = {
-  getCurrentCopilotToken: () => null,
-  refreshCopilotTokenNow: () => Promise.reject(new Error('Nobody is signed in to GitHub Copilot')),
-};
+export const getCopilotAccess = async (tokens: CopilotTokens): Promise<CopilotAccess> =>
+  tokens.getCurrentCopilotToken() ?? tokens.refreshCopilotTokenNow();
 
 export async function passToCopilot(body: string, reply: FastifyReply, tokens: CopilotTokens, fetch: Fetch) {
-  let state: CopilotTokenState;
+  let state: CopilotAccess;
   try {
-    state = tokens.getCurrentCopilotToken() ?? (await tokens.refreshCopilotTokenNow());
+    state = await getCopilotAccess(tokens);
   } catch (error) {
     console.warn('[CoworkProxy] Copilot passthrough: no token available and refresh failed:', error);
     return sendError(reply, 503, 'service_unavailable', 'Copilot token unavailable');
   }
   const signal = whileClientListens(reply);
-  const send = ({ baseUrl, copilotToken }: CopilotTokenState) => {
+  const send = ({ baseUrl, copilotToken }: CopilotAccess) => {
     const url = chatCompletionsUrl(baseUrl);
     console.info('[CoworkProxy] Copilot passthrough →', url);
     const headers = {

@@ -1,11 +1,13 @@
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { AddressInfo } from 'node:net';
+import type { CopilotTokens } from '@main/accounts/types';
 import { readRequestBody } from '@main/ground/requestBody';
 import { errorText } from '@shared/errorText';
 import { parseJson } from '@shared/json';
+import { ProviderName } from '@shared/providers';
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
 import { decodeRequestBody } from './bodyText';
-import { type CopilotTokens, NO_COPILOT_ACCOUNT, passToCopilot } from './copilot';
+import { getCopilotAccess, passToCopilot } from './copilot';
 import { answerMessages } from './messagesRoute';
 import type { Fetch } from './passthrough';
 import { passToProvider } from './providerPassthrough';
@@ -31,7 +33,7 @@ export class CoworkOpenAICompatProxy {
 
   constructor(
     fetch: Fetch,
-    private readonly copilot: CopilotTokens = NO_COPILOT_ACCOUNT,
+    private readonly copilot: CopilotTokens,
   ) {
     this.state = {
       fetch,
@@ -133,7 +135,9 @@ export class CoworkOpenAICompatProxy {
       );
       server.post(`${prefix}/chat/completions`, (request, reply) => {
         if (!this.state.upstreamConfig) return sendError(reply, 503, 'service_unavailable', 'Proxy not configured');
-        return this.withBody(request, reply, body => passToProvider(body, reply, this.state));
+        return this.withBody(request, reply, async body =>
+          passToProvider(body, reply, this.state, await this.findUpstream()),
+        );
       });
     }
     server.post('/v1/messages/count_tokens', (request, reply) =>
@@ -145,9 +149,19 @@ export class CoworkOpenAICompatProxy {
       if (!this.state.upstreamConfig) {
         return sendError(reply, 503, 'service_unavailable', 'OpenAI compatibility proxy is not configured');
       }
-      return this.withJson(request, reply, body => answerMessages(body, reply, this.state, this.state.upstreamConfig!));
+      return this.withJson(request, reply, async body =>
+        answerMessages(body, reply, this.state, await this.findUpstream()),
+      );
     });
     return server;
+  }
+
+  /** Copilot's address and key come with its short-lived token, all others from the settings. */
+  private async findUpstream(): Promise<UpstreamConfig> {
+    const upstream = this.state.upstreamConfig!;
+    if (upstream.provider !== ProviderName.Copilot) return upstream;
+    const { baseUrl, copilotToken } = await getCopilotAccess(this.copilot);
+    return { ...upstream, baseURL: baseUrl, apiKey: copilotToken };
   }
 
   private async withBody(request: FastifyRequest, reply: FastifyReply, answer: (body: string) => Promise<unknown>) {

@@ -1,4 +1,5 @@
 import Anthropic from '@anthropic-ai/sdk';
+import { SIGNED_OUT } from '@main/accounts/types';
 import { type ScriptedModel, startScriptedModel, type Turn } from '@support/scriptedModel';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { CoworkOpenAICompatProxy } from './index';
@@ -10,7 +11,7 @@ const toScript = (url: string, init?: RequestInit) => {
   const { pathname } = new URL(url);
   return fetch(model.url + pathname, init);
 };
-const proxy = new CoworkOpenAICompatProxy(toScript);
+const proxy = new CoworkOpenAICompatProxy(toScript, SIGNED_OUT.copilot);
 const KEY = 'sk-of-the-provider';
 
 const PROVIDERS = {

@@ -4,11 +4,10 @@ import { ProviderName } from '@shared/providers';
 import type { FastifyReply } from 'fastify';
 import { COPILOT_EDITOR_HEADERS, chatCompletionsUrl, relay, whileClientListens } from './passthrough';
 import { sendError } from './sendError';
-import { LOGIN_UNAVAILABLE, type ProxyState, renewKey, shouldRefreshProxyToken } from './upstream';
+import { LOGIN_UNAVAILABLE, type ProxyState, renewKey, shouldRefreshProxyToken, type UpstreamConfig } from './upstream';
 
 /** Sends a request for chat completions on as it is, with the provider's key. */
-export async function passToProvider(body: string, reply: FastifyReply, state: ProxyState) {
-  const upstream = state.upstreamConfig!;
+export async function passToProvider(body: string, reply: FastifyReply, state: ProxyState, upstream: UpstreamConfig) {
   const { provider } = upstream;
   const url = chatCompletionsUrl(upstream.baseURL);
   const signal = whileClientListens(reply);

@@ -35,7 +35,7 @@ beforeEach(() => {
     { get: () => settings },
     SIGNED_OUT,
     serverModels,
-    new CoworkOpenAICompatProxy(fetch),
+    new CoworkOpenAICompatProxy(fetch, SIGNED_OUT.copilot),
   );
   refs = new RuntimeModelRefs({
     apiConfig,

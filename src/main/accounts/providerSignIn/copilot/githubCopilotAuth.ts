@@ -1,0 +1,122 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { ProviderSignIns } from '@shared/accounts/providerSignIn';
+import { isRecord, parseJson } from '@shared/json';
+
+export interface CopilotTokenAnswer {
+  token: string;
+  /** In milliseconds. */
+  expiresAt: number;
+  baseUrl: string;
+}
+
+export interface GithubCopilotAuthDeps {
+  signIn: ProviderSignIns['copilot'];
+  fetch(url: string, init?: RequestInit): Promise<Response>;
+}
+
+const REQUEST_TIMEOUT_MS = 30_000;
+const DEFAULT_LIFETIME_MS = 30 * 60_000;
+/** Smaller times are in seconds. */
+const SMALLEST_MS_TIME = 10_000_000_000;
+const DEVICE_CODE_GRANT = 'urn:ietf:params:oauth:grant-type:device_code';
+
+const FORM_HEADERS = { Accept: 'application/json', 'Content-Type': 'application/x-www-form-urlencoded' };
+const EDITOR_HEADERS = {
+  'Editor-Version': 'vscode/1.96.2',
+  'Editor-Plugin-Version': 'copilot-chat/0.26.7',
+  'User-Agent': 'GitHubCopilotChat/0.26.7',
+};
+
+/** Signs in to GitHub by a code that the user enters in their browser, and fetches tokens for the Copilot API. */
+export class GithubCopilotAuth {
+  constructor(private readonly deps: GithubCopilotAuthDeps) {}
+
+  async requestDeviceCode() {
+    const { clientId, scope, deviceCodeEndpoint } = this.deps.signIn;
+    const response = await this.postForm(deviceCodeEndpoint, { client_id: clientId, scope });
+    const text = await response.text();
+    if (!response.ok) throw new Error(`Failed to request device code: HTTP ${response.status} - ${text}`);
+    const answer = readFields(text);
+    return {
+      userCode: String(answer.user_code ?? ''),
+      verificationUri: String(answer.verification_uri ?? ''),
+      deviceCode: String(answer.device_code ?? ''),
+      interval: Number(answer.interval) || 0,
+      expiresIn: Number(answer.expires_in) || 0,
+    };
+  }
+
+  /** Waits until the user has entered the code. Both times are in seconds. Returns GitHub's token. */
+  async pollForAccessToken(deviceCode: string, interval: number, expiresIn: number, signal: AbortSignal) {
+    const { clientId, tokenEndpoint, minimumPollMs, slowDownMs } = this.deps.signIn;
+    const form = { client_id: clientId, device_code: deviceCode, grant_type: DEVICE_CODE_GRANT };
+    const pollMs = Math.max((interval || 0) * 1000, minimumPollMs);
+    const deadline = Date.now() + expiresIn * 1000;
+    while (Date.now() < deadline) {
+      await sleep(pollMs, undefined, { signal });
+      const answer = readFields(await (await this.postForm(tokenEndpoint, form, signal)).text());
+      if (answer.access_token) return String(answer.access_token);
+      if (answer.error === 'slow_down') await sleep(slowDownMs, undefined, { signal });
+      else if (answer.error && answer.error !== 'authorization_pending') throw new Error(describeRefusal(answer));
+    }
+    throw new Error(EXPIRED);
+  }
+
+  async getGitHubUser(githubToken: string, signal?: AbortSignal): Promise<string> {
+    const headers = { Authorization: `token ${githubToken}`, Accept: 'application/json', 'User-Agent': 'VudizIzad' };
+    const response = await this.send(this.deps.signIn.userEndpoint, { headers }, signal);
+    const text = await response.text();
+    if (!response.ok) throw new Error(`HTTP ${response.status}: ${text}`);
+    return String(readFields(text).login || 'unknown');
+  }
+
+  async getCopilotToken(githubToken: string, signal?: AbortSignal): Promise<CopilotTokenAnswer> {
+    const { copilotTokenEndpoint, defaultApiBaseUrl } = this.deps.signIn;
+    const headers = { Authorization: `Bearer ${githubToken}`, Accept: 'application/json', ...EDITOR_HEADERS };
+    const response = await this.send(copilotTokenEndpoint, { headers }, signal);
+    const text = await response.text();
+    if (response.status === 401) throw new Error('GitHub token is invalid or expired. Please re-authenticate.');
+    if (response.status === 403) throw new Error('You do not have an active GitHub Copilot subscription.');
+    if (!response.ok) throw new Error(`Failed to get Copilot token: HTTP ${response.status} - ${text}`);
+    const answer = readFields(text);
+    const token = String(answer.token ?? '');
+    const baseUrl = deriveCopilotApiBaseUrlFromToken(token) ?? defaultApiBaseUrl;
+    console.log('[GithubCopilotAuth] resolved API base URL:', baseUrl);
+    return { token, baseUrl, expiresAt: readExpiry(answer.expires_at) };
+  }
+
+  private postForm(url: string, form: Record<string, string>, signal?: AbortSignal) {
+    return this.send(url, { method: 'POST', headers: FORM_HEADERS, body: String(new URLSearchParams(form)) }, signal);
+  }
+
+  private send(url: string, init: RequestInit, signal?: AbortSignal): Promise<Response> {
+    const timeout = AbortSignal.timeout(REQUEST_TIMEOUT_MS);
+    return this.deps.fetch(url, { ...init, signal: signal ? AbortSignal.any([signal, timeout]) : timeout });
+  }
+}
+
+function readFields(text: string): Record<string, unknown> {
+  const answer = parseJson(text);
+  if (!isRecord(answer)) throw new Error('GitHub did not answer as expected. Please try again.');
+  return answer;
+}
+
+const EXPIRED = 'Device code expired. Please try again.';
+
+function describeRefusal({ error, error_description: description }: Record<string, unknown>): string {
+  if (error === 'expired_token') return EXPIRED;
+  if (error === 'access_denied') return 'Authorization was denied by the user.';
+  return `GitHub OAuth error: ${error} - ${description ?? ''}`;
+}
+
+function readExpiry(time: unknown): number {
+  if (typeof time !== 'number' || !Number.isFinite(time)) return Date.now() + DEFAULT_LIFETIME_MS;
+  return time > SMALLEST_MS_TIME ? time : time * 1000;
+}
+
+/** The token is a list of fields. One names the server that the user's subscription belongs to. */
+export function deriveCopilotApiBaseUrlFromToken(token: string): string | undefined {
+  const proxy = /(?:^|;)\s*proxy-ep=([^;\s]+)/i.exec(token.trim())?.[1];
+  const host = proxy?.replace(/^https?:\/\//, '').replace(/^proxy\./i, 'api.');
+  return host ? `https://${host}` : undefined;
+}
