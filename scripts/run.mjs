@@ -124,6 +124,10 @@ if (process.argv[2] === 'test') {
 } else if (process.argv[2] === 'bench') {
   await build();
   bench(process.argv[3]);
+} else if (process.argv[2] === 'services') {
+  await build();
+  const { runnerImport } = await import('vite');
+  await runnerImport('./tests/support/services/run.ts', { resolve: { tsconfigPaths: true } });
 } else {
   await build();
   await import('../dist/main/index.js');

@@ -105,7 +105,7 @@ export async function startWorkbench({ userData, env = {} }: WorkbenchOptions = 
   const home = join(folder, 'home');
   mkdirSync(home);
   process.once('exit', () => rmSync(folder, { recursive: true, force: true }));
-  const directory = userData ?? join(folder, 'data');
+  const directory = userData ?? env.VORLO_CODE_USER_DATA_DIR ?? join(folder, 'data');
   const workbench = new Workbench(directory, {
     HOME: home,
     USERPROFILE: home,
