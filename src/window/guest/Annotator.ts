@@ -181,6 +181,11 @@ export class Annotator {
     this.tellChanged();
   }
 
+  /** Returns the cursor to the open editor, unless the user has gone on to something outside of the page. */
+  returnFocus(): void {
+    if (this.editor && document.hasFocus() && !this.layer.focused) this.card.focus();
+  }
+
   /** Called when the page was scrolled or has another size. */
   redraw(): void {
     if (this.redrawing) return;
@@ -299,10 +304,9 @@ export class Annotator {
     this.layer.showHighlight(undefined);
     this.layer.markersHidden = false;
     if (!this.editor) return;
-    const hadFocus = !document.activeElement || document.activeElement === document.body;
     this.card.element.hidden = false;
     this.refreshEditor();
-    if (hadFocus) this.card.focus();
+    this.returnFocus();
   }
 
   private tellChanged(): void {

@@ -94,6 +94,8 @@ export class PageEvents {
     else if (event.type === 'scroll') this.annotator.redraw();
     // A dialog or popover of the page may now cover the layer, or have taken it along.
     else if (event.type === 'toggle' || event.type === 'close') layer.raise();
+    // The window may have taken the focus for a moment, before it heard that the user had clicked here.
+    else if (event.type === 'focus' && event.target === window) this.annotator.returnFocus();
   }
 
   /** The event ended before it reached the layer, so that the page could not hear it on its way. */

@@ -85,8 +85,12 @@ const placeOf = (selector: string) =>
 async function annotate(selector: string, comment = 'Change it'): Promise<BrowserAnnotation[]> {
   const before = heard.length;
   await page.mouse.click(...(await placeOf(selector)));
-  await until(() => frame.evaluate(() => document.hasFocus()), 'the focus');
-  await new Promise(resolve => setTimeout(resolve, 100));
+  await until(async () => {
+    // The window may take the focus for a moment, until it hears of the click.
+    if (!(await frame.evaluate(() => document.hasFocus()))) return false;
+    await new Promise(resolve => setTimeout(resolve, 100));
+    return frame.evaluate(() => document.hasFocus());
+  }, 'the focus');
   await page.keyboard.type(comment);
   await page.keyboard.down('Control');
   await page.keyboard.press('Enter');
