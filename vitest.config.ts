@@ -34,8 +34,6 @@ const program = (name: string, options: Options) => ({
     expect,
     testTimeout: 60_000,
     hookTimeout: 60_000,
-    // A real browser on a busy machine misses a moment now and then; a fault fails each time.
-    retry: 2,
     setupFiles: ['tests/support/patience.ts', 'tests/support/programs.ts'],
     ...options,
   },
