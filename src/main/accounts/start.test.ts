@@ -18,7 +18,7 @@ beforeEach(async () => {
   const { main } = created;
   Object.assign(main.shell, { desktop: { openExternal } });
   Object.assign(main.mainWindow, { focusForReason });
-  accounts = startAccounts(main);
+  accounts = startAccounts(main, { syncOpenClawConfig: async () => {} });
   ask = created.ask;
 });
 

@@ -3,16 +3,18 @@ import { getProviderSignIns } from '@shared/accounts/providerSignIn';
 import { appInfo } from '@shared/app/bridge';
 import { registerApiRequests } from './apiRequests';
 import { startCopilot } from './providerSignIn/copilot';
+import { startOpenAISignIn } from './providerSignIn/openai';
+import { startXaiSignIn } from './providerSignIn/xai';
 import { AccountSession } from './session/accountSession';
 import { AuthCallbackRouter } from './session/authCallbackRouter';
 import { AuthLocalCallback } from './session/authLocalCallback';
 import { AuthStore } from './session/authStore';
 import { Keyfrom } from './session/keyfrom';
 import { registerAuthRequests } from './session/requests';
-import { type Accounts, SIGNED_OUT } from './types';
+import { type AccountNeighbours, type Accounts, SIGNED_OUT } from './types';
 
 /** Signs the user in to their account, and sends the window's requests to outside services. */
-export function startAccounts(main: Main): Accounts {
+export function startAccounts(main: Main, neighbours: AccountNeighbours): Accounts {
   const { shell, store, bridge, mainWindow, onStop } = main;
   const { fetch } = shell.net;
   const auth = new AuthStore(store);
@@ -35,7 +37,8 @@ export function startAccounts(main: Main): Accounts {
     focusWindow: reason => mainWindow.focusForReason(reason),
   });
 
-  const copilot = startCopilot(main, getProviderSignIns(process.env).copilot);
+  const signIns = getProviderSignIns(process.env);
+  const copilot = startCopilot(main, signIns.copilot);
 
   registerApiRequests({
     ...SIGNED_OUT,
@@ -45,6 +48,8 @@ export function startAccounts(main: Main): Accounts {
   });
   return {
     ...SIGNED_OUT,
+    ...startOpenAISignIn(main, signIns.openai),
+    ...startXaiSignIn(main, signIns.xai, neighbours),
     copilot,
     waitForPendingTokenRefresh: () => session.manager.waitForPendingRefresh(),
     handleDeepLink: link => router.handleDeepLink(link),

@@ -27,6 +27,12 @@ export interface AccountAccess {
   copilot: CopilotTokens;
 }
 
+/** What the sign-ins need of later domains. */
+export interface AccountNeighbours {
+  /** Never throws; the result contains errors. */
+  syncOpenClawConfig(options: { reason: string }): Promise<unknown>;
+}
+
 export interface Accounts extends AccountAccess {
   /** Finishes a sign-in whose code comes by a link. */
   handleDeepLink(link: string): void;

@@ -22,7 +22,7 @@ export type Agents = ReturnType<typeof startAgents>;
 export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore, notifications: Notifications) {
   const scheduledTasks = { buildScheduledTaskEnginePrompt };
   const computerUse = startComputerUse(main);
-  const accounts = startAccounts(main);
+  const accounts = startAccounts(main, { syncOpenClawConfig: options => engine.syncOpenClawConfig(options) });
   const skillStore = openSkills(main, computerUse);
   const enterprise = openEnterpriseConfig(main);
   const providers = startProviders(main, { accounts, enterprise });

@@ -24,7 +24,6 @@ const STILL_TO_COME = [
   'im.*',
   'localWebServices.*',
   'media.*',
-  'openaiCodexOAuth.*',
   'openclaw.dataMigration.*',
   'shareDeployment.*',
   'sites.*',
@@ -34,7 +33,6 @@ const STILL_TO_COME = [
   'skin.delete',
   'webConsole.*',
   'window.showSystemMenu',
-  'xaiOAuth.*',
 ];
 
 function pathsOf(table: BridgeTable, path = ''): { path: string; channel: string }[] {

@@ -1,4 +1,6 @@
+export * from './authStore';
 export * from './client';
+export * from './codexAuth';
 export * from './config';
 export * from './cron';
 export * from './errors';

@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { RUNTIME_STATE_DIR } from '@main/ground/constants';
 import { OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclawEngine/records';
 import { resolveGatewayClientEntry } from '../installation/entry';
 import type { RuntimeExtensions } from '../installation/extensions';
@@ -39,7 +40,7 @@ export class OpenClawEngineManager {
   constructor(private readonly deps: EngineManagerDeps) {
     this.baseDir = path.join(deps.place.userData, 'openclaw');
     this.logsDir = path.join(this.baseDir, 'logs');
-    this.stateDir = path.join(this.baseDir, 'state');
+    this.stateDir = path.join(deps.place.userData, RUNTIME_STATE_DIR);
     fs.mkdirSync(this.logsDir, { recursive: true });
     fs.mkdirSync(this.stateDir, { recursive: true });
     this.files = new GatewayStateFiles(this.stateDir);
