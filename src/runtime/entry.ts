@@ -32,9 +32,20 @@ async function runPlugins([action, ...args]: string[]): Promise<void> {
   process.stdout.write(`installed ${id}\n`);
 }
 
+/** Takes over what earlier versions have left. Meant to run before the gateway, which keeps the jobs in memory. */
+async function runDoctor(options: string[]): Promise<void> {
+  if (!options.includes('--fix')) stop('usage: doctor --non-interactive --fix', 2);
+  const { OPENCLAW_STATE_DIR: stateDir, OPENCLAW_CONFIG_PATH: configPath } = process.env;
+  if (!stateDir || !configPath) return stop('OPENCLAW_STATE_DIR and OPENCLAW_CONFIG_PATH must be set', 1);
+  const { importOldJobs } = await import('./schedule/importOldJobs');
+  const problems = importOldJobs(configPath, stateDir);
+  if (problems.length > 0) stop(`Not all scheduled tasks were taken over.\n${problems.join('\n')}`, 1);
+}
+
 const [command = '', ...args] = process.argv.slice(2);
 if (command === '--version') process.stdout.write(`${runtimeVersion}\n`);
 else if (command === 'gateway') await runGateway(args);
+else if (command === 'doctor') await runDoctor(args);
 else if (command === 'memory') await runMemory(args);
 else if (command === 'plugins') await runPlugins(args);
 else stop(`unknown command: ${command}`, 2);

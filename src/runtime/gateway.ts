@@ -9,10 +9,12 @@ import { Dreaming } from './memory/dreaming/Dreaming';
 import { gatewayMethods } from './methods';
 import { StopCause } from './run/Run';
 import { Runs } from './run/Runs';
+import { Heartbeats } from './schedule/Heartbeats';
 import { Clients } from './server/clients';
 import { openServer } from './server/server';
 import type { Services } from './services';
 import { Sessions } from './sessions/sessions';
+import { startSweeping } from './sessions/sweep';
 import { watchDisk } from './watchDisk';
 
 /** The supervisor kills the gateway after 1.2 s, and there is more to do after the runs have ended. */
@@ -47,6 +49,8 @@ export async function startGateway(port: number): Promise<void> {
   const runs: Runs = new Runs(services);
 
   const dreaming = new Dreaming(services, runs);
+  const heartbeats = new Heartbeats(services, runs);
+  const stopSweeping = startSweeping(services, runs);
 
   const closeServer = await openServer({
     port,
@@ -67,6 +71,8 @@ export async function startGateway(port: number): Promise<void> {
     (await scheduler()).dispose();
     await Promise.race([runs.stopAll(StopCause.Shutdown), sleep(LONGEST_FAREWELL_MS)]);
     dreaming.dispose();
+    heartbeats.dispose();
+    stopSweeping();
     (await toolbox()).dispose();
     unwatchConfig();
     sessions.dispose();

@@ -1,5 +1,5 @@
 import { statSync } from 'node:fs';
-import { isCronSessionKey } from '@shared/cowork/sessionKeys';
+import { isCronSessionKey, parseCronSessionKey } from '@shared/cowork/sessionKeys';
 import { isRecord } from '@shared/json';
 import {
   type AnswerOf,
@@ -60,7 +60,7 @@ export function gatewayMethods(services: Services, runs: Runs, dreaming: Dreamin
     await runs.stop(key);
     (await services.toolbox()).endSession(key);
     // Wait for a summary that is still being written, because it would restore the session.
-    await runs.hold(key, async () => sessions.remove(key, deleteTranscript));
+    await runs.hold(key, async () => sessions.remove([key], deleteTranscript));
   };
   const rowOf = (key: string) => toRow(key, sessions.find(key)!, runs.isBusy(key), config.current);
   const checkpointsOf = (key: string) => (sessions.find(key) ? sessions.transcript(key).checkpoints : []);
@@ -144,18 +144,12 @@ export function gatewayMethods(services: Services, runs: Runs, dreaming: Dreamin
     'sessions.delete': async params => {
       const key = requiredText(params, 'key');
       const deleteTranscript = optionalFlag(params, 'deleteTranscript');
-      const agentId = agentIdOf(key);
-      // Helpers of other agents have their own conversations, which the user deletes separately.
-      const helpers = [...sessions.all()].filter(
-        ([other, { helper }]) => helper?.of === key && agentIdOf(other) === agentId,
-      );
-      // A job's own key stands for all its runs.
-      const runsOfJob = isCronSessionKey(key)
-        ? [...sessions.all()].filter(([other]) => other.startsWith(`${key}:run:`))
-        : [];
+      const helpers = sessions.helpersOf(new Set([key]));
       await deleteSession(key, deleteTranscript);
-      for (const [run] of runsOfJob) await deleteSession(run, deleteTranscript);
-      for (const [helper] of helpers) await deleteSession(helper, deleteTranscript);
+      for (const helper of helpers) await deleteSession(helper, deleteTranscript);
+      const job = parseCronSessionKey(key);
+      // A job's own key stands for all its runs.
+      if (job?.cacheKey === key) await (await scheduler()).removeConversations(job.jobId, deleteTranscript);
       return { deleted: true };
     },
 

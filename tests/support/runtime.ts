@@ -52,15 +52,22 @@ export class TestRuntime {
     return join(this.stateDir, 'openclaw.json');
   }
 
+  /** Variables that tell each command of the runtime where its files are. */
+  get places(): Record<string, string> {
+    return {
+      OPENCLAW_HOME: this.home,
+      OPENCLAW_STATE_DIR: this.stateDir,
+      OPENCLAW_CONFIG_PATH: this.configPath,
+    };
+  }
+
   async start(): Promise<void> {
     this.port = await freePort();
     this.process = spawn(process.execPath, [entry, 'gateway', '--port', String(this.port)], {
       env: {
         ...process.env,
         ...this.env,
-        OPENCLAW_HOME: this.home,
-        OPENCLAW_STATE_DIR: this.stateDir,
-        OPENCLAW_CONFIG_PATH: this.configPath,
+        ...this.places,
         OPENCLAW_GATEWAY_TOKEN: this.token,
         CRUBEL_APIKEY_TEST: 'sk-key-for-tests',
       },
@@ -162,7 +169,8 @@ const isEnd = (payload: GatewayEvents['agent']) => payload.stream === 'lifecycle
 export const sessionKey = 'agent:main:crubelai:test';
 
 const root = join(import.meta.dirname, '../..');
-const entry = join(root, 'vendor/openclaw-runtime/current/openclaw.mjs');
+/** The program of the runtime, built. */
+export const entry = join(root, 'vendor/openclaw-runtime/current/openclaw.mjs');
 let built = false;
 
 export async function startRuntime(turns: Turn[] = [], options: RuntimeOptions = {}): Promise<TestRuntime> {

@@ -79,7 +79,7 @@ export class Helpers {
   /** Gives a helper a new task. */
   begin(key: string, message: string, cwd: string): void {
     const { sessions } = this.services;
-    const { stopped, sessionKey, agentId: ownId, lane } = this.run;
+    const { stopped, sessionKey, agentId: ownId, lane, jobId } = this.run;
     const entry = sessions.find(key);
     if (stopped.aborted || !entry?.helper) return;
     const before = this.runs.get(key);
@@ -96,7 +96,7 @@ export class Helpers {
     if (agentId === ownId) for (const name of INHERITED) inherited[name] = parent?.[name];
     this.note(key, { unheard: true, failure: undefined }, inherited);
     const request = { sessionKey: key, message, idempotencyKey: id, deliver: false, cwd };
-    const run = new Run(id, key, agentId, request, { taskKey: sessionKey, lane });
+    const run = new Run(id, key, agentId, request, { taskKey: sessionKey, lane, jobId });
     this.runs.set(key, run);
     void run.ended.promise.then(() => this.admit());
     this.allRuns.enter(run);

@@ -16,10 +16,13 @@ export interface Helping {
   /** The session in which the user sees the work. */
   taskKey: string;
   lane: Lane;
+  jobId?: string;
 }
 
-/** What a run gets that the scheduler starts. */
+/** What a run gets that begins by itself. */
 export interface Errand {
+  /** Absent for heartbeats. */
+  jobId?: string;
   /** Only the model sees it. */
   note: string;
   /** Holds for this run alone. */
@@ -70,6 +73,11 @@ export class Run {
   /** The session in which the user sees the work. */
   get taskKey(): string {
     return this.helping?.taskKey ?? this.sessionKey;
+  }
+
+  /** The job that this is a run of, or that it works for. */
+  get jobId(): string | undefined {
+    return this.helping?.jobId ?? this.errand?.jobId;
   }
 
   get stopped(): AbortSignal {

@@ -108,6 +108,7 @@ async function execute(scene: RunScene, tool: Tool, call: ToolCallBlock): Promis
     taskKey: run.taskKey,
     agentId: agent.id,
     runId: run.id,
+    jobId: run.jobId,
     toolCallId: call.id,
     cwd,
     readOnly: run.request.readOnly === true,

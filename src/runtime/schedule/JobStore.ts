@@ -41,7 +41,7 @@ export class JobStore {
   }
 
   /** Stores new versions of jobs in one step. Null removes one. If that fails, all stay as they were. */
-  save(changes: Iterable<[id: string, job: CronJob | null]>): void {
+  save(changes: Iterable<readonly [id: string, job: CronJob | null]>): void {
     this.check();
     const before = new Map(this.jobs);
     for (const [id, job] of changes) {
@@ -57,6 +57,14 @@ export class JobStore {
       for (const [id, job] of before) this.jobs.set(id, job);
       throw error;
     }
+  }
+
+  /** Takes over jobs from elsewhere. Broken ones are kept too, but never run. */
+  adopt(entries: readonly unknown[]): void {
+    const known = new Set(this.strangers.map(stranger => JSON.stringify(stranger)));
+    const fresh = entries.filter(entry => !isJob(entry) || !this.jobs.has(entry.id));
+    this.strangers.push(...fresh.filter(entry => !isJob(entry) && !known.has(JSON.stringify(entry))));
+    this.save(fresh.filter(isJob).map(job => [job.id, job]));
   }
 
   private load(): void {

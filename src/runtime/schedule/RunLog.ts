@@ -1,8 +1,10 @@
 import {
   closeSync,
+  existsSync,
   fstatSync,
   mkdirSync,
   openSync,
+  readdirSync,
   readFileSync,
   readSync,
   rmSync,
@@ -17,10 +19,12 @@ import { PRIVATE_DIR, PRIVATE_FILE, replaceFile } from '../sessions/files';
 const MAX_BYTES = 2 * 1024 * 1024;
 const BLOCK_BYTES = 64 * 1024;
 const LINE_FEED = 10;
+const SUFFIX = '.jsonl';
 
 /** The finished runs of all jobs, in a file for each job. */
 export class RunLog {
   private readonly dir: string;
+  private readonly counts = new Map<string, number>();
 
   constructor(stateDir: string) {
     this.dir = join(stateDir, CRON_JOBS_DIR, 'runs');
@@ -46,6 +50,43 @@ export class RunLog {
     const older = lines.splice(0, Math.floor(lines.length / 2));
     replaceFile(path, `${lines.join('\n')}\n`);
     return older.flatMap(line => readEntry(line) ?? []);
+  }
+
+  /** Adds runs that another log has recorded. Returns how many the job has now. */
+  merge(jobId: string, lines: string): number {
+    const entries = [...this.newestFirst(jobId)];
+    const known = new Set(entries.map(identityOf));
+    const times = new Set(entries.map(({ ts }) => ts));
+    for (const entry of lines.split('\n').flatMap(line => readEntry(line) ?? [])) {
+      if (known.has(identityOf(entry))) continue;
+      while (times.has(entry.ts)) entry.ts++;
+      times.add(entry.ts);
+      entries.push({ ...entry, jobId });
+    }
+    entries.sort((a, b) => a.ts - b.ts);
+    let text = textOf(entries);
+    while (Buffer.byteLength(text) > MAX_BYTES) {
+      entries.splice(0, Math.ceil(entries.length / 2));
+      text = textOf(entries);
+    }
+    mkdirSync(this.dir, { recursive: true, mode: PRIVATE_DIR });
+    replaceFile(this.pathOf(jobId), text);
+    return entries.length;
+  }
+
+  /** Includes jobs of earlier versions, of which only the runs are left. */
+  get jobIds(): string[] {
+    if (!existsSync(this.dir)) return [];
+    return readdirSync(this.dir).flatMap(name => (name.endsWith(SUFFIX) ? name.slice(0, -SUFFIX.length) : []));
+  }
+
+  /** Only for logs that nothing is added to any more. */
+  countOf(jobId: string): number {
+    const known = this.counts.get(jobId);
+    if (known !== undefined) return known;
+    const count = [...this.newestFirst(jobId)].length;
+    this.counts.set(jobId, count);
+    return count;
   }
 
   remove(jobId: string): void {
@@ -77,7 +118,7 @@ export class RunLog {
   }
 
   private pathOf(jobId: string): string {
-    return join(this.dir, `${jobId}.jsonl`);
+    return join(this.dir, jobId + SUFFIX);
   }
 }
 
@@ -97,6 +138,12 @@ function readEntry(line: string): CronRunLogEntry | undefined {
   const entry = parseJson(line);
   return isRecord(entry) && Number.isFinite(entry.ts) ? (entry as unknown as CronRunLogEntry) : undefined;
 }
+
+const textOf = (entries: readonly CronRunLogEntry[]) => entries.map(entry => `${JSON.stringify(entry)}\n`).join('');
+
+/** Two runs may have ended in the same millisecond. */
+const identityOf = ({ ts, runAtMs = ts, durationMs, sessionId }: CronRunLogEntry) =>
+  [runAtMs, durationMs, sessionId].join();
 
 /** Merges the logs of several jobs, newest first. */
 export function* mergeNewest(logs: readonly Iterator<CronRunLogEntry>[]): Generator<CronRunLogEntry> {

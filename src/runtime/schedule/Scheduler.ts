@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { parseCronSessionKey } from '@shared/cowork/sessionKeys';
+import { isCronSessionKey, parseCronSessionKey } from '@shared/cowork/sessionKeys';
 import { errorText } from '@shared/errorText';
 import { isSameJson } from '@shared/json';
 import {
@@ -19,19 +19,18 @@ import { type Run, StopCause } from '../run/Run';
 import type { Runs } from '../run/Runs';
 import type { Params } from '../server/params';
 import type { Services } from '../services';
+import { agentIdOf } from '../sessions/sessions';
 import { JobStore } from './JobStore';
 import { patched, readJob, readPatch, refusalOf } from './jobInput';
 import { createJobRun, type JobRunEnd, promptOf, sessionKeyOf, wholeRun } from './jobRun';
 import { readMoment } from './moments';
 import { dueNow, planNext } from './plan';
 import { mergeNewest, RunLog } from './RunLog';
-import { outdatedRuns } from './retention';
 
 /** Timers stand still while the computer sleeps, and the clock can be changed. */
 const LONGEST_SLEEP_MS = 30_000;
 /** Nobody would hear of a run that begins before the workbench is connected. */
 const LONGEST_WAIT_FOR_CLIENT_MS = 30_000;
-const SWEEP_MS = 60 * 60_000;
 const DEFAULT_LIST_LIMIT = 200;
 const DEFAULT_RUNS_LIMIT = 20;
 const DEFAULT_CONCURRENT_RUNS = 3;
@@ -49,7 +48,6 @@ export class Scheduler {
   private isDisposed = false;
   private lookedAt = Date.now();
   private zone = localZone();
-  private sweptAt = 0;
 
   constructor(
     private readonly services: Services,
@@ -117,12 +115,21 @@ export class Scheduler {
     this.waiting.delete(id);
     this.store.save([[id, null]]);
     this.arm();
-    await this.stopRun(id);
+    await this.removeConversations(id, true);
     this.runLog.remove(id);
-    const { sessions } = this.services;
-    const ofJob = [...sessions.all()].filter(([key]) => parseCronSessionKey(key)?.jobId === id);
-    for (const [key] of ofJob) sessions.remove(key, true);
     return true;
+  }
+
+  /** Stops the job's run, and removes what all its runs have written. Their entries in the log stay. */
+  async removeConversations(id: string, deleteTranscripts: boolean): Promise<void> {
+    await this.stopRun(id);
+    const { sessions, toolbox } = this.services;
+    const { endSession } = await toolbox();
+    const ofJob = [...sessions.all()].flatMap(([key]) => (parseCronSessionKey(key)?.jobId === id ? key : []));
+    const keys = [...ofJob, ...sessions.helpersOf(new Set(ofJob))];
+    keys.forEach(endSession);
+    sessions.remove(keys, deleteTranscripts);
+    if (deleteTranscripts) this.deleteConversations([...this.runLog.newestFirst(id)]);
   }
 
   /** Begins at once, however many other jobs run. */
@@ -139,13 +146,14 @@ export class Scheduler {
 
   logOf({ scope, id = '', limit = DEFAULT_RUNS_LIMIT, offset = 0, ...rest }: CronRunsParams): AnswerOf<'cron.runs'> {
     const { sortDir, startMs = Number.NEGATIVE_INFINITY, endMs = Number.POSITIVE_INFINITY } = rest;
-    const jobs =
-      scope === 'job' ? [this.find(id)] : this.list({ includeDisabled: true, limit: Number.POSITIVE_INFINITY });
-    const newest = mergeNewest(jobs.map(job => this.runLog.newestFirst(job.id)));
+    this.store.check();
+    const ids = scope === 'job' ? [this.find(id).id] : this.runLog.jobIds;
+    const newest = mergeNewest(ids.map(jobId => this.runLog.newestFirst(jobId)));
     const isWhole = rest.startMs === undefined && rest.endMs === undefined && sortDir !== 'asc';
     const found: CronRunLogEntry[] = [];
     if (isWhole) {
-      const total = jobs.reduce((sum, { state }) => sum + (state.runCount ?? 0), 0);
+      const counts = ids.map(jobId => this.store.find(jobId)?.state.runCount ?? this.runLog.countOf(jobId));
+      const total = counts.reduce((sum, count) => sum + count, 0);
       for (const entry of limit > 0 ? newest : []) if (found.push(entry) >= offset + limit) break;
       return { entries: found.slice(offset), total };
     }
@@ -307,24 +315,21 @@ export class Scheduler {
       log('cron', `the end of a run could not be written: ${errorText(error)}`);
     }
     this.services.raise('cron', { ...entry, action: 'finished', job: nameOf(job), delivered: false, delivery });
-    this.sweep();
     this.beginWaiting();
     this.arm();
   }
 
-  /** Puts the sessions of old runs away. Their conversations can still be read. */
-  private sweep(): void {
-    const now = Date.now();
-    if (Math.abs(now - this.sweptAt) < SWEEP_MS) return;
-    this.sweptAt = now;
-    const { sessions, config } = this.services;
-    try {
-      for (const key of outdatedRuns(sessions.all(), config.current.cron?.sessionRetention, now)) {
-        if (!this.runs.isBusy(key)) sessions.remove(key, false);
-      }
-    } catch (error) {
-      log('cron', `old runs could not be put away: ${errorText(error)}`);
+  /** Deletes what these runs have written, also if it was put away. */
+  private deleteConversations(entries: readonly CronRunLogEntry[]): void {
+    const { sessions } = this.services;
+    const idsByAgent = new Map<string, string[]>();
+    for (const { sessionKey = '', sessionId } of entries) {
+      // Reminders in the agent's main session share its conversation.
+      if (!sessionId || !isCronSessionKey(sessionKey)) continue;
+      const agentId = agentIdOf(sessionKey);
+      idsByAgent.set(agentId, [...(idsByAgent.get(agentId) ?? []), sessionId]);
     }
+    for (const [agentId, ids] of idsByAgent) sessions.deleteConversations(agentId, ids);
   }
 
   private async stopRun(id: string): Promise<boolean> {
@@ -363,6 +368,7 @@ export class Scheduler {
     if (last?.ts === entry.ts) entry.ts++;
     const dropped = this.runLog.append(entry);
     this.changeState(job.id, { ...stateAfter(job, entry, 1 - dropped.length), ...changes });
+    this.deleteConversations(dropped);
     return entry;
   }
 }

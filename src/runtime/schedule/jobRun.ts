@@ -44,7 +44,11 @@ export function createJobRun(job: CronJob, runId: string, sessionKey: string, { 
     sessions.change(sessionKey, { sessionId: runId, ...chosen });
   }
   const request = { sessionKey, message: promptOf(job), idempotencyKey: runId, deliver: false };
-  return new Run(runId, sessionKey, agentId, request, undefined, { note: noteOf(job), timeoutSeconds });
+  return new Run(runId, sessionKey, agentId, request, undefined, {
+    note: unwatchedNote(`This is the scheduled task "${job.name}"`),
+    jobId: job.id,
+    timeoutSeconds,
+  });
 }
 
 /** Resolves after the run's last event. Undefined if the program ends: the next start notes that. */
@@ -68,8 +72,8 @@ export async function wholeRun(create: () => Run, runs: Runs): Promise<JobRunEnd
 }
 
 /** Without the date, the agent could not know what "today" means. */
-const noteOf = ({ name }: CronJob) =>
-  `This is the scheduled task "${name}", which began by itself on ${localTime()}. Nobody is watching.\n${UNWATCHED}`;
+export const unwatchedNote = (subject: string) =>
+  `${subject}, which began by itself on ${localTime()}. Nobody is watching.\n${UNWATCHED}`;
 
 function localTime(now = new Date()): string {
   const weekday = now.toLocaleDateString('en-US', { weekday: 'long' });

@@ -1,7 +1,9 @@
+import { spawnSync } from 'node:child_process';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { CronFailure, type CronJob, type CronJobInput, CronRefusal } from '@shared/runtime';
-import { startRuntime, type TestRuntime } from '@support/runtime';
+import { entry, type RaisedEvent, startRuntime, type TestRuntime } from '@support/runtime';
+import type { Turn } from '@support/scriptedModel/turns';
 import { afterEach, expect, test } from 'vitest';
 
 let runtime: TestRuntime;
@@ -166,4 +168,78 @@ test("deleting a job's session stops its run and deletes the conversations of al
   await runtime.request('sessions.delete', { key: `agent:main:cron:${id}`, deleteTranscript: true });
   expect((await runtime.request('sessions.list', {})).sessions).toEqual([]);
   expect(await runsOf(id)).toMatchObject([{ status: 'skipped' }, { status: 'ok' }]);
+});
+
+test('a run of a task adds no more tasks, also as a reminder in the main session or through a helper', async () => {
+  const add = {
+    tool: 'cron',
+    input: {
+      action: 'add',
+      job: { name: 'More', schedule: { kind: 'every', everyMs: 3_600_000 }, message: 'Go.' },
+    },
+  };
+  const answer: Turn = ({ body }) => {
+    const said = JSON.stringify(body.messages);
+    if (said.includes('"role":"tool"')) return 'Done.';
+    return [said.includes('Hand it over') ? { tool: 'sessions_spawn', input: { task: 'Help.' } } : add];
+  };
+  runtime = await startRuntime(Array.from({ length: 9 }, () => answer));
+  const reminder = task('', { sessionTarget: 'main', payload: { kind: 'systemEvent', text: 'Tea' } });
+  for (const input of [reminder, task('Hand it over.')]) {
+    const { id } = await runtime.request('cron.add', input);
+    await runtime.request('cron.run', { id });
+    await finished(id);
+  }
+  expect((await runtime.request('cron.list', {})).jobs).toHaveLength(2);
+  const refusals = runtime.model.requests.filter(({ body }) => JSON.stringify(body).includes('It can only change'));
+  expect(refusals).toHaveLength(2);
+});
+
+test('an agent has a heartbeat when its file asks for something, afresh each time', async () => {
+  const heartbeat = { every: '1s' };
+  runtime = await startRuntime(['HEARTBEAT_OK', 'HEARTBEAT_OK', 'HEARTBEAT_OK', 'HEARTBEAT_OK'], {
+    config: { agents: { defaults: { heartbeat } } },
+  });
+  const workspace = join(runtime.home, 'workspace');
+  mkdirSync(workspace, { recursive: true });
+  writeFileSync(join(workspace, 'HEARTBEAT.md'), '# Checks\n- Look at the mail\n');
+  const isEnd = ({ event, payload }: RaisedEvent) => event === 'sessions.changed' && payload.phase === 'end';
+  await runtime.heard(isEnd);
+  runtime.events.length = 0;
+  await runtime.heard(isEnd);
+  const { sessions } = await runtime.request('sessions.list', {});
+  expect(sessions).toMatchObject([{ key: 'agent:main:main:heartbeat', origin: { label: 'heartbeat' } }]);
+  const [, second] = runtime.model.requests.map(({ body }) => JSON.stringify(body.messages));
+  expect(second!.match(/Read HEARTBEAT.md/g)).toHaveLength(1);
+});
+
+test('takes over the jobs and runs of earlier versions once', async () => {
+  runtime = await startRuntime();
+  const old = join(runtime.stateDir, 'cron');
+  const { state: _state, ...reminder } = { ...(await runtime.request('cron.add', task('Go.'))), id: 'old-1' };
+  const run = { ts: 2, jobId: 'old-1', action: 'finished', status: 'ok', runAtMs: 1, summary: 'Tea' };
+  const doctor = () => {
+    const { OPENCLAW_GATEWAY_TOKEN, ...env } = process.env;
+    const args = [entry, 'doctor', '--non-interactive', '--fix'];
+    const options = { env: { ...env, ...runtime.places }, encoding: 'utf8' } as const;
+    return spawnSync(process.execPath, args, options);
+  };
+  await runtime.crashAndRestart(() => {
+    mkdirSync(join(old, 'runs'));
+    writeFileSync(join(old, 'jobs.json'), JSON.stringify({ version: 1, jobs: [reminder, { id: 'broken' }] }));
+    writeFileSync(join(old, 'jobs-state.json'), JSON.stringify({ jobs: { 'old-1': { consecutiveErrors: 3 } } }));
+    // Of the other job, only the runs are left.
+    const other = { ...run, jobId: 'gone', ts: 5, summary: 'Milk' };
+    writeFileSync(join(old, 'runs/old-1.jsonl'), `${JSON.stringify(run)}\n{"half`);
+    writeFileSync(join(old, 'runs/gone.jsonl'), `${JSON.stringify(other)}\n`);
+    expect([doctor().status, doctor().status]).toEqual([0, 0]);
+  });
+  expect((await runtime.request('cron.list', {})).jobs).toHaveLength(2);
+  expect(await jobOf('old-1')).toMatchObject({ name: 'Tea', state: { consecutiveErrors: 3, runCount: 1 } });
+  const all = await runtime.request('cron.runs', { scope: 'all' });
+  expect(all).toMatchObject({ entries: [{ summary: 'Milk' }, { summary: 'Tea' }], total: 2 });
+  expect(readFileSync(jobsFile(), 'utf8').match(/"broken"/g)).toHaveLength(1);
+
+  writeFileSync(join(old, 'jobs.json'), 'no JSON');
+  expect(doctor()).toMatchObject({ status: 1, stderr: expect.stringContaining('jobs.json is no JSON') });
 });

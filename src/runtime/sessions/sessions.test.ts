@@ -6,6 +6,7 @@ import { until } from '@support/until';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { failedResult, type StoredMessage, userMessage } from './message';
 import { Sessions } from './sessions';
+import { sweep } from './sweep';
 
 const key = 'agent:main:crubelai:one';
 let stateDir: string;
@@ -82,10 +83,35 @@ test('starts an idle conversation afresh with its settings and the instructions 
   sessions!.restart(key);
 
   const entry = sessions!.find(key)!;
-  expect(entry).toEqual({ sessionId: expect.any(String), updatedAt: expect.any(Number), thinkingLevel: 'low' });
+  expect(entry).toEqual({
+    sessionId: expect.any(String),
+    earlierSessionIds: [old],
+    updatedAt: expect.any(Number),
+    thinkingLevel: 'low',
+  });
   expect(sessions!.transcript(key)).toMatchObject({ messages: [], instructions });
   const names = readdirSync(dir).filter(name => name.includes('.jsonl'));
   expect(names).toHaveLength(2);
   expect(names).toContain(`${entry.sessionId}.jsonl`);
   expect(names.some(name => name.startsWith(`${old}.jsonl.deleted.`))).toBe(true);
+
+  sessions!.remove([key], true);
+  expect(readdirSync(dir)).toEqual(['sessions.json']);
+});
+
+test('puts old runs of jobs away with their entry, and deletes what nobody has used for long', () => {
+  const run = 'agent:main:cron:tea:run:1';
+  const helper = 'agent:main:subagent:1';
+  open();
+  for (const name of [run, helper, key, 'agent:main:main']) sessions!.transcript(name).append(userMessage('Hello'));
+  sessions!.change(helper, { helper: { of: run, label: 'Helper' } });
+  const { sessionId } = sessions!.change(run, { updatedAt: 0 });
+  sessions!.change(key, { updatedAt: 0 });
+  const current = { cron: { sessionRetention: '7d' }, session: { maintenance: { pruneAfter: '365d' } } };
+  sweep({ sessions: sessions!, config: { current } }, { isBusy: () => false });
+  expect([...sessions!.all()].map(([name]) => name)).toEqual(['agent:main:main']);
+  expect(readdirSync(dir)).toHaveLength(3);
+
+  sessions!.deleteConversations('main', [sessionId]);
+  expect(readdirSync(dir)).toHaveLength(2);
 });

@@ -119,6 +119,7 @@ export class Sessions {
     this.transcripts.set(sessionId, Transcript.create(this.transcriptPath(key, sessionId), head));
     this.change(key, {
       sessionId,
+      earlierSessionIds: [...(entry.earlierSessionIds ?? []), oldId],
       updatedAt: Date.now(),
       status: undefined,
       totalTokens: undefined,
@@ -128,16 +129,38 @@ export class Sessions {
     this.archive(key, oldId);
   }
 
-  remove(key: string, deleteTranscript: boolean): void {
-    const agent = this.agentOf(key);
-    const entry = agent.entries.get(key);
-    if (!entry) return;
-    agent.entries.delete(key);
-    agent.save();
-    if (!deleteTranscript) return void this.archive(key, entry.sessionId);
-    this.transcripts.delete(entry.sessionId);
-    rmSync(this.transcriptPath(key, entry.sessionId), { force: true });
-    rmSync(join(agent.dir, `${entry.sessionId}.media`), { recursive: true, force: true });
+  /** Returns the sessions of helpers that worked for these. Those of other agents have conversations of their own. */
+  helpersOf(keys: ReadonlySet<string>): string[] {
+    return [...this.all()].flatMap(([key, { helper }]) =>
+      helper && keys.has(helper.of) && agentIdOf(helper.of) === agentIdOf(key) ? key : [],
+    );
+  }
+
+  /** Without `deleteTranscript`, the conversations are put away, where they can still be read. */
+  remove(keys: readonly string[], deleteTranscript: boolean): void {
+    for (const agentId of new Set(keys.map(agentIdOf))) {
+      const agent = this.agent(agentId);
+      const removed = keys.flatMap(key => {
+        const entry = agent.entries.get(key);
+        return entry && agent.entries.delete(key) ? { key, ...entry } : [];
+      });
+      // Written once for all, because it takes longer the more sessions there are.
+      agent.save();
+      if (deleteTranscript) {
+        const ids = removed.flatMap(({ sessionId, earlierSessionIds = [] }) => [sessionId, ...earlierSessionIds]);
+        this.deleteConversations(agentId, ids);
+      } else for (const { key, sessionId } of removed) this.archive(key, sessionId);
+    }
+  }
+
+  /** Deletes conversations of an agent, also those that were put away. */
+  deleteConversations(agentId: string, ids: readonly string[]): void {
+    const sessionIds = new Set(ids);
+    const { dir } = this.agent(agentId);
+    for (const id of sessionIds) this.transcripts.delete(id);
+    for (const name of sessionIds.size > 0 && existsSync(dir) ? readdirSync(dir) : []) {
+      if (sessionIds.has(name.split('.', 1)[0]!)) rmSync(join(dir, name), { recursive: true, force: true });
+    }
   }
 
   private archive(key: string, sessionId: string): void {

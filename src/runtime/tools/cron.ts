@@ -1,4 +1,3 @@
-import { parseCronSessionKey } from '@shared/cowork/sessionKeys';
 import { isRecord } from '@shared/json';
 import { type CronJob, CronRefusal, MAIN_AGENT_ID, RuntimeTool } from '@shared/runtime';
 import { PayloadKind, ScheduleKind, SessionTarget, WakeMode } from '@shared/scheduledTasks/enums';
@@ -67,7 +66,7 @@ export const createCronTool = (scheduler: Scheduler): Tool => ({
     const own = jobsOf(scheduler, context.agentId);
     if (action === 'list') return textResult(own.map(inWords).join('\n') || 'There are no scheduled tasks.');
     // Otherwise "remind me each morning", read anew by each run, would make one more task every day.
-    const currentJob = parseCronSessionKey(context.taskKey)?.jobId;
+    const currentJob = context.jobId;
     const isForeign = currentJob !== undefined && (action === 'add' || action === 'run' || jobId !== currentJob);
     if (isForeign) return failure(`This is a run of the task ${currentJob}. It can only change or remove that one.`);
 

@@ -7,6 +7,8 @@ export interface ToolContext {
   taskKey: string;
   agentId: string;
   runId: string;
+  /** The scheduled job that the run works for. */
+  jobId?: string;
   toolCallId: string;
   /** The run's working directory. */
   cwd: string;

@@ -77,6 +77,8 @@ export interface HelperRecord {
  */
 export interface SessionEntry {
   sessionId: string;
+  /** Conversations that were put away when the session began anew. */
+  earlierSessionIds?: string[];
   updatedAt: number;
   status?: RunStatus;
   totalTokens?: number;
