@@ -22,7 +22,15 @@ export const scheduledTaskTexts = {
     'The program ended during the run. It was not repeated, because it is not known what was already done.',
   ],
   cronTimeLimit: ['超过了允许的时长', 'This took longer than allowed'],
-  cronAgentGone: ['负责这个任务的智能体已被删除或停用。', 'The agent of this task was deleted or disabled.'],
+  cronBrokeOff: ['运行意外中断', 'The run broke off'],
+  cronAgentGone: [
+    '负责这个任务的智能体已被删除或停用：{detail}',
+    'The agent of this task was deleted or disabled: {detail}',
+  ],
+  cronNoModel: ['还没有配置模型。请在设置中选择一个。', 'No model is configured. Choose one in the settings.'],
+  cronDiskFull: ['磁盘已满。请腾出空间。', 'The disk is full. Make room.'],
+  /** An explanation, and the runtime's own words. */
+  cronExplained: ['{text}（{detail}）', '{text} ({detail})'],
   cronNoChannel: [
     '结果没有送达：没有连接这个通知渠道。',
     'The result was not delivered: this channel is not connected.',

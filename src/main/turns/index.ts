@@ -1,2 +1,3 @@
+export { resolveOpenClawRuntimeErrorMessage } from './errors/errorMessage';
 export type { ScheduledTasks } from './jobs/scheduledTasks';
 export { startTurns } from './start';

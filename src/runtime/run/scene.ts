@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import type { ModelThinkingLevel } from '@shared/providers/thinkingProfiles';
-import type { OpenClawConfig } from '@shared/runtime';
+import { type OpenClawConfig, RunObstacle } from '@shared/runtime';
 import { type AgentSettings, absolute, agentSettings } from '../config/agent';
 import { helpingAgents } from '../helpers/agents';
 import type { Helpers } from '../helpers/Helpers';
@@ -124,6 +124,6 @@ function modelOf(
 ): Model {
   const entry = sessions.find(sessionKey);
   const chosen = entry?.modelOverride ? `${entry.providerOverride}/${entry.modelOverride}` : agent.model;
-  if (!chosen) throw new Error('No model is configured. Choose one in the settings.');
+  if (!chosen) throw new Error(RunObstacle.NoModel);
   return findModel(config, chosen);
 }

@@ -35,7 +35,7 @@ export function promptOf({ payload }: CronJob): string {
 export function createJobRun(job: CronJob, runId: string, sessionKey: string, { config, sessions }: Services): Run {
   const agentId = agentIdOf(sessionKey);
   const { list } = config.current.agents ?? {};
-  if (list && !list.some(({ id }) => id === agentId)) throw new Error(CronFailure.AgentGone);
+  if (list && !list.some(({ id }) => id === agentId)) throw new Error(`${CronFailure.AgentGone} ${agentId}`);
   const { model, timeoutSeconds } = job.payload.kind === PayloadKind.AgentTurn ? job.payload : {};
   if (job.sessionTarget !== SessionTarget.Main) {
     const [provider, ...rest] = model?.split('/') ?? [];
@@ -67,7 +67,7 @@ export async function wholeRun(create: () => Run, runs: Runs): Promise<JobRunEnd
     return { status: CronStatus.Error, error: CronFailure.TimeLimit };
   }
   const { status, answer, error } = run.outcome ?? {};
-  if (status !== RunStatus.Done) return { status: CronStatus.Error, error: error ?? 'The run broke off.' };
+  if (status !== RunStatus.Done) return { status: CronStatus.Error, error: error ?? CronFailure.BrokeOff };
   return { status: CronStatus.Ok, ...(answer && { summary: answer.slice(0, SUMMARY_CHARS) }) };
 }
 

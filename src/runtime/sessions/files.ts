@@ -1,4 +1,5 @@
 import { renameSync, rmSync, writeFileSync } from 'node:fs';
+import { RunObstacle } from '@shared/runtime';
 
 /** Other users of the computer must not read sessions. */
 export const PRIVATE_DIR = 0o700;
@@ -19,7 +20,7 @@ export function replaceFile(path: string, content: string | Uint8Array): void {
 /** Explains to the user what to do about a full disk. */
 export function writeFailure(error: unknown): unknown {
   if ((error as NodeJS.ErrnoException).code !== 'ENOSPC') return error;
-  return new Error('The disk is full, so the conversation cannot go on. Make room and send your message again.');
+  return new Error(RunObstacle.DiskFull);
 }
 
 export const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT';

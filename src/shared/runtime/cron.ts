@@ -27,7 +27,9 @@ export const CronFailure = {
   Missed: 'the program was not running at that moment, and missed jobs are skipped (skipMissedJobs)',
   Interrupted: 'the program ended during the run',
   TimeLimit: 'the run took longer than allowed',
-  AgentGone: 'the agent of the job was deleted or disabled',
+  BrokeOff: 'the run broke off',
+  /** Followed by the id of the agent. */
+  AgentGone: 'the agent of the job was deleted or disabled:',
   NoChannel: 'the result could not be delivered: no such channel is connected',
 } as const;
 export type CronFailure = ValueOf<typeof CronFailure>;

@@ -52,6 +52,12 @@ export const GENERIC_LLM_REQUEST_FAILED = 'LLM request failed.';
 
 export const ERROR_MESSAGE_MAX_CHARS = 2_000;
 
+/** Why a run can't go on, unless a model call has failed. */
+export const RunObstacle = {
+  NoModel: 'No model is configured. Choose one in the settings.',
+  DiskFull: 'The disk is full, so the conversation cannot go on. Make room and send your message again.',
+} as const;
+
 /** `config.set` fails with it if the configuration has changed since the caller read it. */
 export const STALE_BASE_HASH = 'base hash is stale: configuration changed since last load';
 

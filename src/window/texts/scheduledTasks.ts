@@ -12,6 +12,11 @@ export const scheduledTaskTexts = {
     '程序没有打开时错过的定时任务。关闭后，下次打开程序时会补做一次',
     'Scheduled tasks whose time came while the program was closed. While this is off, each is caught up once.',
   ],
+  heartbeats: ['定期检查', 'Regular checks'],
+  heartbeatsHint: [
+    '每半小时，智能体会完成其工作区中 HEARTBEAT.md 列出的事项。文件中没有事项时不会调用模型',
+    'Every half hour, each agent does what HEARTBEAT.md in its workspace lists. While that lists nothing, no model is called.',
+  ],
   scheduledTasksTabTasks: ['任务', 'Tasks'],
   scheduledTasksTabHistory: ['运行记录', 'History'],
   scheduledTasksNew: ['新建定时任务', 'Schedule a task'],

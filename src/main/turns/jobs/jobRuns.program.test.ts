@@ -139,7 +139,7 @@ test('a run that cannot begin says why, and a reminder is shown as a notice', as
   await runtime.request('cron.run', { id: broken });
   const failed = await until(() => bench.store.getSessionIdByClaudeSessionId(`agent:gone:cron:${broken}`), 'it');
   await until(() => bench.status(failed) === 'error', 'the failure');
-  expect(bench.rows(failed)).toEqual(['user: Make tea.', `system: ${CronFailure.AgentGone}`]);
+  expect(bench.rows(failed)).toEqual(['user: Make tea.', `system: ${CronFailure.AgentGone} gone`]);
 
   const id = await addJob({ payload: { kind: 'systemEvent', text: 'Water' } });
   await runtime.request('cron.run', { id });

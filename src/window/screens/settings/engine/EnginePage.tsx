@@ -18,7 +18,7 @@ const KEEP_ALIVE_LABELS = {
 
 export function EnginePage() {
   const { fail, notify, clearBanners } = useSettingsDialog();
-  const [{ openClawSessionPolicy, skipMissedJobs }, change] = useCoworkSettings();
+  const [{ openClawSessionPolicy, skipMissedJobs, openClawHeartbeatEnabled }, change] = useCoworkSettings();
   const [isRepairing, setIsRepairing] = useState(false);
 
   const repair = async () => {
@@ -55,6 +55,13 @@ export function EnginePage() {
             label={t('skipMissedJobs')}
             checked={skipMissedJobs !== false}
             onChange={isSkipped => change({ skipMissedJobs: isSkipped })}
+          />
+        </SettingRow>
+        <SettingRow label={t('heartbeats')} hint={t('heartbeatsHint')}>
+          <Switch
+            label={t('heartbeats')}
+            checked={openClawHeartbeatEnabled !== false}
+            onChange={isEnabled => change({ openClawHeartbeatEnabled: isEnabled })}
           />
         </SettingRow>
       </div>
