@@ -51,7 +51,7 @@ export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore
   startMcp(main, { engine });
   startKits(main, { skills, computerUse, engine });
   startPlugins(main, { engine, getCoworkStore: cowork.getCoworkStore });
-  const { getCronJobService } = startScheduledTasks(main, {
+  const tasks = startScheduledTasks(main, {
     ...noIm,
     turns,
     engine,
@@ -67,7 +67,8 @@ export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore
     /** Called once the window is opening. Starting the runtime takes a while, and nothing has to wait for it. */
     async run(): Promise<void> {
       await importEnterpriseFiles(skills);
-      getCronJobService().startPolling();
+      tasks.getCronJobService().startPolling();
+      tasks.migrateRuns();
       await runSkills();
       migrateAgents();
       await providers.compatProxy

@@ -19,6 +19,8 @@ export const SESSIONS_FILE = 'sessions.json';
 
 /** Below the state directory: `jobs.json`, and in `runs` a log for each job. */
 export const CRON_JOBS_DIR = 'cron/jobs';
+/** Below the state directory: the logs of earlier versions, which the runtime imports before it starts. */
+export const OLD_CRON_RUNS_DIR = 'cron/runs';
 
 /** In the state directory. Memory is off for all agents while this file exists. */
 export const MEMORY_OFF_FILE = 'memory/off';
