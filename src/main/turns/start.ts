@@ -64,7 +64,7 @@ export function startTurns(
         {
           stateDir: engine.getOpenClawEngineManager().getStateDir(),
           getGatewayClient,
-          getSession: id => cowork.getCoworkStore().getSession(id),
+          store: cowork.getCoworkStore(),
         },
         key,
         options,

@@ -1,5 +1,6 @@
 import fs from 'node:fs/promises';
 import path from 'node:path';
+import type { CoworkStore } from '@main/cowork';
 import { AgentId } from '@shared/agents/constants';
 import { isValidAgentId } from '@shared/cowork/agentId';
 import { CoworkForkMode } from '@shared/cowork/enums';
@@ -16,7 +17,7 @@ const RUN_ID = /(?:^|:)run:([\da-f-]{36})(?=:|$)/i;
 interface SessionSources {
   stateDir: string;
   getGatewayClient(): GatewayClientLike | null;
-  getSession(sessionId: string): CoworkSession | null;
+  store: Pick<CoworkStore, 'getSession' | 'getSessionIdByClaudeSessionId'>;
 }
 
 /**
@@ -29,7 +30,11 @@ export async function fetchSessionByKey(
   { sessionId }: { sessionId?: string } = {},
 ): Promise<CoworkSession | null> {
   const managed = parseManagedSessionKey(sessionKey);
-  if (managed) return sources.getSession(managed.sessionId);
+  if (managed) return sources.store.getSession(managed.sessionId);
+  // The key of a run is never stored: it stands for this run alone.
+  const localId = sources.store.getSessionIdByClaudeSessionId(sessionKey);
+  const local = localId ? sources.store.getSession(localId) : null;
+  if (local && local.messages.length > 0) return local;
   try {
     const history = await sources
       .getGatewayClient()
