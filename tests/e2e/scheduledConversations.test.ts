@@ -61,9 +61,9 @@ test('a task runs with the window closed, and its conversation goes on after a r
   await page().locator('::-p-text([Scheduled] Tea)').click();
   await sees('Make tea.');
   await picture('running');
-  await sees('Tea is ready.');
+  await (await page().createCDPSession()).send('Page.close').catch(() => {});
+  await until(() => room.workbench.log().includes('hiding main window for close'), 'the hidden window');
   expect(texts(await settled(2))).toEqual(['Make tea.', 'Tea is ready.']);
-  await picture('done');
 
   await room.workbench.restart();
   await room.engineRuns();
@@ -74,4 +74,62 @@ test('a task runs with the window closed, and its conversation goes on after a r
   await page().locator('::-p-text([Scheduled] Tea)').click();
   await sees('More tea.');
   await picture('again');
+});
+
+const type = async (text: string) => {
+  await page().locator('textarea').click();
+  await page().keyboard.type(text);
+  await page().keyboard.press('Enter');
+};
+
+test('what is typed during a run is answered after it, and a run during an answer comes after that', async () => {
+  const asked = room.model.requests.length;
+  room.model.play([{ text: 'Green ' }, { pause: 1_500 }, { text: 'tea.' }], 'Because you like it.');
+  await runNow();
+  await sees('Green');
+  await type('Why green?');
+  await picture('typed');
+  await sees('Because you like it.');
+  const { body } = await room.model.requested(asked + 2);
+  expect(JSON.stringify(body.messages)).toContain('Assistant: Green tea.');
+  expect(texts(await settled(8)).slice(4)).toEqual(['Make tea.', 'Green tea.', 'Why green?', 'Because you like it.']);
+
+  room.model.play([{ text: 'One, ' }, { pause: 1_500 }, { text: 'two.' }], 'Black tea.');
+  await type('Count.');
+  await sees('One,');
+  await runNow();
+  await sees('Black tea.');
+  expect(texts(await settled(12)).slice(8)).toEqual(['Count.', 'One, two.', 'Make tea.', 'Black tea.']);
+  await picture('after');
+});
+
+test('a run that a crash interrupts says so, is not repeated, and the next one works', async () => {
+  const runs = () =>
+    page().evaluate(async id => {
+      const answer = await window.desktopBridge.scheduledTasks.listRuns(id);
+      return answer.success ? answer.runs.map(({ error, summary }) => error ?? summary) : [];
+    }, taskId);
+  const asked = room.model.requests.length;
+  room.model.play([{ text: 'Half ' }, { pause: 60_000 }], [{ text: 'A third ' }, { pause: 60_000 }], 'Whole.');
+  await runNow();
+  await sees('Half');
+  process.kill(room.gatewayPids[0]!, 'SIGKILL');
+  await until(async () => (await runs())[0]?.startsWith('The program ended'), 'the interrupted run', 30_000);
+  await sees('The program ended during the run');
+  await picture('gatewayKilled');
+
+  await runNow();
+  await sees('A third');
+  await room.workbench.kill();
+  await until(() => room.gatewayPids.length === 0, 'the gateway to end');
+  await room.workbench.start();
+  await room.engineRuns();
+  await until(async () => (await runs()).filter(text => text?.startsWith('The program ended')).length === 2, 'both');
+  expect(room.model.requests).toHaveLength(asked + 2);
+  await page().locator('::-p-text([Scheduled] Tea)').click();
+  await sees('A third');
+  await picture('programKilled');
+  await runNow();
+  await sees('Whole.');
+  await picture('next');
 });

@@ -6,7 +6,7 @@ import {
   scheduleImConversationSyncAfterCronDelivery,
 } from '@main/sync';
 import { CoworkMessageType } from '@shared/cowork/enums';
-import { type CronEvent, CronStatus } from '@shared/runtime';
+import { type CronEvent, CronFailure, CronStatus } from '@shared/runtime';
 import { addRow } from '../messages/rows';
 import { failTurn } from '../run/endTurn';
 import { describeOwnFailure } from '../run/runFailure';
@@ -81,12 +81,15 @@ function jobRunEnds(turns: Turns, event: EventOf<'finished'>): void {
   if (turn?.sessionKey !== sessionKey) return void bringInJobRuns(turns, run.sessionId);
   // The run could not begin, or its last events were missed.
   if (status === CronStatus.Ok) turn.settlement.runEnded(turn.runId);
-  else
-    failTurn(
-      turns,
-      run.sessionId,
-      describeOwnFailure(turns, turns.services.getScheduledTasks().describeFailure(error ?? '')),
-    );
+  else failJobRun(turns, run.sessionId, error);
+}
+
+/** Ends the turn of a run whose gateway is gone. */
+export const jobRunBreaksOff = (turns: Turns, sessionId: string) =>
+  failJobRun(turns, sessionId, CronFailure.Interrupted);
+
+function failJobRun(turns: Turns, sessionId: string, reason = ''): void {
+  failTurn(turns, sessionId, describeOwnFailure(turns, turns.services.getScheduledTasks().describeFailure(reason)));
 }
 
 /** Brings the history of finished runs into their conversation once no turn is at work there. */

@@ -2,6 +2,7 @@ import { isCronSessionKey } from '@shared/cowork/sessionKeys';
 import { GATEWAY_CLIENT_DISCONNECTED, RunStatus } from '@shared/runtime';
 import { lookForHelpers } from '../events/helperEvents';
 import { catchUpWithMissedEvents } from '../history/toolBackfill';
+import { jobRunBreaksOff } from '../jobs/jobRuns';
 import { endAbortedTurn } from '../run/abortedTurn';
 import { abortRun } from '../run/abortRun';
 import type { ActiveTurn } from '../run/activeTurn';
@@ -14,8 +15,12 @@ import { isCurrentTurn, type Turns } from '../turns';
 /** Fails all running turns, because their gateway is gone. */
 export function linkLost(turns: Turns, reason: string): void {
   for (const turn of [...turns.activeTurns.values()]) {
-    // Only the link may be lost, and then the gateway is still working on the run. A scheduled one goes on.
-    if (!isCronSessionKey(turn.sessionKey)) abortRun(turns, turn);
+    if (isCronSessionKey(turn.sessionKey)) {
+      jobRunBreaksOff(turns, turn.sessionId);
+      continue;
+    }
+    // Only the link may be lost, and then the gateway is still working on the run.
+    abortRun(turns, turn);
     failTurn(turns, turn.sessionId, describeOwnFailure(turns, reason));
   }
   // Helpers end with the run that started them.
