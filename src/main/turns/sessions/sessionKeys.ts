@@ -1,6 +1,7 @@
 import type { CoworkSession } from '@shared/cowork/records';
 import {
   buildManagedSessionKey,
+  isCronSessionKey,
   isManagedSessionKey,
   parseCronSessionKey,
   parseManagedSessionKey,
@@ -13,7 +14,8 @@ const FOREIGN_KEY_RE = /^agent:([^:]+):([^:]+):([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[
 export const toSessionKey = buildManagedSessionKey;
 
 export function rememberSessionKey(turns: Turns, sessionId: string, sessionKey: string): void {
-  turns.sessionIdBySessionKey.set(sessionKey, sessionId);
+  // Every run of a job has another key. They are found by the job's, and stand for the conversation only while they run.
+  if (!isCronSessionKey(sessionKey)) turns.sessionIdBySessionKey.set(sessionKey, sessionId);
 }
 
 /** Returns the id of the local session that a key of the runtime belongs to. */
@@ -22,10 +24,7 @@ export function resolveSessionIdBySessionKey(turns: Turns, sessionKey: string): 
   if (!key) return null;
   const known = turns.sessionIdBySessionKey.get(key);
   if (known) return known;
-  const job = parseCronSessionKey(key);
-  // Not remembered, because every run of a job has another key.
-  if (job) return turns.store.getSessionIdByClaudeSessionId(job.cacheKey);
-  const stored = turns.store.getSessionIdByClaudeSessionId(key);
+  const stored = turns.store.getSessionIdByClaudeSessionId(parseCronSessionKey(key)?.cacheKey ?? key);
   if (stored) {
     rememberSessionKey(turns, stored, key);
     return stored;
