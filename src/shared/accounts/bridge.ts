@@ -1,7 +1,7 @@
 import { event, keyedEvent, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
 import { CodingPlanAccountIpc } from '../codingPlanAccount/constants';
-import type { AuthUserResult } from './session';
+import type { AuthQuota, AuthUser, AuthUserResult } from './session';
 
 const AuthIpcChannel = {
   Callback: 'auth:callback',
@@ -53,20 +53,24 @@ export const auth = {
     web: true,
     send: loginUrl => [{ loginUrl }],
   }),
-  exchange: request<[code: string], Answer, [{ code: string }]>(AuthIpcChannel.Exchange, {
-    web: true,
-    send: code => [{ code }],
-  }),
+  exchange: request<[code: string], IpcResult<{ user: AuthUser; quota: AuthQuota }>, [{ code: string }]>(
+    AuthIpcChannel.Exchange,
+    { web: true, send: code => [{ code }] },
+  ),
   getUser: request<[], AuthUserResult>(AuthIpcChannel.GetUser, { web: true }),
-  getQuota: request<[], Answer>(AuthIpcChannel.GetQuota, { web: true }),
+  getQuota: request<[], IpcResult<{ quota: AuthQuota }>>(AuthIpcChannel.GetQuota, { web: true }),
   logout: request<[], Answer>(AuthIpcChannel.Logout, { web: true }),
   getAccessToken: request<[], string | null>(AuthIpcChannel.GetAccessToken),
-  getModels: request<[], Answer>(AuthIpcChannel.GetModels, { web: true }),
-  getPricingCatalog: request<[], Answer>(AuthIpcChannel.GetPricingCatalog, { web: true }),
-  getProfileSummary: request<[], Answer>(AuthIpcChannel.GetProfileSummary, { web: true }),
-  getActiveClientBanners: request<[], Answer>(AuthIpcChannel.GetActiveClientBanners, { web: true }),
+  getModels: request<[], IpcResult<{ models: unknown[] }>>(AuthIpcChannel.GetModels, { web: true }),
+  getPricingCatalog: request<[], IpcResult<{ textModels: unknown[] }>>(AuthIpcChannel.GetPricingCatalog, {
+    web: true,
+  }),
+  getProfileSummary: request<[], IpcResult<{ data: unknown }>>(AuthIpcChannel.GetProfileSummary, { web: true }),
+  getActiveClientBanners: request<[], IpcResult<{ data: unknown[] }>>(AuthIpcChannel.GetActiveClientBanners, {
+    web: true,
+  }),
   getPendingCallback: request<[], string | null>(AuthIpcChannel.GetPendingCallback, { web: 'null' }),
-  claimCreditsFinalReward: request<[campaignCode: string], Answer, [{ campaignCode: string }]>(
+  claimCreditsFinalReward: request<[campaignCode: string], IpcResult<{ data: unknown }>, [{ campaignCode: string }]>(
     AuthIpcChannel.ClaimCreditsFinalReward,
     { web: true, send: campaignCode => [{ campaignCode }] },
   ),
