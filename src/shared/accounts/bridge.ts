@@ -1,7 +1,7 @@
 import { event, keyedEvent, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
 import { CodingPlanAccountIpc } from '../codingPlanAccount/constants';
-import type { AuthQuota, AuthUser, AuthUserResult } from './session';
+import type { AuthLifecycleEvent, AuthQuota, AuthUser, AuthUserResult } from './session';
 
 const AuthIpcChannel = {
   Callback: 'auth:callback',
@@ -75,7 +75,7 @@ export const auth = {
     { web: true, send: campaignCode => [{ campaignCode }] },
   ),
   onCallback: event<{ code: string }>(AuthIpcChannel.Callback),
-  onLifecycleEvent: event<Record<string, unknown>>(AuthIpcChannel.LifecycleEvent),
+  onLifecycleEvent: event<AuthLifecycleEvent>(AuthIpcChannel.LifecycleEvent),
   onQuotaChanged: event(AuthIpcChannel.QuotaChanged, { web: true }),
   onSessionChanged: event<{ status: string; reason: string }>(AuthIpcChannel.SessionChanged, { web: true }),
 };

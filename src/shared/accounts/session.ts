@@ -55,6 +55,18 @@ export const AuthLifecycleEventType = {
 } as const;
 export type AuthLifecycleEventType = ValueOf<typeof AuthLifecycleEventType>;
 
+/** How a restore or renewal of the session went, for usage analytics. */
+export interface AuthLifecycleEvent {
+  eventType: AuthLifecycleEventType;
+  outcome: AuthRefreshOutcome | AuthSessionStatus;
+  reason?: AuthRefreshReason | AuthSessionChangeReason;
+  durationMs?: number;
+  failureKind?: AuthRefreshFailureKind;
+  httpStatus?: number;
+  errorCode?: number;
+  joinedRequests?: number;
+}
+
 /** Addresses without a slash at their end. */
 export interface AccountService {
   api: string;

@@ -1,8 +1,8 @@
-/** The page's own storage. When it is full or missing, reads return null and writes do nothing. */
-export const pageStorage = {
+/** A storage of the page. When it is full or missing, reads return null and writes do nothing. */
+const lenient = (find: () => Storage) => ({
   read(key: string): string | null {
     try {
-      return localStorage.getItem(key);
+      return find().getItem(key);
     } catch {
       return null;
     }
@@ -10,9 +10,14 @@ export const pageStorage = {
 
   write(key: string, value: string): void {
     try {
-      localStorage.setItem(key, value);
+      find().setItem(key, value);
     } catch {
       // Losing it is harmless: only conveniences are stored here.
     }
   },
-};
+});
+
+export const pageStorage = lenient(() => localStorage);
+
+/** Lasts until the window is closed. */
+export const sessionPageStorage = lenient(() => sessionStorage);

@@ -1,5 +1,6 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
-import type { AuthSessionStatus } from '@shared/accounts/session';
+import { type AccountService, type AuthQuota, AuthSessionStatus } from '@shared/accounts/session';
+import type { AuthProfileSummary } from '@window/services/auth/profileSummary';
 
 /** The profile as the account service gives it; any of its ids may be missing. */
 export interface AuthUser {
@@ -11,58 +12,63 @@ export interface AuthUser {
 }
 
 export interface AuthState {
+  /** Null if there is no account service. Then nothing of an account is shown. */
+  service: AccountService | null;
   isLoggedIn: boolean;
+  /** True until it is known whether somebody is signed in. */
   isLoading: boolean;
   sessionStatus: AuthSessionStatus;
-  /** Whether stored credentials wait for a service that cannot be reached. */
-  hasCredentials: boolean;
   user: AuthUser | null;
-  quota: Record<string, any> | null;
-  profileSummary: Record<string, any> | null;
+  quota: AuthQuota | null;
+  profileSummary: AuthProfileSummary | null;
 }
 
-const signedOut: AuthState = {
+const signedOut = {
   isLoggedIn: false,
   isLoading: false,
-  sessionStatus: 'unauthenticated',
-  hasCredentials: false,
+  sessionStatus: AuthSessionStatus.Unauthenticated,
   user: null,
   quota: null,
   profileSummary: null,
 };
+const initialState: AuthState = { service: null, ...signedOut };
 
 export const authSlice = createSlice({
   name: 'auth',
-  initialState: signedOut,
+  initialState,
   reducers: {
+    setAccountService(state, { payload }: PayloadAction<AccountService | null>) {
+      state.service = payload;
+    },
     setAuthLoading(state, { payload }: PayloadAction<boolean>) {
       state.isLoading = payload;
     },
-    setLoggedIn(state, { payload }: PayloadAction<Pick<AuthState, 'user' | 'quota'>>): AuthState {
-      return {
-        ...state,
-        ...payload,
-        isLoggedIn: true,
-        isLoading: false,
-        sessionStatus: 'authenticated',
-        hasCredentials: true,
-      };
+    setLoggedIn(state, { payload }: PayloadAction<Pick<AuthState, 'user' | 'quota'>>) {
+      Object.assign(state, payload);
+      state.isLoggedIn = true;
+      state.isLoading = false;
+      state.sessionStatus = AuthSessionStatus.Authenticated;
     },
-    setLoggedOut: (): AuthState => signedOut,
-    setAuthExpired: (): AuthState => ({ ...signedOut, sessionStatus: 'expired' }),
+    setLoggedOut(state) {
+      Object.assign(state, signedOut);
+    },
+    setAuthExpired(state) {
+      Object.assign(state, signedOut, { sessionStatus: AuthSessionStatus.Expired });
+    },
+    /** Somebody with credentials stays signed in, with the profile that was known last. */
     setAuthTemporarilyUnavailable(
       state,
       { payload }: PayloadAction<{ hasCredentials: boolean; cachedUser?: AuthUser | null }>,
     ) {
+      state.isLoggedIn = payload.hasCredentials;
       state.isLoading = false;
-      state.sessionStatus = 'temporarily_unavailable';
-      state.hasCredentials = payload.hasCredentials;
+      state.sessionStatus = AuthSessionStatus.TemporarilyUnavailable;
       if (payload.cachedUser) state.user = payload.cachedUser;
     },
-    updateQuota(state, { payload }: PayloadAction<AuthState['quota']>) {
+    updateQuota(state, { payload }: PayloadAction<AuthQuota>) {
       state.quota = payload;
     },
-    setProfileSummary(state, { payload }: PayloadAction<AuthState['profileSummary']>) {
+    setProfileSummary(state, { payload }: PayloadAction<AuthProfileSummary>) {
       state.profileSummary = payload;
     },
   },

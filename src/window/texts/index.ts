@@ -1,4 +1,5 @@
 import { coworkErrorTexts } from '@shared/cowork/errors/texts';
+import { accountTexts } from './account';
 import { agentTexts } from './agents';
 import { appearanceTexts } from './appearance';
 import { artifactTexts } from './artifacts';
@@ -35,6 +36,7 @@ import { welcomeTexts } from './welcome';
 
 /** Every text of the window: key to `[chinese, english]`. Each family of screens has a table of its own. */
 const tables = {
+  ...accountTexts,
   ...agentTexts,
   ...browserTexts,
   ...commonTexts,

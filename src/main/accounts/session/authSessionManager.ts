@@ -1,4 +1,5 @@
 import {
+  type AuthLifecycleEvent,
   AuthLifecycleEventType,
   AuthRefreshFailureKind,
   AuthRefreshOutcome,
@@ -29,8 +30,6 @@ export interface AuthRefreshResult extends Attempt {
   /** How many callers waited for a refresh that was already in progress. */
   joinedRequests: number;
 }
-
-export type AuthLifecycleEvent = { eventType: AuthLifecycleEventType; outcome: string } & Record<string, unknown>;
 
 export interface AuthSessionManagerOptions {
   getTokens(): AuthTokens | null;

@@ -9,7 +9,7 @@ import { store } from '@window/state/store';
 import { Button } from '@window/widgets';
 import { LayoutTemplate } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { isProvidedModel } from '../models';
+import { isUsableModel } from '../models';
 import { AgentTemplatePickerContent, localizeTemplate } from './AgentTemplatePickerContent';
 import { AgentFormDialog } from './form/AgentFormDialog';
 import { type AgentForm, EMPTY_AGENT_FORM, toAgentFields } from './form/agentForm';
@@ -151,7 +151,7 @@ function startForm(): AgentForm {
   const current = agent.agents.find(({ id }) => id === agent.currentAgentId);
   return {
     ...EMPTY_AGENT_FORM,
-    model: isProvidedModel(model.defaultSelectedModel) ? model.defaultSelectedModel : null,
+    model: isUsableModel(model.defaultSelectedModel) ? model.defaultSelectedModel : null,
     workingDirectory: current?.workingDirectory.trim() || cowork.config.workingDirectory || '',
   };
 }

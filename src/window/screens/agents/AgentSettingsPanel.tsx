@@ -11,7 +11,7 @@ import { store } from '@window/state/store';
 import { Button } from '@window/widgets';
 import { Trash2 } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { isProvidedModel } from '../models';
+import { isUsableModel } from '../models';
 import { AgentFormDialog } from './form/AgentFormDialog';
 import { type AgentForm, EMPTY_AGENT_FORM, toAgentFields } from './form/agentForm';
 import { describeFormAction, type FormAction } from './form/reports';
@@ -144,7 +144,7 @@ async function loadAgent(agentId: string): Promise<{ agent: CoworkAgent; form: A
   const form: AgentForm = {
     ...EMPTY_AGENT_FORM,
     ...{ name, description, systemPrompt, identity, icon },
-    model: isProvidedModel(model) ? model : null,
+    model: isUsableModel(model) ? model : null,
     workingDirectory: agent.workingDirectory ?? '',
     skillIds: agent.skillIds ?? [],
     subagentAllowAgentIds: agent.subagentAllowAgentIds ?? [],

@@ -1,7 +1,6 @@
-import { reportAnalytics } from '@window/services/analytics';
+import { getLengthBucket, reportAnalytics } from '@window/services/analytics';
 import { type Artifact, ArtifactTypeValue } from '@window/services/artifacts';
 import { log } from '@window/services/log';
-import { getLengthBucket } from '../conversation/analytics';
 
 interface ArtifactPreviewAction {
   actionType: string;

@@ -3,7 +3,7 @@ import { reportAnalytics } from '@window/services/analytics';
 import { expect, test, vi } from 'vitest';
 import { reportConversationMessageAction } from './analytics';
 
-vi.mock('@window/services/analytics', () => ({ reportAnalytics: vi.fn() }));
+vi.mock('@window/services/analytics', async original => ({ ...(await original<object>()), reportAnalytics: vi.fn() }));
 vi.stubGlobal('window', { desktopBridge: { log: { fromRenderer: vi.fn() } } });
 
 const message = (metadata: CoworkMessageMetadata): CoworkMessage => ({

@@ -1,17 +1,8 @@
 import type { CoworkMessage } from '@shared/cowork/records';
 import { isRecord } from '@shared/json';
-import { reportAnalytics } from '@window/services/analytics';
+import { getLengthBucket, reportAnalytics } from '@window/services/analytics';
 import { log } from '@window/services/log';
 import { store } from '@window/state/store';
-
-const BUCKETS = [0, 100, 500, 2000, 10_000, 50_000];
-
-/** A rough size in place of an exact one: "0", "1-100", … ">50000". */
-export function getLengthBucket(length: number): string {
-  const index = BUCKETS.findIndex(limit => length <= limit);
-  if (index < 0) return `>${BUCKETS.at(-1)}`;
-  return index === 0 ? '0' : `${BUCKETS[index - 1]! + 1}-${BUCKETS[index]}`;
-}
 
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined);

@@ -1,6 +1,6 @@
 import { coworkService } from '@window/services/cowork';
 import { t } from '@window/services/i18n';
-import { localStore } from '@window/services/localStore';
+import { agreeToPrivacy } from '@window/services/privacy';
 import { CoworkUiEvent, raiseWindowEvent, showErrorToast } from '@window/services/windowEvents';
 import { COWORK_VIEW, frameSlice } from '@window/state/frameSlice';
 import { store, useAppSelector } from '@window/state/store';
@@ -13,7 +13,6 @@ import { handleSelectSession, NavigationItem, Sidebar, useSidebarLayout } from '
 import { type FrameCommands, FrameProvider, type MainView } from './mainView';
 import { useAskAi } from './shortcuts/useAskAi';
 import { useGlobalShortcuts } from './shortcuts/useGlobalShortcuts';
-import { PRIVACY_AGREED_KEY } from './startUp/initializeApp';
 import { getWindowButtonsInset, hasWindowsTitleBar } from './titleBar/platform';
 import { WindowsAppTitleBar } from './titleBar/WindowsAppTitleBar';
 import { WindowTitleBar } from './titleBar/WindowTitleBar';
@@ -153,7 +152,7 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
         <PrivacyDialog
           onAccept={() => {
             closePrivacyNotice();
-            localStore.setItem(PRIVACY_AGREED_KEY, true).catch(() => {}); // localStore logs the failure; the notice then comes again at the next start
+            agreeToPrivacy().catch(() => {}); // the failure is logged; the notice then comes again at the next start
           }}
           onReject={closePrivacyNotice}
         />

@@ -5,9 +5,9 @@ import { ChevronRightIcon, classNames, getProviderIcon, Popover, SegmentedChoice
 import { COMPOSER_CONTROL } from '@window/widgets/composer/look';
 import { ChevronDown } from 'lucide-react';
 import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react';
-import { getModelGroup, isProvidedModel, ModelSelectorGroup } from './groups';
+import { getModelGroup, isProvidedModel, isUsableModel, ModelSelectorGroup } from './groups';
 import { chooseDropdownSide, DROPDOWN_WIDTH, resolveDropdownListMaxHeight } from './layout';
-import { ModelAccessPromptModal } from './ModelAccessPromptModal';
+import { ModelAccessPromptKind, ModelAccessPromptModal } from './ModelAccessPromptModal';
 import { type HoveredModel, ModelHoverCard } from './ModelHoverCard';
 import { ModelRow } from './ModelRow';
 import { hasHoverCard, isModelAgenticBlocked, resolveModelIconProviderKey } from './modelFacts';
@@ -38,11 +38,12 @@ export function ModelSelector(props: ModelSelectorProps) {
   const [isOpen, setIsOpen] = useState(false);
   const [{ side, space }, setPlace] = useState({ side: 'top' as 'top' | 'bottom', space: 0 });
   const [chosenGroup, setChosenGroup] = useState<ModelSelectorGroup>();
-  const [isAskingToWait, setIsAskingToWait] = useState(false);
+  const [prompt, setPrompt] = useState<ModelAccessPromptKind>();
   const { hovered, enter, leave } = useHoveredModel();
 
   const look = classNames(COMPOSER_CONTROL, 'h-8 min-w-0 text-text-secondary', className);
-  if (models.length === 0) {
+  const firstUsable = models.find(isUsableModel);
+  if (!firstUsable) {
     return (
       <button type="button" disabled={disabled} onClick={onSetUpModel} className={look}>
         {t('modelSelectorSetUp')}
@@ -54,7 +55,7 @@ export function ModelSelector(props: ModelSelectorProps) {
   const groups = Object.values(ModelSelectorGroup).filter(group =>
     models.some(model => getModelGroup(model) === group),
   );
-  const ownGroup = selected ? getModelGroup(selected) : groups[0]!;
+  const ownGroup = getModelGroup(selected ?? firstUsable);
   const group = chosenGroup && groups.includes(chosenGroup) ? chosenGroup : ownGroup;
   const listed = models.filter(model => getModelGroup(model) === group);
   const tabStop = selected && listed.includes(selected) ? selected : listed[0];
@@ -71,8 +72,9 @@ export function ModelSelector(props: ModelSelectorProps) {
   };
   const choose = (model: Model) => {
     changeOpen(false);
-    if (isModelAgenticBlocked(model)) setIsAskingToWait(true);
-    else if (isModelAccessible(model)) onChange(model, { group: getModelGroup(model) });
+    if (isModelAgenticBlocked(model)) setPrompt(ModelAccessPromptKind.AgenticNotReady);
+    else if (!isModelAccessible(model)) setPrompt(ModelAccessPromptKind.Login);
+    else onChange(model, { group: getModelGroup(model) });
   };
 
   return (
@@ -149,7 +151,7 @@ export function ModelSelector(props: ModelSelectorProps) {
         </div>
       </Popover>
       {isOpen && hovered && <ModelHoverCard {...hovered} />}
-      {isAskingToWait && <ModelAccessPromptModal onClose={() => setIsAskingToWait(false)} />}
+      {prompt && <ModelAccessPromptModal promptKind={prompt} onClose={() => setPrompt(undefined)} />}
     </>
   );
 }

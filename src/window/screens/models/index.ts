@@ -1,5 +1,5 @@
 export { type AgentModelSelection, resolveAgentModelSelection } from './agentModel';
-export { isProvidedModel, ModelSelectorGroup } from './groups';
+export { isUsableModel, ModelSelectorGroup } from './groups';
 export { ModelSelector, type ModelSelectorProps } from './ModelSelector';
 export { isModelAgenticBlocked } from './modelFacts';
 export { usePersistAgentModelSelection } from './usePersistAgentModelSelection';

@@ -4,7 +4,7 @@ import { selectAgentSelectedModel } from '@window/services/models/selection';
 import { useAppSelector } from '@window/state/store';
 import { useMemo } from 'react';
 import {
-  isProvidedModel,
+  isUsableModel,
   ModelSelectorGroup,
   resolveAgentModelSelection,
   usePersistAgentModelSelection,
@@ -68,7 +68,7 @@ export function useTaskModel(sessionId?: string): TaskModel {
       sessionId,
     });
   };
-  return { model, isUsable: availableModels.some(isProvidedModel), isSwitching, choose };
+  return { model, isUsable: availableModels.some(isUsableModel), isSwitching, choose };
 }
 
 /** Looks the model up again, since the list may have been reloaded. */

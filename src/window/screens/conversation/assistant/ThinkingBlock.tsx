@@ -1,10 +1,10 @@
 import type { CoworkMessage } from '@shared/cowork/records';
+import { getLengthBucket } from '@window/services/analytics';
 import { t } from '@window/services/i18n';
 import { ChevronRightIcon, classNames } from '@window/widgets';
 import { reportConversationBlockAction } from '@window/widgets/text';
 import { Sparkles } from 'lucide-react';
 import { useLayoutEffect, useRef, useState } from 'react';
-import { getLengthBucket } from '../analytics';
 import { distanceToBottomOf, REATTACH_DISTANCE } from '../scrolling/position';
 
 /** What the model thought before it answered: open while it is being written, folded afterwards. */

@@ -1,11 +1,12 @@
 import { normalizeCoworkSelectedTextSnippets } from '@shared/cowork/attachments/selectedText';
 import { selectedTextErrorKeys } from '@shared/cowork/attachments/selectedTextErrors';
 import type { CoworkSelectedTextSnippet } from '@shared/cowork/records';
+import { getLengthBucket } from '@window/services/analytics';
 import { t } from '@window/services/i18n';
 import { CoworkUiEvent, raiseWindowEvent, showToast } from '@window/services/windowEvents';
 import { coworkSlice } from '@window/state/cowork';
 import { store } from '@window/state/store';
-import { getLengthBucket, reportConversationControl } from '../analytics';
+import { reportConversationControl } from '../analytics';
 import { logDiagnostic } from '../diagnostics';
 
 const { addDraftSelectedTextSnippet, openBtwThread } = coworkSlice.actions;

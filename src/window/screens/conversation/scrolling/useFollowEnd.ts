@@ -1,8 +1,9 @@
 import type { CoworkSession } from '@shared/cowork/records';
+import { getLengthBucket } from '@window/services/analytics';
 import { coworkService } from '@window/services/cowork';
 import { newestMessage, reachesEnd } from '@window/services/cowork/sessions/messageWindow';
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState, type WheelEvent } from 'react';
-import { getLengthBucket, reportConversationControl } from '../analytics';
+import { reportConversationControl } from '../analytics';
 import { logDiagnostic } from '../diagnostics';
 import type { RailPlace } from '../rail/useRailNavigation';
 import {

@@ -1,6 +1,7 @@
 import { trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 import { NO_ANSWER } from '@shared/runtime';
+import { getLengthBucket } from '@window/services/analytics';
 import { normalizeToolName, type ToolGroupItem } from '@window/services/cowork/turns';
 import { t } from '@window/services/i18n';
 import { store } from '@window/state/store';
@@ -8,7 +9,6 @@ import { ChevronRightIcon, classNames } from '@window/widgets';
 import { reportConversationBlockAction } from '@window/widgets/text';
 import { memo, useMemo, useState } from 'react';
 import { SpawnLink } from '../../subagents/SpawnLinks';
-import { getLengthBucket } from '../analytics';
 import { type EditDiff, extractDiffFromToolInput } from './editDiffs';
 import { getToolInputSummary } from './inputSummary';
 import { truncatePreview } from './inputText';

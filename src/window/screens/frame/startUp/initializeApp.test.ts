@@ -12,7 +12,12 @@ const models = [
 ];
 
 function start(stored: Record<string, unknown>, handlers: Handlers = {}) {
-  installTestBridge({ 'enterprise:getConfig': () => null, 'agents:list': () => [], ...handlers }, stored);
+  const answers = {
+    'app:getServices': () => ({ account: null }),
+    'enterprise:getConfig': () => null,
+    'agents:list': () => [],
+  };
+  installTestBridge({ ...answers, ...handlers }, stored);
   return initializeApp();
 }
 

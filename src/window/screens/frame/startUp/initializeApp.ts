@@ -11,20 +11,20 @@ import { coworkService } from '@window/services/cowork';
 import { restoreTypedTexts } from '@window/services/cowork/keptTexts';
 import { i18nService } from '@window/services/i18n';
 import { kitService } from '@window/services/kits';
-import { readItem } from '@window/services/localStore';
 import { log } from '@window/services/log';
 import { buildProviderModels, findDefaultModel } from '@window/services/models/providerModels';
+import { hasAgreedToPrivacy } from '@window/services/privacy';
 import { scheduledTaskService } from '@window/services/scheduledTasks/scheduledTaskService';
 import { themeService } from '@window/services/theme';
 import { applyTypographyPreferences } from '@window/services/typography';
 import { modelSlice } from '@window/state/modelSlice';
 import { store } from '@window/state/store';
 
-export const PRIVACY_AGREED_KEY = 'privacy_agreed';
-
 // On Windows, virus scanners slow down the first reads.
 const INIT_STEP_TIMEOUT_MS_WINDOWS = 30_000;
 const INIT_STEP_TIMEOUT_MS_DEFAULT = 15_000;
+/** An account that takes longer appears in the window when it is there. */
+const ACCOUNT_PATIENCE_MS = 2_000;
 
 export interface StartedApp {
   enterpriseConfig: unknown;
@@ -43,6 +43,8 @@ export async function initializeApp(): Promise<StartedApp> {
     throw error;
   }
 }
+
+const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
 
 const waitWithTimeout = <Result>(step: Promise<Result>, limitMs: number, label: string) =>
   withTimeLimit(step, limitMs, `${label} did not finish within ${limitMs} ms`);
@@ -63,13 +65,6 @@ async function runSteps(mark: (label: string) => void): Promise<StartedApp> {
   mark('i18nService.initialize begin');
   await waitWithTimeout(i18nService.initialize(), stepLimit, 'i18nService.initialize');
   mark('i18nService.initialize done');
-  mark('authService.init begin');
-  await authService.init();
-  mark('authService.init done');
-  // Loaded now so that the first drawing already shows agent and folder. The view reports a failure itself.
-  await Promise.all([agentService.loadAgents(), coworkService.loadConfig().catch(() => {}), restoreTypedTexts()]);
-  activateCurrentAgentSkills();
-
   const config = configService.getConfig();
   applyTypographyPreferences(config);
   configureApiService();
@@ -77,16 +72,25 @@ async function runSteps(mark: (label: string) => void): Promise<StartedApp> {
   if (minimax?.enabled && minimax.models && minimax.authType === ProviderAuthType.OAuth) {
     mark('MiniMax OAuth provider resolved to OpenClaw minimax-portal');
   }
+  // The user's own models come first: only then can the account tell whether the default model is among them.
   const models = buildProviderModels(config.providers);
   store.dispatch(modelSlice.actions.setAvailableModels(models));
-  const defaultModel = models.length > 0 && findDefaultModel(store.getState().model.availableModels, config);
+  const defaultModel = models.length > 0 && findDefaultModel(models, config);
   if (defaultModel) store.dispatch(modelSlice.actions.setDefaultSelectedModel(defaultModel));
   mark('model resolution done');
+
+  mark('authService.init begin');
+  const account = Promise.race([authService.init(), wait(ACCOUNT_PATIENCE_MS)]);
+  // Loaded now so that the first drawing already shows agent and folder. The view reports a failure itself.
+  const task = [agentService.loadAgents(), coworkService.loadConfig().catch(() => {}), restoreTypedTexts()];
+  await Promise.all([account, ...task]);
+  mark('authService.init done');
+  activateCurrentAgentSkills();
 
   // The store may answer late, and nothing waits for it.
   void kitService.showKits();
   void scheduledTaskService.init();
-  const hasAgreedToPrivacy = (await readItem(PRIVACY_AGREED_KEY)) === true;
+  const hasAgreed = await hasAgreedToPrivacy();
   mark('privacy check done');
   mark('shell ready');
   const { user } = store.getState().auth;
@@ -95,5 +99,5 @@ async function runSteps(mark: (label: string) => void): Promise<StartedApp> {
     providerModelCount: models.length,
     hasLoggedInUser: !!user?.zemid,
   });
-  return { enterpriseConfig, hasAgreedToPrivacy };
+  return { enterpriseConfig, hasAgreedToPrivacy: hasAgreed };
 }

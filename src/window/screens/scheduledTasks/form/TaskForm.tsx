@@ -30,7 +30,7 @@ import { Button, Field, FormError, IconButton, TextArea, TextInput } from '@wind
 import { ArrowLeft, LayoutTemplate } from 'lucide-react';
 import { type FormEvent, useEffect, useState } from 'react';
 import { useFrame } from '../../frame';
-import { isProvidedModel, ModelSelector } from '../../models';
+import { isUsableModel, ModelSelector } from '../../models';
 import { PlanFields } from './PlanFields';
 import { ScheduledTaskTemplatePickerModal } from './ScheduledTaskTemplatePickerModal';
 
@@ -49,7 +49,7 @@ interface TaskFormProps {
 export function TaskForm({ task, template, onSaved, onDirtyChange, onLeave }: TaskFormProps) {
   const frame = useFrame();
   const { availableModels, defaultSelectedModel } = useAppSelector(({ model }) => model);
-  const models = availableModels.filter(isProvidedModel);
+  const models = availableModels.filter(isUsableModel);
   const [saved, setSaved] = useState(() =>
     createScheduledTaskFormState(task, models.length > 0 ? toOpenClawModelRef(defaultSelectedModel) : '', template),
   );

@@ -1,0 +1,47 @@
+import type { CreditItem } from '@window/services/auth/profileSummary';
+import { t } from '@window/services/i18n';
+import { classNames } from '@window/widgets';
+import { Crown, Star, Zap } from 'lucide-react';
+import { formatCredits, formatDate } from './format';
+
+/** The first whose words are in a plan's name. */
+const SUBSCRIPTION_BADGES = [
+  { words: /专业|pro/i, Icon: Crown, look: 'from-amber-500 to-yellow-500' },
+  { words: /进阶|advanced/i, Icon: Zap, look: 'from-purple-500 to-violet-500' },
+  { words: /标准|standard/i, Icon: Star, look: 'from-blue-500 to-cyan-500' },
+];
+
+export const getSubscriptionBadge = (label: string) => SUBSCRIPTION_BADGES.find(({ words }) => words.test(label));
+
+export function CreditItemRow({ item, isEn }: { item: CreditItem; isEn: boolean }) {
+  const label = isEn ? item.labelEn : item.label;
+  const badge = item.type === 'subscription' ? getSubscriptionBadge(label) : undefined;
+  return (
+    <li className="px-2 py-1">
+      <div className="flex items-center justify-between gap-4">
+        {badge ? (
+          <span
+            className={classNames(
+              'flex min-w-0 items-center gap-1 rounded-full bg-linear-to-r px-2 py-0.5 text-caption font-medium text-white',
+              badge.look,
+            )}
+          >
+            <badge.Icon size={11} className="shrink-0" />
+            <span className="truncate">{label}</span>
+          </span>
+        ) : (
+          <span className="min-w-0 truncate">{label}</span>
+        )}
+        <span className="shrink-0 font-medium tabular-nums">
+          {formatCredits(item.creditsRemaining)}{' '}
+          <span className="font-normal text-text-muted">{t('authCreditsUnit')}</span>
+        </span>
+      </div>
+      {item.expiresAt && (
+        <p className="mt-0.5 text-caption text-text-muted">
+          {t('authExpiresAt')} {formatDate(item.expiresAt)}
+        </p>
+      )}
+    </li>
+  );
+}

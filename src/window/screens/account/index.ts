@@ -1,0 +1,2 @@
+export { AccountCards } from './AccountCards';
+export { LoginButton } from './LoginButton';

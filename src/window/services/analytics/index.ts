@@ -1,0 +1,3 @@
+export { LogReporterAction } from './actions';
+export * from './buckets';
+export { type AnalyticsEvent, reportAnalytics } from './reporter';
