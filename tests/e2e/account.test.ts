@@ -1,4 +1,6 @@
+import { focusedName } from '@support/keyboard';
 import { type Services, startServices } from '@support/services';
+import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
@@ -14,18 +16,21 @@ afterAll(async () => {
   await services?.stop();
 });
 
+const seeText = (text: string) => workbench.page.locator(`::-p-text(${text})`).setTimeout(15_000).wait();
+
+async function pressFocused(name: string): Promise<void> {
+  await until(async () => (await focusedName(workbench.page)) === name, `the focus on "${name}"`);
+  await workbench.page.keyboard.press('Enter');
+}
+
 test('signs in through the browser, and stays signed in after a restart', async () => {
-  await workbench.page.evaluate(() => window.desktopBridge.auth.login(''));
-  const page = await services.browser.visit(await services.nextOpenedAddress());
-  await page.click('button');
-  await page.waitForFunction(() => document.body.textContent.includes('Signed in'));
-  const exchanged = await workbench.page.evaluate(async () => {
-    const { auth } = window.desktopBridge;
-    return auth.exchange((await auth.getPendingCallback())!);
-  });
-  expect(exchanged).toMatchObject({ success: true, user: { nickname: 'Ann' }, quota: { creditsRemaining: 750 } });
+  await pressFocused('Accept');
+  await pressFocused('Sign in');
+  const login = await services.browser.visit(await services.nextOpenedAddress());
+  await login.click('button');
+  await seeText('My account');
 
   await workbench.restart();
-  const user = await workbench.page.evaluate(() => window.desktopBridge.auth.getUser());
-  expect(user).toMatchObject({ success: true, status: 'authenticated' });
+  await seeText('My account');
+  expect(services.requests.filter(({ path }) => path === '/api/auth/exchange')).toHaveLength(1);
 });

@@ -1,3 +1,4 @@
+import { authService } from '@window/services/auth';
 import { coworkService } from '@window/services/cowork';
 import { t } from '@window/services/i18n';
 import { agreeToPrivacy } from '@window/services/privacy';
@@ -37,6 +38,7 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
   const hasRequest = !!useRequests().shown;
   const [asksForPrivacy, setAsksForPrivacy] = useState(!hasAgreedToPrivacy);
   const isFresh = useIsFresh();
+  const canLogIn = useAppSelector(({ auth }) => auth.service !== null && !auth.isLoggedIn);
   const isCovered = asksForPrivacy || isFresh;
   /**
    * A request for the settings that came while the privacy notice or welcome page was shown. It is carried out
@@ -145,6 +147,7 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
       {isFresh && (
         <WelcomeDialog
           isCovered={asksForPrivacy}
+          onLogin={canLogIn ? () => void authService.login() : undefined}
           onCustomModel={() => showHeldRequest({ initialTab: 'model', notice: t('coworkModelSettingsRequired') })}
         />
       )}

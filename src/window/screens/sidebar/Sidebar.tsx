@@ -1,8 +1,10 @@
 import { t } from '@window/services/i18n';
 import { CoworkUiEvent, raiseWindowEvent } from '@window/services/windowEvents';
+import { useAppSelector } from '@window/state/store';
 import { classNames, IconButton, SidebarToggleIcon } from '@window/widgets';
 import { Search, Settings, SquarePen } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { AccountCards, LoginButton } from '../account';
 import { ResizeEdge } from './ResizeEdge';
 import { MyAgentSidebarTree } from './tree/MyAgentSidebarTree';
 
@@ -26,6 +28,7 @@ interface SidebarProps {
 /** A collapsed sidebar stays mounted, because its tree handles shortcuts. */
 export function Sidebar(props: SidebarProps) {
   const { isCollapsed, width, headerInset = 0 } = props;
+  const hasAccountService = useAppSelector(({ auth }) => auth.service !== null);
   return (
     <nav
       aria-label={t('sidebar')}
@@ -59,8 +62,20 @@ export function Sidebar(props: SidebarProps) {
         <div className="h-3 shrink-0" />
         <MyAgentSidebarTree onShowCowork={props.onShowCowork} onSetUpModel={() => props.onShowSettings('model')} />
       </div>
-      <footer className="shrink-0 border-t p-2">
-        <NavigationItem icon={<Settings size={16} />} label={t('settings')} onClick={() => props.onShowSettings()} />
+      {hasAccountService && <AccountCards />}
+      <footer className="flex shrink-0 items-center gap-1 border-t p-2">
+        {hasAccountService ? (
+          <>
+            <div className="min-w-0 flex-1">
+              <LoginButton contentLeftOffset={isCollapsed ? 0 : width} />
+            </div>
+            <IconButton label={t('settings')} onClick={() => props.onShowSettings()}>
+              <Settings size={16} />
+            </IconButton>
+          </>
+        ) : (
+          <NavigationItem icon={<Settings size={16} />} label={t('settings')} onClick={() => props.onShowSettings()} />
+        )}
       </footer>
       <ResizeEdge width={width} onWidthChange={props.onWidthChange} onCollapse={props.onToggleCollapse} />
     </nav>

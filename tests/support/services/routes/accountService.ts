@@ -50,7 +50,6 @@ export function accountService({ answerByModel }: SubjectContext) {
       refusesRefresh = true;
     },
     /** Makes a code as the login page does. */
-    /** Makes a code as the login page does. */
     createCode(): string {
       const code = randomUUID();
       codes.set(code, control.user);
@@ -120,6 +119,7 @@ export function accountService({ answerByModel }: SubjectContext) {
       });
       app.get('/api/models/pricing-catalog', () => good({ textModels: control.models }));
       app.get('/api/client-banners/active', () => good([]));
+      app.get('/api/analytics/events', () => good({}));
       app.get('/api/desktop/login-url', request => good({ value: `http://${request.host}/login` }));
 
       app.register(async own => {

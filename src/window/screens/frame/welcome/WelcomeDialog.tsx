@@ -12,9 +12,9 @@ interface WelcomeDialogProps {
 
 /** The first page of a fresh installation. It stays until a way to a model is chosen. */
 export function WelcomeDialog({ isCovered = false, onLogin, onCustomModel }: WelcomeDialogProps) {
-  const customModelButton = useRef<HTMLButtonElement>(null);
+  const mainButton = useRef<HTMLButtonElement>(null);
   useEffect(() => {
-    if (!isCovered) customModelButton.current?.focus();
+    if (!isCovered) mainButton.current?.focus();
   }, [isCovered]);
 
   return (
@@ -45,7 +45,7 @@ export function WelcomeDialog({ isCovered = false, onLogin, onCustomModel }: Wel
                 {t('welcomePromo')}
               </p>
               <div className="relative">
-                <Button look="primary" onClick={onLogin} className="h-11! w-full">
+                <Button ref={mainButton} look="primary" onClick={onLogin} className="h-11! w-full">
                   {t('welcomeLogin')}
                 </Button>
                 <img
@@ -59,7 +59,7 @@ export function WelcomeDialog({ isCovered = false, onLogin, onCustomModel }: Wel
             </>
           )}
           <Button
-            ref={customModelButton}
+            ref={onLogin ? undefined : mainButton}
             look={onLogin ? 'plain' : 'primary'}
             size="large"
             onClick={onCustomModel}
