@@ -5,6 +5,8 @@ export interface GatewayEnvironment {
   stateDir: string;
   configPath: string;
   token: string;
+  /** Where the user's sign-in to ChatGPT is. */
+  codexHome?: string;
   /** Values for the placeholders in the configuration. */
   variables: ReadonlyMap<string, string>;
 }
@@ -25,10 +27,12 @@ export function takeEnvironment(env: NodeJS.ProcessEnv = process.env): GatewayEn
     stateDir: need('OPENCLAW_STATE_DIR'),
     configPath: need('OPENCLAW_CONFIG_PATH'),
     token: need('OPENCLAW_GATEWAY_TOKEN'),
+    codexHome: env.CODEX_HOME,
     variables: new Map(Object.entries(env).filter((entry): entry is [string, string] => entry[1] !== undefined)),
   };
   const secretNames = Object.keys(env).filter(isSecretName);
   rememberSecrets(secretNames.map(name => env[name]));
-  for (const name of [...secretNames, 'NODE_COMPILE_CACHE', 'OPENCLAW_PARENT_PID']) delete env[name];
+  // Without `CODEX_HOME` the user's own tools keep to their own sign-in.
+  for (const name of [...secretNames, 'CODEX_HOME', 'NODE_COMPILE_CACHE', 'OPENCLAW_PARENT_PID']) delete env[name];
   return taken;
 }

@@ -7,6 +7,7 @@ import { takeEnvironment } from './environment';
 import { log } from './log';
 import { Dreaming } from './memory/dreaming/Dreaming';
 import { gatewayMethods } from './methods';
+import { openSignIns } from './models/signIn';
 import { StopCause } from './run/Run';
 import { Runs } from './run/Runs';
 import { Heartbeats } from './schedule/Heartbeats';
@@ -28,7 +29,8 @@ export async function startGateway(port: number): Promise<void> {
   process.removeAllListeners('warning').on('warning', ({ message }) => log('node', message));
   // Once the parent is gone, writing fails. That must not interrupt the shut-down.
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
-  const { home, stateDir, configPath, token, variables } = takeEnvironment();
+  const { home, stateDir, configPath, token, codexHome, variables } = takeEnvironment();
+  openSignIns({ stateDir, codexHome });
   const browser = new AgentBrowser(home);
   const config = new LiveConfig(configPath, variables, stateDir, taken => {
     writeModelCatalog(stateDir, taken);

@@ -224,7 +224,7 @@ function optionsFor(
   );
   const shown = extras.thoughts === 'never' ? prompt.map(withoutThoughts) : prompt;
   return {
-    ...callOptions(model, level, extras),
+    ...callOptions(model, level, extras, prompt),
     prompt: marks ? shown.map((part, at) => (at === 0 || at === shown.length - 1 ? marked(part) : part)) : shown,
     tools: marks ? functions.map((tool, at) => (at === functions.length - 1 ? marked(tool) : tool)) : functions,
     ...(withoutCalls && { toolChoice: { type: 'none' } }),

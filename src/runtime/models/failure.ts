@@ -17,6 +17,8 @@ interface FailureDetail {
   /** The provider's unchanged answer. */
   raw?: string;
   retryAfterMs?: number;
+  /** For what no status tells. */
+  kind?: ProviderRuntimeFailureKind;
 }
 
 const RETRIED: ReadonlySet<FailoverReason> = new Set([
@@ -45,14 +47,14 @@ export class ModelFailure extends Error {
   }
 
   get metadata(): RuntimeErrorMetadata {
-    const { status, raw } = this.detail;
+    const { status, raw, kind } = this.detail;
     const clean = raw && withoutSecrets(raw);
     return withoutEmpty({
       error: this.message,
       provider: this.model?.provider,
       model: this.model?.id,
       failoverReason: this.reason,
-      providerRuntimeFailureKind: failureKind(status),
+      providerRuntimeFailureKind: kind ?? failureKind(status),
       providerErrorType: clean && errorType(clean),
       httpCode: status === undefined ? undefined : String(status),
       providerErrorMessagePreview: clean && extractApiErrorSnippet(clean),

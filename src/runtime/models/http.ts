@@ -46,6 +46,25 @@ export function modelFetch(options: ModelHttpOptions): typeof fetch {
   }) as unknown as typeof fetch;
 }
 
+/** Sends a form to a provider's own service, through the user's proxy, and returns its answer. Throws only `ModelFailure`. */
+export async function postForm(url: string, fields: Record<string, string>, timeoutSeconds: number): Promise<unknown> {
+  const options = { envProxy: true, idleSeconds: timeoutSeconds };
+  try {
+    const answer = await request(url, {
+      method: 'POST',
+      headers: { 'content-type': 'application/x-www-form-urlencoded', accept: 'application/json' },
+      body: new URLSearchParams(fields).toString(),
+      signal: AbortSignal.timeout(timeoutSeconds * 1_000),
+      dispatcher: dispatcherFor(options),
+    });
+    const text = await answer.body.text();
+    if (answer.statusCode < 200 || answer.statusCode > 299) throw refusal(answer.statusCode, text);
+    return parseJson(text);
+  } catch (error) {
+    throw error instanceof ModelFailure ? error : connectionFailure(error, timeoutSeconds);
+  }
+}
+
 /**
  * Removes lone surrogates, left where a long text was cut, and NULs from binary output. Providers refuse requests with
  * either, also all later ones that repeat the message. In JSON both are always escaped.

@@ -11,7 +11,11 @@ type AssistantPart = Extract<LanguageModelV3Message, { role: 'assistant' }>['con
 type ResultPart = Extract<LanguageModelV3Message, { role: 'tool' }>['content'][number];
 
 /** APIs that accept images in tool results. */
-const IMAGES_IN_RESULTS: ReadonlySet<string> = new Set([OpenClawApi.AnthropicMessages, OpenClawApi.OpenAIResponses]);
+const IMAGES_IN_RESULTS: ReadonlySet<string> = new Set([
+  OpenClawApi.AnthropicMessages,
+  OpenClawApi.OpenAIResponses,
+  OpenClawApi.OpenAIChatGPTResponses,
+]);
 
 /** Converts the conversation for the provider packages. */
 export async function toPrompt(

@@ -9,6 +9,7 @@ import { OpenClawApi, type OpenClawProviderConfig, type OpenClawTransportApi } f
 import type { Model } from './catalog';
 import { type Extras, SMALL_OUTPUT_TOKENS } from './extras';
 import { modelFetch } from './http';
+import { withSignIn } from './signIn';
 import { reasoningEffort, thinkingBudget, thinkingEffort, thinksAdaptively } from './thinking';
 
 interface Settings {
@@ -19,12 +20,13 @@ interface Settings {
 }
 
 type CallOptions = Pick<LanguageModelV3CallOptions, 'maxOutputTokens' | 'providerOptions'>;
+type Prompt = LanguageModelV3CallOptions['prompt'];
 
 /** The differences between the kinds of API. */
 interface Dialect {
   baseURL(url: string): string;
   open(model: Model, settings: Settings, extras: Extras): Promise<LanguageModelV3>;
-  options(model: Model, level: ModelThinkingLevel, extras: Extras): CallOptions;
+  options(model: Model, level: ModelThinkingLevel, extras: Extras, prompt: Prompt): CallOptions;
   /** Changes to the request that the package has no option for. */
   edits?(model: Model, extras: Extras): Edit[];
 }
@@ -72,29 +74,29 @@ const dialects: Record<OpenClawTransportApi, Dialect> = {
   },
   [OpenClawApi.OpenAIResponses]: {
     baseURL: openaiBase,
-    async open(model, settings) {
-      const { createOpenAI } = await import('@ai-sdk/openai');
-      return createOpenAI(settings).responses(model.id);
-    },
-    options: (model, level) => {
-      const effort = reasoningEffort(model, level);
-      return {
-        maxOutputTokens: model.entry.maxTokens,
-        providerOptions: {
-          openai: {
-            store: false,
-            // Every endpoint accepts "system". "developer" only works with one provider.
-            systemMessageMode: 'system',
-            ...(effort && {
-              forceReasoning: true,
-              reasoningEffort: effort,
-              reasoningSummary: 'auto',
-              include: ['reasoning.encrypted_content'],
-            }),
-          },
+    open: openResponses,
+    options: (model, level) => ({
+      maxOutputTokens: model.entry.maxTokens,
+      providerOptions: {
+        // Every endpoint accepts "system". "developer" only works with one provider.
+        openai: { store: false, systemMessageMode: 'system', ...responsesReasoning(model, level) },
+      },
+    }),
+  },
+  [OpenClawApi.OpenAIChatGPTResponses]: {
+    baseURL: url => url.replace(/\/+$/, ''),
+    open: openResponses,
+    // The endpoint refuses an output limit, and system messages.
+    options: (model, level, _extras, [system]) => ({
+      providerOptions: {
+        openai: {
+          store: false,
+          systemMessageMode: 'remove',
+          ...(system?.role === 'system' && { instructions: system.content }),
+          ...responsesReasoning(model, level),
         },
-      };
-    },
+      },
+    }),
   },
   [OpenClawApi.AnthropicMessages]: {
     baseURL: url => withoutEnd(buildAnthropicMessagesUrl(url), '/messages'),
@@ -134,6 +136,22 @@ const dialects: Record<OpenClawTransportApi, Dialect> = {
   },
 };
 
+async function openResponses(model: Model, settings: Settings): Promise<LanguageModelV3> {
+  const { createOpenAI } = await import('@ai-sdk/openai');
+  return createOpenAI(settings).responses(model.id);
+}
+
+function responsesReasoning(model: Model, level: ModelThinkingLevel) {
+  const effort = reasoningEffort(model, level);
+  if (!effort) return {};
+  return {
+    forceReasoning: true,
+    reasoningEffort: effort,
+    reasoningSummary: 'auto',
+    include: ['reasoning.encrypted_content'],
+  };
+}
+
 const DEFAULT_IDLE_SECONDS = 300;
 
 /** A call is cancelled after this long without data. */
@@ -152,10 +170,15 @@ export async function openModel(model: Model, extras: Extras): Promise<LanguageM
 }
 
 async function makeModel(model: Model, extras: Extras): Promise<LanguageModelV3> {
-  const { endpoint, params } = model;
+  const { provider, endpoint, params } = model;
   const dialect = dialects[model.api];
   const edits = dialect.edits?.(model, extras) ?? [];
   if (Object.keys(params).length > 0) edits.push(body => ({ ...body, ...params }));
+  const send = modelFetch({
+    envProxy: endpoint.request?.proxy?.mode === 'env-proxy',
+    idleSeconds: idleSecondsOf(model),
+    edit: edits.length ? body => edits.reduce((edited, edit) => edit(edited), body) : undefined,
+  });
   return dialect.open(
     model,
     {
@@ -163,18 +186,14 @@ async function makeModel(model: Model, extras: Extras): Promise<LanguageModelV3>
       // Without a value, the packages would look for a key in the environment.
       apiKey: endpoint.apiKey || 'none',
       headers: endpoint.headers,
-      fetch: modelFetch({
-        envProxy: endpoint.request?.proxy?.mode === 'env-proxy',
-        idleSeconds: idleSecondsOf(model),
-        edit: edits.length ? body => edits.reduce((edited, edit) => edit(edited), body) : undefined,
-      }),
+      fetch: withSignIn(provider, endpoint, send),
     },
     extras,
   );
 }
 
-export function callOptions(model: Model, level: ModelThinkingLevel, extras: Extras): CallOptions {
-  const options = dialects[model.api].options(model, extras.reasoning ? level : 'off', extras);
+export function callOptions(model: Model, level: ModelThinkingLevel, extras: Extras, prompt: Prompt): CallOptions {
+  const options = dialects[model.api].options(model, extras.reasoning ? level : 'off', extras, prompt);
   return extras.outputLimit ? options : { ...options, maxOutputTokens: undefined };
 }
 

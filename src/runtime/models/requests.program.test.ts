@@ -1,13 +1,15 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { type AddressInfo, connect } from 'node:net';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { KIMI_K3_RUNTIME_PROFILE } from '@shared/providers/runtimeProfiles';
+import { formatCodexAuth } from '@shared/runtime/codexAuth';
 import type { OpenClawModelEntry } from '@shared/runtime/config';
 import { sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
 import { type ApiKind, startScriptedModel } from '@support/scriptedModel';
 import { startSocksProxy } from '@support/socksProxy';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 
 let runtime: TestRuntime;
 afterEach(() => runtime?.stop());
@@ -60,6 +62,42 @@ test("obeys a model's profile", async () => {
   const { body } = runtime.model.requests[0]!;
   expect(body).toMatchObject({ model: 'kimi-k3', max_tokens: 8_192, reasoning_effort: 'max' });
   expect(body).not.toHaveProperty('stream_options');
+});
+
+test('works with a ChatGPT account, whose sign-in stays out of the commands', async () => {
+  const codexHome = mkdtempSync(join(tmpdir(), 'codex-'));
+  onTestFinished(() => rmSync(codexHome, { recursive: true }));
+  writeFileSync(
+    join(codexHome, 'auth.json'),
+    formatCodexAuth({ accessToken: 'token-of-the-account', refreshToken: 'refresh-of-the-account', accountId: 'a-1' }),
+  );
+  runtime = await startRuntime([[{ thinking: 'Hm.' }, { tool: 'exec', input: { command: 'env' } }], 'Done.'], {
+    env: { CODEX_HOME: codexHome },
+    config: { agents: { defaults: { model: { primary: 'openai/gpt-5.5' } } } },
+  });
+  const config = JSON.parse(readFileSync(runtime.configPath, 'utf8'));
+  config.models.providers.openai = {
+    baseUrl: `${runtime.model.url}/backend-api/codex`,
+    api: 'openai-chatgpt-responses',
+    auth: 'oauth',
+    models: [{ id: 'gpt-5.5', reasoning: true, maxTokens: 8_192 }],
+  };
+  await runtime.request('config.set', { raw: JSON.stringify(config) });
+  expect(await runtime.run('Hello.')).toMatchObject({ state: 'final' });
+
+  const [first, second] = runtime.model.requests;
+  expect(first!.path).toBe('/backend-api/codex/responses');
+  expect(first!.headers).toMatchObject({
+    authorization: 'Bearer token-of-the-account',
+    'chatgpt-account-id': 'a-1',
+    originator: 'codex_cli_rs',
+  });
+  const { instructions, store, input, ...rest } = first!.body;
+  expect([store, typeof instructions, input[0].role]).toEqual([false, 'string', 'user']);
+  expect(rest).not.toHaveProperty('max_output_tokens');
+  const environment = second!.body.input.at(-1).output;
+  expect(environment).toContain('PATH=');
+  expect(environment + runtime.output).not.toMatch(/CODEX_HOME|of-the-account/);
 });
 
 test('goes through the proxy of the environment only where the provider wants it', async () => {

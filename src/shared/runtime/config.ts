@@ -37,7 +37,7 @@ export interface OpenClawConfig {
   meta?: { lastTouchedVersion?: string; lastTouchedAt?: string };
 }
 
-/** How a provider is spoken to. The runtime itself speaks the four of `OPENCLAW_TRANSPORT_APIS`. */
+/** How a provider is spoken to. The runtime itself speaks those of `OPENCLAW_TRANSPORT_APIS`. */
 export const OpenClawApi = {
   AnthropicMessages: 'anthropic-messages',
   OpenAICompletions: 'openai-completions',
@@ -51,6 +51,7 @@ export type OpenClawApi = (typeof OpenClawApi)[keyof typeof OpenClawApi];
 export const OPENCLAW_TRANSPORT_APIS = [
   OpenClawApi.OpenAICompletions,
   OpenClawApi.OpenAIResponses,
+  OpenClawApi.OpenAIChatGPTResponses,
   OpenClawApi.AnthropicMessages,
   OpenClawApi.GoogleGenerativeAI,
 ] as const;

@@ -1,0 +1,92 @@
+import { errorText } from '@shared/errorText';
+import { isRecord } from '@shared/json';
+import { jwtExpiry } from '@shared/jwt';
+import { FailoverReason, ProviderRuntimeFailureKind } from '@shared/runtime';
+import { log, rememberSecrets } from '../../log';
+import { ModelFailure } from '../failure';
+import { postForm } from '../http';
+import type { SignIn, SignInFile, Tokens } from './files';
+
+const RENEWED_BEFORE_MS = 5 * 60_000;
+const RENEWAL_TIMEOUT_SECONDS = 15;
+
+/** Returns the token of a user's sign-in, renewed in time. */
+export class TokenSource {
+  private renewal?: Promise<SignIn>;
+
+  constructor(
+    /** The provider's id, for the log and the user. */
+    private readonly provider: string,
+    private readonly file: SignInFile,
+  ) {}
+
+  async current(): Promise<SignIn> {
+    const signIn = await this.read();
+    const { expires, refresh } = signIn;
+    if (!expires || !refresh || Date.now() < expires - RENEWED_BEFORE_MS) return signIn;
+    return this.renew(signIn).catch(error => {
+      // The old token still works for a while.
+      if (error instanceof ModelFailure && error.retried && Date.now() < expires) return signIn;
+      throw error;
+    });
+  }
+
+  /** Returns another token than the one that the provider has refused. */
+  async insteadOf(refused: SignIn): Promise<SignIn> {
+    const signIn = await this.read();
+    return signIn.access === refused.access ? this.renew(signIn) : signIn;
+  }
+
+  /** All requests that need a new token at the same time wait for the same renewal. */
+  private renew(signIn: SignIn): Promise<SignIn> {
+    this.renewal ??= this.fetchTokens(signIn).finally(() => {
+      this.renewal = undefined;
+    });
+    return this.renewal;
+  }
+
+  private async fetchTokens(signIn: SignIn): Promise<SignIn> {
+    const { tokenEndpoint, clientId, refresh } = signIn;
+    if (!refresh) throw this.lost('it has expired');
+    const form = { grant_type: 'refresh_token', refresh_token: refresh, client_id: clientId };
+    const answer = await postForm(tokenEndpoint, form, RENEWAL_TIMEOUT_SECONDS).catch(error => {
+      const isRefused = error instanceof ModelFailure && !error.retried;
+      throw isRefused ? this.lost(error.message) : error;
+    });
+    const tokens = readTokens(answer);
+    if (!tokens) throw this.lost('the answer contains no token');
+    await this.file.replace(signIn, tokens);
+    log('model', `renewed the sign-in to ${this.provider}`);
+    // If the user has signed out or in again meanwhile, that holds.
+    return this.read();
+  }
+
+  private async read(): Promise<SignIn> {
+    const signIn = await this.file.read().catch(error => {
+      throw this.lost(errorText(error));
+    });
+    if (!signIn) throw this.lost('nobody is signed in');
+    rememberSecrets([signIn.access, signIn.refresh, signIn.idToken]);
+    return signIn;
+  }
+
+  private lost(reason: string): ModelFailure {
+    return new ModelFailure(`The sign-in to ${this.provider} is no longer valid: ${reason}`, FailoverReason.Auth, {
+      kind: ProviderRuntimeFailureKind.AuthRefresh,
+    });
+  }
+}
+
+function readTokens(answer: unknown): Tokens | undefined {
+  const { access_token, refresh_token, id_token, expires_in } = isRecord(answer) ? answer : {};
+  const textOf = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined;
+  const access = textOf(access_token);
+  if (!access) return undefined;
+  const hasLifetime = typeof expires_in === 'number' && expires_in > 0;
+  return {
+    access,
+    refresh: textOf(refresh_token),
+    idToken: textOf(id_token),
+    expires: hasLifetime ? Date.now() + expires_in * 1_000 : jwtExpiry(access),
+  };
+}

@@ -1,0 +1,141 @@
+import fs from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { getProviderSignIns } from '@shared/accounts/providerSignIn';
+import { isRecord } from '@shared/json';
+import { jwtExpiry } from '@shared/jwt';
+import { AuthStore, CODEX_AUTH_FILE, formatCodexAuth, type OAuthProfile, parseCodexAuth } from '@shared/runtime';
+
+export interface Tokens {
+  access: string;
+  refresh?: string;
+  idToken?: string;
+  /** In epoch milliseconds, 0 if unknown. */
+  expires: number;
+}
+
+export interface SignIn extends Tokens {
+  /** Where and as whom to ask for new tokens. */
+  tokenEndpoint: string;
+  clientId: string;
+  /** What every request to the models needs besides the token. */
+  headers?: Record<string, string>;
+}
+
+/** Holds a user's sign-in to one provider. The workbench writes it, too. */
+export interface SignInFile {
+  /** Returns undefined if nobody is signed in. */
+  read(): Promise<SignIn | undefined>;
+  /** Replaces the old tokens. If they are no longer there, the user has signed out or in again, and nothing happens. */
+  replace(old: Tokens, renewed: Tokens): void | Promise<void>;
+}
+
+const HALF_WRITTEN_PAUSE_MS = 50;
+
+/** The user's ChatGPT account. */
+export class CodexSignIn implements SignInFile {
+  private readonly file: string;
+
+  constructor(codexHome: string) {
+    this.file = join(codexHome, CODEX_AUTH_FILE);
+  }
+
+  async read(): Promise<SignIn | undefined> {
+    const tokens = await readTwice(() => {
+      const text = fs.existsSync(this.file) ? fs.readFileSync(this.file, 'utf8') : 'null';
+      return parseCodexAuth(text);
+    });
+    if (!tokens) return undefined;
+    const { tokenEndpoint, clientId, originator } = getProviderSignIns(process.env).openai;
+    const { accessToken, refreshToken, idToken, accountId } = tokens;
+    return {
+      access: accessToken,
+      refresh: refreshToken,
+      idToken,
+      expires: jwtExpiry(accessToken),
+      tokenEndpoint,
+      clientId,
+      headers: { originator, ...(accountId && { 'chatgpt-account-id': accountId }) },
+    };
+  }
+
+  /** Never creates the file: a sign-out at the same moment has to last. */
+  replace(old: Tokens, { access, refresh, idToken }: Tokens): void {
+    let file: number;
+    try {
+      file = fs.openSync(this.file, 'r+');
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return;
+      throw error;
+    }
+    try {
+      const stored = parseCodexAuth(fs.readFileSync(file, 'utf8'));
+      if (!stored || stored.refreshToken !== old.refresh) return;
+      const text = Buffer.from(
+        formatCodexAuth({
+          ...stored,
+          accessToken: access,
+          refreshToken: refresh ?? stored.refreshToken,
+          idToken: idToken ?? stored.idToken,
+        }),
+      );
+      fs.writeSync(file, text, 0, text.length, 0);
+      fs.ftruncateSync(file, text.length);
+    } finally {
+      fs.closeSync(file);
+    }
+  }
+}
+
+/** A sign-in in the store that holds those of all other providers. */
+export class StoredSignIn implements SignInFile {
+  private readonly store: AuthStore;
+
+  constructor(
+    stateDir: string,
+    private readonly provider: 'xai',
+  ) {
+    this.store = new AuthStore(stateDir, fs, process.pid);
+  }
+
+  async read(): Promise<SignIn | undefined> {
+    const [, profile] = this.find(await readTwice(() => this.store.readAuthStore())) ?? [];
+    if (!profile) return undefined;
+    const { access, refresh, expires = jwtExpiry(access), tokenEndpoint = '' } = profile;
+    const { clientId } = getProviderSignIns(process.env)[this.provider];
+    return { access, refresh, expires, tokenEndpoint, clientId };
+  }
+
+  replace(old: Tokens, { access, refresh, idToken, expires }: Tokens): Promise<void> {
+    return this.store.withAuthStoreLock(() => {
+      const store = this.store.readAuthStore();
+      const [id, profile] = this.find(store) ?? [];
+      if (!id || profile?.refresh !== old.refresh) return;
+      const renewed = {
+        ...profile,
+        access,
+        refresh: refresh ?? profile?.refresh,
+        expires: expires || undefined,
+        idToken: idToken ?? profile?.idToken,
+      };
+      this.store.writeAuthStore({ ...store, profiles: { ...store?.profiles, [id]: renewed } });
+    });
+  }
+
+  private find(store: ReturnType<AuthStore['readAuthStore']>): [id: string, OAuthProfile] | undefined {
+    return Object.entries(store?.profiles ?? {}).find((entry): entry is [string, OAuthProfile] => {
+      const [, profile] = entry;
+      return isRecord(profile) && profile.provider === this.provider && profile.type === 'oauth' && !!profile.access;
+    });
+  }
+}
+
+/** The workbench may be writing the file just now. */
+async function readTwice<Result>(read: () => Result): Promise<Result> {
+  try {
+    return read();
+  } catch {
+    await sleep(HALF_WRITTEN_PAUSE_MS);
+    return read();
+  }
+}
