@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -37,15 +37,21 @@ test('a task is set up in the form, runs, and shows what came of it', async () =
   await sees('Every day at 09:00');
   await picture('detail');
 
-  room.model.play('Tea is ready.');
+  const notes = `${room.folder}/notes.md`;
+  writeFileSync(notes, 'Three minutes, not five.');
+  room.model.play(`Tea is ready, with [notes](${notes}).`);
   await press('Run now');
-  await sees('Tea is ready.');
+  await sees('Tea is ready');
   const { body } = await room.model.requested(1);
   expect(JSON.stringify(body.messages)).toContain('the scheduled task \\"Tea\\"');
-  await room.workbench.page.locator('::-p-text(Tea is ready.)').click();
+  await room.workbench.page.locator('::-p-text(Tea is ready)').click();
   await room.workbench.page.locator('[role=dialog] ::-p-text(Make tea.)').wait();
   await picture('run');
-  await press('Close');
+  await room.workbench.page.locator(`[role=dialog] button[title="${notes}"]`).click();
+  await sees('Three minutes, not five.');
+  await picture('result');
+  await room.workbench.page.keyboard.press('Escape');
+  await room.workbench.page.keyboard.press('Escape');
   await press('Back');
   await picture('list');
 });

@@ -29,7 +29,12 @@ export function ScheduledTasksView() {
   const [activeTab, setActiveTab] = useState<Tab>('tasks');
   const [isDirty, setIsDirty] = useState(false);
   const [pendingLeave, setPendingLeave] = useState<() => void>();
+  const isShown = useAppSelector(({ frame }) => frame.mainView === 'scheduledTasks');
   const now = useClock();
+  // No event tells of tasks that an agent has set up.
+  useEffect(() => {
+    if (isShown) void scheduledTaskService.loadTasks();
+  }, [isShown]);
   const isForm = creation !== undefined || (selected !== undefined && viewMode === 'edit');
 
   const leaveForm = (go: () => void) => {
@@ -136,8 +141,6 @@ export function ScheduledTasksView() {
 function TaskList({ onCreate }: { onCreate(template?: ScheduledTaskTemplate): void }) {
   const { tasks, taskListStatus, taskListError } = useAppSelector(({ scheduledTask }) => scheduledTask);
   const [search, setSearch] = useState('');
-  // No event tells of tasks that an agent has set up.
-  useEffect(() => void scheduledTaskService.loadTasks(), []);
   if (tasks.length === 0 && taskListStatus !== 'ready') {
     const retry = () => void scheduledTaskService.loadTasks();
     return <ScheduledTaskDataState status={taskListStatus} error={taskListError} onRetry={retry} />;

@@ -5,6 +5,7 @@ import type {
   ScheduledTask,
   ScheduledTaskDelivery,
   ScheduledTaskPayload,
+  ScheduledTaskRunFilter,
   ScheduledTaskSchedule,
 } from '@shared/scheduledTasks/records';
 import { reportAnalytics } from '../analytics';
@@ -89,6 +90,10 @@ export function getModelAnalyticsParams(reference: string | undefined, models: r
     provider: model.provider,
     selectorGroup: isOurs ? 'server' : 'user',
   };
+}
+
+export function getFilterAnalyticsParams({ status, startDate, endDate }: ScheduledTaskRunFilter): Params {
+  return { filterStatus: status, hasStartDate: !!startDate, hasEndDate: !!endDate };
 }
 
 function planDays({ planType, weekdays, monthDay }: Pick<PlanInfo, 'planType' | 'weekdays' | 'monthDay'>): Params {

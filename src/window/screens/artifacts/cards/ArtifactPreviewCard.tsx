@@ -1,11 +1,12 @@
 import type { Artifact } from '@window/services/artifacts';
-import { openPreview } from '../panel/openPreview';
+import { usePreviewOpener } from '../panel/previewOpener';
 import { ArtifactPreviewIdentity } from './ArtifactPreviewIdentity';
 import { getPreviewCardDescriptor } from './descriptor';
 import { OpenDropdown } from './OpenDropdown';
 
 /** One result below an answer. A press shows it beside the conversation, its arrow offers other programs. */
 export function ArtifactPreviewCard({ artifact }: { artifact: Artifact }) {
+  const openPreview = usePreviewOpener();
   const { supportsOpenMenu } = getPreviewCardDescriptor(artifact);
   return (
     <div className="group/card flex w-full max-w-96 items-center rounded-lg border bg-surface pr-1.5 transition-colors hover:bg-surface-hover">

@@ -20,6 +20,7 @@ import {
   type ScheduledTaskTemplate,
 } from '@window/services/scheduledTasks/templates';
 import {
+  getDeliveryAnalyticsParams,
   getFormScheduleAnalyticsParams,
   getModelAnalyticsParams,
   getPayloadAnalyticsParams,
@@ -75,12 +76,15 @@ export function TaskForm({ task, template, onSaved, onDirtyChange, onLeave }: Ta
   const model = resolveOpenClawModelRef(form.modelId, models);
   const report = (action: string, fields = {}) => {
     const plan = { ...form, cronExpr: cronExprOf(form), cronTz: form.cronTz.trim() };
+    const { payload, delivery } = buildTaskInput(form, task);
     reportTaskAction(action, 'scheduled_task_form', {
       mode,
       hasTemplate: usedTemplate !== undefined,
       templateId: usedTemplate?.id,
+      templateName: usedTemplate && t(usedTemplate.titleKey),
       ...getFormScheduleAnalyticsParams(plan),
-      ...getPayloadAnalyticsParams(buildTaskInput(form, task).payload),
+      ...getPayloadAnalyticsParams(payload),
+      ...(delivery && getDeliveryAnalyticsParams(delivery)),
       ...getModelAnalyticsParams(form.modelId, models),
       ...fields,
     });

@@ -1,18 +1,18 @@
 import type { ScheduledTaskRunFilter } from '@shared/scheduledTasks/records';
 import { ALL_RUNS_PAGE, scheduledTaskService } from '@window/services/scheduledTasks/scheduledTaskService';
-import { reportTaskAction } from '@window/services/scheduledTasks/usage';
+import { getFilterAnalyticsParams, reportTaskAction } from '@window/services/scheduledTasks/usage';
 import { useAppSelector } from '@window/state/store';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { ScheduledTaskDataState } from '../ScheduledTaskDataState';
 import { RunList } from './RunList';
+import { useFirstPage } from './useFirstPage';
 
 export function AllRunsHistory() {
   const { allRuns, allRunsHasMore, allRunsStatus, allRunsError, tasks } = useAppSelector(state => state.scheduledTask);
   const [filter, setFilter] = useState<ScheduledTaskRunFilter>({});
   const lastRunAtMs = Math.max(0, ...tasks.map(({ state }) => state.lastRunAtMs ?? 0));
   const load = (offset = 0) => void scheduledTaskService.loadAllRuns(ALL_RUNS_PAGE, offset, filter);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the end of a run brings a new entry
-  useEffect(load, [filter, lastRunAtMs]);
+  useFirstPage({ filter, lastRunAtMs, hasFurtherPages: allRuns.length > ALL_RUNS_PAGE, load });
   const isFirstLoad = allRuns.length === 0 && allRunsStatus === 'loading';
   if (isFirstLoad || allRunsStatus === 'starting' || allRunsStatus === 'error') {
     return <ScheduledTaskDataState status={allRunsStatus} error={allRunsError} onRetry={() => load()} />;
@@ -25,7 +25,12 @@ export function AllRunsHistory() {
       onMore={() => load(allRuns.length)}
       onFilter={(next, resultCount) => {
         if (next.status !== filter.status) {
-          const fields = { targetStatus: next.status ?? filter.status, selected: !!next.status, resultCount };
+          const fields = {
+            targetStatus: next.status ?? filter.status,
+            selected: !!next.status,
+            resultCount,
+            ...getFilterAnalyticsParams(next),
+          };
           reportTaskAction('history_filter_status', 'scheduled_tasks_history', fields);
         }
         setFilter(next);

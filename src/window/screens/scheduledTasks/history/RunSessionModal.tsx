@@ -1,14 +1,13 @@
-import type { CoworkMessage } from '@shared/cowork/records';
+import type { CoworkSession } from '@shared/cowork/records';
 import type { ScheduledTaskRun } from '@shared/scheduledTasks/records';
 import { t } from '@window/services/i18n';
 import { Button, Dialog, Spinner } from '@window/widgets';
-import { useEffect, useMemo, useState } from 'react';
-import { ConversationTurnsView } from '../../conversation/turns/ConversationTurnsView';
-import { useTurns } from '../../conversation/turns/useTurns';
-import { cleanRunMessages } from './cleanRunMessages';
+import { lazyModule } from '@window/widgets/text';
+import { useEffect, useState } from 'react';
 import { runTimeText } from './RunList';
 
-const NONE: readonly CoworkMessage[] = [];
+/** Finds and shows files, which the list of tasks does without. */
+const useRunConversation = lazyModule(() => import('./RunConversation'));
 
 interface RunSessionModalProps {
   run: ScheduledTaskRun;
@@ -17,8 +16,8 @@ interface RunSessionModalProps {
 
 /** What the agent was told and has done in one run. */
 export function RunSessionModal({ run, onClose }: RunSessionModalProps) {
-  const { messages, isLoading, load } = useRunMessages(run);
-  const turns = useTurns(useMemo(() => cleanRunMessages(messages ?? NONE), [messages]));
+  const { session, isLoading, load } = useRunSession(run);
+  const conversation = useRunConversation();
   const result = run.error ?? run.summary;
   return (
     <Dialog title={run.taskName ?? runTimeText(run)} onClose={onClose} className="h-[44rem] w-[52rem]">
@@ -28,17 +27,13 @@ export function RunSessionModal({ run, onClose }: RunSessionModalProps) {
           {run.error}
         </p>
       )}
-      {isLoading && (
+      {(isLoading || (session && !conversation)) && (
         <p role="status" className="flex justify-center py-10">
           <Spinner />
         </p>
       )}
-      {messages && (
-        <div className="@container">
-          <ConversationTurnsView turns={turns} isWhole />
-        </div>
-      )}
-      {!isLoading && !messages && (
+      {session && conversation && <conversation.RunConversation session={session} />}
+      {!isLoading && !session && (
         <div className="flex flex-col items-start gap-3">
           <p className="text-text-muted">{t(result ? 'scheduledTasksRunNoSession' : 'scheduledTasksRunEmpty')}</p>
           {!run.error && run.summary && <p className="whitespace-pre-wrap wrap-anywhere">{run.summary}</p>}
@@ -49,32 +44,32 @@ export function RunSessionModal({ run, onClose }: RunSessionModalProps) {
   );
 }
 
-function useRunMessages({ sessionId, sessionKey }: ScheduledTaskRun) {
-  const [messages, setMessages] = useState<readonly CoworkMessage[]>();
+function useRunSession({ sessionId, sessionKey }: ScheduledTaskRun) {
+  const [session, setSession] = useState<CoworkSession>();
   const [attempt, setAttempt] = useState(0);
   const [isLoading, setIsLoading] = useState(true);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new attempt loads again
   useEffect(() => {
     let isGone = false;
     setIsLoading(true);
-    void findMessages(sessionId, sessionKey).then(found => {
+    void findSession(sessionId, sessionKey).then(found => {
       if (isGone) return;
-      setMessages(found);
+      setSession(found);
       setIsLoading(false);
     });
     return () => {
       isGone = true;
     };
   }, [sessionId, sessionKey, attempt]);
-  return { messages, isLoading, load: () => setAttempt(attempt + 1) };
+  return { session, isLoading, load: () => setAttempt(attempt + 1) };
 }
 
-async function findMessages(sessionId: string | null, sessionKey: string | null) {
+async function findSession(sessionId: string | null, sessionKey: string | null) {
   const { cowork, scheduledTasks } = window.desktopBridge;
   const local = sessionId ? await cowork.getSession(sessionId).catch(() => undefined) : undefined;
-  if (local?.success && local.session) return local.session.messages;
+  if (local?.success && local.session) return local.session;
   const found = sessionKey
     ? await scheduledTasks.resolveSession({ sessionId, sessionKey }).catch(() => undefined)
     : undefined;
-  return found?.success ? found.session?.messages : undefined;
+  return found?.success ? (found.session ?? undefined) : undefined;
 }
