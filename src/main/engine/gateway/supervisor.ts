@@ -16,6 +16,7 @@ import {
 import { GatewayProcess } from './gatewayProcess';
 import { isGatewayHealthy } from './health';
 import { type GatewayLog, rewriteUtcTimestamps } from './logs';
+import { migrateLegacyCronStorageWithDoctor } from './oldCronFiles';
 import { chooseGatewayPort, DEFAULT_GATEWAY_PORT } from './port';
 import type { GatewayStateFiles } from './stateFiles';
 import { describeInstallation, type EngineStatus, type StoredStatus } from './status';
@@ -176,6 +177,7 @@ export class GatewaySupervisor {
     const token = files.ensureGatewayToken();
     files.ensureConfigFile();
     const toolEnv = await this.deps.buildGatewayEnv(ensureBundledCliShims(stateDir));
+    await migrateLegacyCronStorageWithDoctor({ stateDir, runtimeRoot: runtime.root, env: toolEnv, stopped });
     // Choose the port last, because another program could take it before the gateway listens.
     const port = await chooseGatewayPort(DEFAULT_GATEWAY_PORT, [this.port, files.readGatewayPort()]);
     if (stopped.aborted) return null;
