@@ -8,6 +8,7 @@ import { openExternal, openPath, reveal } from './desktop/open';
 import { Power } from './desktop/power';
 import { Screens } from './desktop/screens';
 import { SessionBus } from './desktop/sessionBus';
+import { Tray } from './desktop/tray/tray';
 import { Dialogs } from './dialogs/dialogs';
 import type { Language } from './dialogs/texts';
 import { later } from './later';
@@ -98,6 +99,7 @@ export function createShell(options: ShellOptions): Shell {
     screen: screens,
     notifications,
     power: new Power(bus, options.name),
+    tray: new Tray(options.name),
     ...later,
   };
 }

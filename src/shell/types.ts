@@ -97,12 +97,14 @@ export interface Shell {
     preventSuspend(on: boolean): Promise<void>;
     preventing: boolean;
   };
+  /** The icon beside the clock. `show` also changes it. */
+  tray: { show(o: { icon: string; tooltip: string; items: MenuItem[]; onClick(): void }): void; remove(): void };
 
   // The rest is not implemented yet and does nothing.
-  tray: { show(o: { icon: string; tooltip: string; items: MenuItem[]; onClick(): void }): void; remove(): void };
   attention: {
     badge(text: string): void;
-    overlay(png: Uint8Array | null, text: string): void;
+    /** Takes a small picture as SVG. */
+    overlay(svg: string | null, text: string): void;
     flash(on: boolean): void;
   };
   loginItem: { read(args?: string[]): LoginItem; write(item: LoginItemChange): void };

@@ -20,6 +20,7 @@ export async function createTestMain() {
       app: { packaged: false, ready: true, version: '1', paths, on() {} },
       net: { fetch, setProxyMode() {}, resolveProxy: async () => 'DIRECT' },
       windows: { all: () => [] },
+      tray: { show() {}, remove() {} },
     },
     store,
     settings: new Settings(store),

@@ -88,7 +88,9 @@ export class Notifications {
       if (member === 'NotificationClosed') void this.take(number as number);
     });
     // A new service starts counting anew, so an old number could be that of a notification of another program.
-    await this.bus.watchEnd(SERVICE, () => this.shown.clear());
+    await this.bus.watchOwner(SERVICE, (_owner, previousOwner) => {
+      if (previousOwner) this.shown.clear();
+    });
   }
 
   private async take(number: number) {

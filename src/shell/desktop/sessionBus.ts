@@ -5,6 +5,16 @@ export interface BusObject {
   interface: string;
 }
 
+/** A call of another program to an object of ours. */
+export interface BusCall {
+  interface: string;
+  member: string;
+  body: any[];
+}
+
+/** Returns the signature and the values of the answer, or undefined if the object has no such member. */
+export type BusAnswer = (call: BusCall) => [signature: string, ...body: unknown[]] | undefined;
+
 const BUS: BusObject = {
   name: 'org.freedesktop.DBus',
   path: '/org/freedesktop/DBus',
@@ -48,11 +58,30 @@ export class SessionBus {
     await this.subscribe(object, '', heard);
   }
 
-  /** Tells when the program that offers the object has ended, or another one has taken its place. */
-  async watchEnd({ name }: BusObject, ended: () => void): Promise<void> {
-    await this.subscribe(BUS, `,member='NameOwnerChanged',arg0='${name}'`, (member, [changed, previousOwner]) => {
-      if (member === 'NameOwnerChanged' && changed === name && previousOwner) ended();
+  /** Tells when another program, or none, offers the object from now on. Without an owner the text is empty. */
+  async watchOwner({ name }: BusObject, changed: (owner: string, previousOwner: string) => void): Promise<void> {
+    await this.subscribe(BUS, `,member='NameOwnerChanged',arg0='${name}'`, (member, [of, previousOwner, owner]) => {
+      if (member === 'NameOwnerChanged' && of === name) changed(owner as string, previousOwner as string);
     });
+  }
+
+  /** Offers an object to other programs. */
+  async serve(path: string, answer: BusAnswer): Promise<void> {
+    const { bus, Message } = await this.connect();
+    bus.addMethodHandler(call => {
+      if (call.path !== path) return false;
+      const answered = answer({ interface: call.interface, member: call.member, body: call.body });
+      if (!answered) return false;
+      const [signature, ...body] = answered;
+      bus.send(Message.newMethodReturn(call, signature, body));
+      return true;
+    });
+  }
+
+  /** Tells other programs that an object of ours has changed. */
+  async signal(path: string, from: string, member: string, signature = '', ...body: unknown[]): Promise<void> {
+    const { bus, Message } = await this.connect();
+    bus.send(Message.newSignal(path, from, member, signature, body));
   }
 
   async close(): Promise<void> {

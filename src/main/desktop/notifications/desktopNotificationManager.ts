@@ -7,6 +7,7 @@ import {
 import { SESSION_AGNOSTIC_PERMISSION_SESSION_ID } from '@shared/cowork/constants';
 import type { Shell, ShellWindow } from '@shell/types';
 import { t } from '../texts';
+import type { TrayReminder } from '../tray';
 import type { Notifications } from '../types';
 import { ShownNotifications } from './shownNotifications';
 
@@ -28,6 +29,9 @@ export interface NotificationDeps {
   findSession(sessionId: string): SessionForNotification | null;
   focusMainWindow(reason: string): void;
   openSession(sessionId: string): void;
+  updateTrayReminder(reminder: TrayReminder): void;
+  /** Shows the number of completed tasks at the program's icon in the Dock or taskbar. */
+  showCount(count: number): void;
 }
 
 interface Waiting {
@@ -38,8 +42,8 @@ interface Waiting {
 
 /** Tells the user what happens in sessions that are not on screen. */
 export class DesktopNotificationManager implements Notifications {
-  /** Sessions that have ended a task since the user last looked. */
-  private readonly pendingCompletions = new Set<string>();
+  /** Sessions that have ended a task since the user last looked, and when. */
+  private readonly pendingCompletions = new Map<string, number>();
   private readonly waiting = new Map<string, Waiting>();
   /** Requests that were answered before we heard of them. */
   private readonly resolvedRequestIds = new Set<string>();
@@ -67,10 +71,11 @@ export class DesktopNotificationManager implements Notifications {
         console.debug(`[DesktopNotification] ignored duplicate completed session notification for ${sessionId}`);
         return;
       }
-      this.pendingCompletions.add(sessionId);
+      this.pendingCompletions.set(sessionId, Date.now());
       console.log(
         `[DesktopNotification] recorded completed session notification for ${sessionId}; pending count ${this.pendingCompletions.size}`,
       );
+      this.refreshAttention();
     }
     void this.shown.show({
       id: COMPLETION + sessionId,
@@ -159,6 +164,7 @@ export class DesktopNotificationManager implements Notifications {
     this.pendingCompletions.clear();
     for (const id of shown) this.shown.close(id);
     console.log(`[DesktopNotification] cleared ${count} completed session notifications after ${reason}`);
+    this.refreshAttention();
   }
 
   closeWaitingNotifications(kind: WaitingNotificationKind, reason: string): void {
@@ -205,6 +211,18 @@ export class DesktopNotificationManager implements Notifications {
     if (!this.pendingCompletions.delete(sessionId)) return;
     this.shown.close(COMPLETION + sessionId);
     console.log(`[DesktopNotification] ${done} ${sessionId}; pending count ${this.pendingCompletions.size}`);
+    this.refreshAttention();
+  }
+
+  private refreshAttention(): void {
+    const count = this.pendingCompletions.size;
+    this.deps.showCount(count);
+    this.deps.updateTrayReminder({ count, onClick: () => this.openLatestCompletion() });
+  }
+
+  private openLatestCompletion(): void {
+    const [latest] = [...this.pendingCompletions].sort(([, one], [, other]) => other - one);
+    if (latest) this.deps.openSession(latest[0]);
   }
 
   private isInForeground(): boolean {

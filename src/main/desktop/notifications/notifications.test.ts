@@ -1,8 +1,9 @@
 import { defaultNotificationSettings } from '@shared/app/notificationSettings';
 import { ASK_USER_QUESTION_TOOL_NAME, SESSION_AGNOSTIC_PERMISSION_SESSION_ID } from '@shared/cowork/constants';
 import type { ShellWindow } from '@shell/types';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { t } from '../texts';
+import type { TrayReminder } from '../tray';
 import { DesktopNotificationManager, type NotificationDeps } from './desktopNotificationManager';
 
 type Notification = Parameters<NotificationDeps['system']['show']>[0];
@@ -11,6 +12,7 @@ let screen: Map<string, Notification>;
 let window: { visible: boolean; minimised: boolean; focused: boolean };
 let settings: typeof defaultNotificationSettings;
 let opened: string[];
+let reminder: TrayReminder;
 let refuse: boolean;
 let manager: DesktopNotificationManager;
 
@@ -20,6 +22,7 @@ beforeEach(() => {
   window = { visible: true, minimised: false, focused: false };
   settings = { ...defaultNotificationSettings };
   opened = [];
+  reminder = { count: 0, onClick() {} };
   refuse = false;
   manager = new DesktopNotificationManager({
     system: {
@@ -36,6 +39,10 @@ beforeEach(() => {
     findSession: id => ({ title: id === 'untitled' ? ' ' : `Task ${id}`, isHelper: id === 'helper' }),
     focusMainWindow: reason => void opened.push(reason),
     openSession: id => void opened.push(id),
+    updateTrayReminder: changed => {
+      reminder = changed;
+    },
+    showCount() {},
   });
 });
 
@@ -71,6 +78,27 @@ test('a finished task is told once until the user has looked', () => {
   expect(opened).toEqual(['a']);
   manager.handleSessionDeleted('untitled');
   expect(shown()).toEqual(['complete-a']);
+});
+
+test('the tray counts the tasks that nobody has seen, and leads to the latest', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  settings.taskCompletionNotificationMode = 'always';
+  for (const id of ['a', 'b', 'c']) {
+    manager.handleComplete(id);
+    vi.advanceTimersByTime(1_000);
+  }
+  expect(reminder.count).toBe(3);
+  manager.markSessionViewed('c');
+  expect(reminder.count).toBe(2);
+  reminder.onClick();
+  expect(opened).toEqual(['b']);
+
+  manager.handleWindowFocused();
+  expect(reminder.count).toBe(0);
+  window.focused = true;
+  manager.handleComplete('a');
+  expect(reminder.count).toBe(0);
 });
 
 test('a request is told unless its session is on screen, and goes with its answer', () => {
