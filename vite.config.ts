@@ -5,10 +5,10 @@ import tailwind from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 
-// The output directory comes from scripts/build.mjs. Addresses are relative, so the page may lie under any path.
+// The output directory comes from scripts/build.mjs. Addresses begin at the root, because a browser may ask for any path.
 export default defineConfig({
   root: fileURLToPath(new URL('src/window', import.meta.url)),
-  base: './',
+  base: '/',
   resolve: { tsconfigPaths: true },
   plugins: [react(), tailwind(), pdfFiles()],
   worker: { format: 'es' },

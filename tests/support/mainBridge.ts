@@ -1,6 +1,7 @@
 import { createMainBridge } from '@main/bridge/mainBridge';
 import type { RequestHandler } from '@main/bridge/types';
-import { setWebConsoleEventPublisher } from '@main/bridge/webConsoleEvents';
+import { setWebConsoleEventPublisher } from '@main/bridge/webConsole/events';
+import { WebConsoleRpcRegistry } from '@main/bridge/webConsole/registry';
 import type { Page } from '@shell/types';
 
 type Sent = [channel: string, payload?: any];
@@ -23,7 +24,7 @@ export function createTestBridge() {
     windows: { all: () => [{ destroyed: false, page }] as never },
   };
   return {
-    bridge: createMainBridge(shell, { capture() {} }),
+    bridge: createMainBridge(shell, new WebConsoleRpcRegistry()),
     page,
     sent,
     sentToBrowsers,

@@ -31,7 +31,6 @@ const STILL_TO_COME = [
   'skin.bindTheme',
   'skin.deactivate',
   'skin.delete',
-  'webConsole.*',
   'window.showSystemMenu',
 ];
 

@@ -1,3 +1,5 @@
+import { getAccountService } from '../accounts';
+import { startWebConsole } from '../bridge';
 import { startBrowser } from '../browser';
 import { startDesktop } from '../desktop';
 import { startSharing } from '../sharing';
@@ -22,6 +24,14 @@ export function startServices(main: Main) {
   startStorage(main);
   startSharing(main);
   registerLogExport(main, () => collectLogEntries(main, agents.engine));
+  startWebConsole(main, {
+    getHomeFolders() {
+      const { getConfig, listAgents } = agents.getCoworkStore();
+      return [getConfig().workingDirectory, ...listAgents().map(agent => agent.workingDirectory)];
+    },
+    getTaskFolders: () => agents.getCoworkStore().listRecentSessionCwds(0),
+    getAccountServiceUrl: () => getAccountService()?.api,
+  });
   registerNeutralAnswers(main.bridge);
   return agents;
 }

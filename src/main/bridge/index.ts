@@ -8,5 +8,5 @@ export {
 } from './boundedPayload';
 export { createMainBridge, sendTo } from './mainBridge';
 export type { MainBridge } from './types';
-export { setWebConsoleEventPublisher } from './webConsoleEvents';
-export { WebConsoleRpcRegistry } from './webConsoleRegistry';
+export { WebConsoleRpcRegistry } from './webConsole/registry';
+export { startWebConsole } from './webConsole/start';

@@ -2,12 +2,12 @@ import { failure } from '@main/ground/failure';
 import type { EventMember } from '@shared/bridge/define';
 import type { Page, Shell } from '@shell/types';
 import type { MainBridge, PayloadArgument, RequestHandler } from './types';
-import { publishWebConsoleEvent } from './webConsoleEvents';
-import type { WebConsoleRpcRegistry } from './webConsoleRegistry';
+import { publishWebConsoleEvent } from './webConsole/events';
+import type { WebConsoleRpcRegistry } from './webConsole/registry';
 
 export function createMainBridge(
   shell: Pick<Shell, 'handle'> & { windows: Pick<Shell['windows'], 'all'> },
-  registry: Pick<WebConsoleRpcRegistry, 'capture'>,
+  registry: WebConsoleRpcRegistry,
 ): MainBridge {
   function register({ channel }: { channel: string }, handler: RequestHandler) {
     registry.capture(channel, handler);
@@ -27,6 +27,7 @@ export function createMainBridge(
       }
       if (web) publishWebConsoleEvent(channel, payload);
     },
+    invokeRpc: (method, args, event) => registry.invoke(method, args, event),
   };
 }
 

@@ -8,6 +8,7 @@ import type {
   SentOf,
 } from '@shared/bridge/define';
 import type { Off, Page, Shell } from '@shell/types';
+import type { WebConsoleRpcRegistry } from './webConsole/registry';
 
 type Now<Value> = Value | Promise<Value>;
 // Written as a conditional type to make the compiler infer the member first. Otherwise `true` in an answer would become
@@ -43,6 +44,9 @@ export interface MainBridge {
 
   /** Sends an event to all windows, and to paired browsers if the table allows it. */
   publish<Payload>(event: EventMember<Payload>, ...payload: PayloadArgument<Payload>): void;
+
+  /** Answers a browser's call with the handler of the windows. `method` is the member's path: "cowork.startSession". */
+  invokeRpc: WebConsoleRpcRegistry['invoke'];
 }
 
 /** Makes the payload optional for events without one. */

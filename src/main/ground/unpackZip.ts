@@ -1,10 +1,11 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { type Entry, fromBufferPromise, getFileNameLowLevel, validateFileName } from 'yauzl';
+import { type Entry, fromBufferPromise, getFileNameLowLevel, openPromise, validateFileName } from 'yauzl';
 import { t } from './texts';
 
 export const MAX_UNPACKED_BYTES = 1024 ** 3;
 export const MAX_UNPACKED_ENTRIES = 50_000;
+const LARGEST_IN_MEMORY = 32 * 1024 ** 2;
 
 /** Counts what comes out of an archive. Its own figures may be wrong on purpose. */
 export class UnpackBudget {
@@ -26,23 +27,33 @@ export function refuseLeadingOut(name: string): void {
   if (validateFileName(name)) throw new Error(t('archiveLeadsOut', { name }));
 }
 
-/** Unpacks files and folders. Leaves out links, because they could lead out of the folder. */
-export async function unpackZip(file: string, folder: string): Promise<void> {
+export interface ZipEntry {
+  name: string;
+  mode: number;
+  /** What the archive says. An entry that is larger or smaller can't be read. */
+  size: number;
+}
+
+/**
+ * Unpacks files and folders. Leaves out links, because they could lead out of the folder. `check` sees each entry before
+ * it is written, and throws if it breaks the caller's rules.
+ */
+export async function unpackZip(file: string, folder: string, check?: (entry: ZipEntry) => void): Promise<void> {
   const budget = new UnpackBudget();
-  // Reading an archive piece by piece takes several times as long.
-  const zip = await fromBufferPromise(fs.readFileSync(file), { decodeStrings: false });
+  const zip = await openZip(file);
   try {
     if (zip.entryCount > MAX_UNPACKED_ENTRIES) throw new Error(t('archiveTooLarge'));
     for await (const entry of zip.eachEntry()) {
-      budget.countEntry();
       const name = nameOf(entry);
+      const mode = entry.externalFileAttributes >>> 16;
+      check?.({ name, mode, size: entry.uncompressedSize });
+      budget.countEntry();
       refuseLeadingOut(name);
       const target = path.join(folder, name);
       if (name.endsWith('/')) {
         fs.mkdirSync(target, { recursive: true });
         continue;
       }
-      const mode = entry.externalFileAttributes >>> 16;
       if ((mode & fs.constants.S_IFMT) === fs.constants.S_IFLNK) continue;
       fs.mkdirSync(path.dirname(target), { recursive: true });
       const output = fs.openSync(target, 'w', mode & 0o111 ? 0o755 : 0o644);
@@ -59,6 +70,13 @@ export async function unpackZip(file: string, folder: string): Promise<void> {
   } finally {
     zip.close();
   }
+}
+
+/** Reading piece by piece takes several times as long, but a large archive would fill the memory. */
+async function openZip(file: string) {
+  const options = { decodeStrings: false, autoClose: false };
+  if ((await fs.promises.stat(file)).size > LARGEST_IN_MEMORY) return openPromise(file, options);
+  return fromBufferPromise(await fs.promises.readFile(file), options);
 }
 
 /** Archives made on Windows in Chinese name their files in another encoding, and don't say so. */

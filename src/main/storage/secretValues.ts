@@ -34,7 +34,7 @@ export function openValue(key: string, stored: unknown, protector: Protector): u
 }
 
 /** Returns a copy of the settings with all secret texts changed. The rest is shared with the original. */
-function mapSecrets(config: unknown, change: (text: string, path: string[]) => string): unknown {
+export function mapSecrets(config: unknown, change: (text: string, path: string[]) => string): unknown {
   if (!isRecord(config)) return config;
   const copy: Fields = { ...config };
   if (isRecord(config.api)) copy.api = changeFields(config.api, ['api'], ['key'], change);

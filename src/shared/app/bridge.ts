@@ -13,6 +13,7 @@ import {
   WebConsoleIpc,
 } from './channels';
 import type { ShellOpenFailureReason } from './shellOpen';
+import type { WebConsoleStatus } from './webConsole';
 
 export interface FileFilter {
   name: string;
@@ -131,7 +132,7 @@ export const shell = {
 };
 
 export const store = {
-  get: request<[key: string], unknown>('store:get'),
+  get: request<[key: string], unknown>('store:get', { web: true }),
   set: request<[key: string, value: unknown], void>('store:set'),
   remove: request<[key: string], void>('store:delete'),
 };
@@ -156,9 +157,9 @@ export const dataMigration = {
 };
 
 export const webConsole = {
-  getStatus: request<[], unknown>(WebConsoleIpc.GetStatus),
+  getStatus: request<[], WebConsoleStatus>(WebConsoleIpc.GetStatus),
   open: request<[], IpcResult<{ url: string }>>(WebConsoleIpc.Open),
-  stop: request<[], unknown>(WebConsoleIpc.Stop),
+  stop: request<[], WebConsoleStatus>(WebConsoleIpc.Stop),
 };
 
 /** Any event by its channel's name, for those that have no member of their own. */

@@ -16,6 +16,7 @@ import {
   webConsole,
   windowFrame,
 } from '../app/bridge';
+import type { WebConsoleCapabilities } from '../app/webConsole';
 import { artifact, webView } from '../artifacts/bridge';
 import { agents, asr, cowork, media, runtimeSession } from '../cowork/bridge';
 import { dingtalk, feishu, im } from '../im/bridge';
@@ -94,5 +95,5 @@ export interface DesktopBridge extends Omit<Members, 'dialog'> {
   /** Whether the window draws its own title bar. */
   readonly frameless: boolean;
   /** What a browser page may do; absent in the desktop window. */
-  readonly capabilities?: Record<string, unknown>;
+  readonly capabilities?: WebConsoleCapabilities;
 }

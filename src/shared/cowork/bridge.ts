@@ -79,7 +79,7 @@ export const cowork = {
     IpcResult<{ sessions: CoworkSessionSummary[]; hasMore: boolean }>
   >('cowork:session:list', web),
   markSessionViewed: request<[sessionId: string]>(CoworkIpcChannel.MarkSessionViewed, web),
-  setActiveSession: request<[sessionId: string | null]>(CoworkIpcChannel.SetActiveSession),
+  setActiveSession: request<[sessionId: string | null]>(CoworkIpcChannel.SetActiveSession, { web: 'null' }),
   remoteManaged: request<[sessionId: string], IpcResult<{ remoteManaged: boolean }>>(
     'cowork:session:remoteManaged',
     web,

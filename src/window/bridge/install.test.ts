@@ -105,6 +105,7 @@ test('a browser page reaches sessions and files, and no settings of the desktop'
     'api.fetch',
   ];
   expect(required.filter(name => !webMethods.has(name))).toEqual([]);
-  const closed = /^(im|scheduledTasks|mcp|appUpdate|autoLaunch|preventSleep|store|skills\.(set|delete|download))/;
+  const closed =
+    /^(im|scheduledTasks|mcp|appUpdate|autoLaunch|preventSleep|store\.(set|remove)|skills\.(set|delete|download))/;
   expect([...webMethods.keys()].filter(name => closed.test(name))).toEqual([]);
 });

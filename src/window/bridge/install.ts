@@ -1,5 +1,6 @@
-import { type BridgeMember, type BridgeTable, isMember } from '@shared/bridge/define';
+import type { BridgeMember } from '@shared/bridge/define';
 import { bridgeTable, type DesktopBridge } from '@shared/bridge/table';
+import { makeMembers } from './members';
 
 /** What carries the bridge to the main process. */
 export interface BridgeLink {
@@ -24,7 +25,7 @@ export default function installBridge(link: BridgeLink): void {
 }
 
 export function makeBridge(link: BridgeLink): DesktopBridge {
-  const { dialog, ...members } = makeMembers(bridgeTable, link);
+  const { dialog, ...members } = makeMembers(bridgeTable, member => makeMember(member, link));
   return Object.freeze({
     ...members,
     dialog: Object.freeze({ ...dialog, getPathForFile: (file: File) => link.pathForFile(file) }),
@@ -32,14 +33,6 @@ export function makeBridge(link: BridgeLink): DesktopBridge {
     arch: link.arch,
     frameless: link.frameless,
   }) as unknown as DesktopBridge;
-}
-
-function makeMembers(table: BridgeTable, link: BridgeLink): Record<string, any> {
-  const entries = Object.entries(table).map(([name, entry]) => [
-    name,
-    isMember(entry) ? makeMember(entry, link) : makeMembers(entry, link),
-  ]);
-  return Object.freeze(Object.fromEntries(entries));
 }
 
 function makeMember(member: BridgeMember, link: BridgeLink) {

@@ -32,6 +32,7 @@ import { skillTexts } from './skills';
 import { startUpTexts } from './startUp';
 import { takingAlongTexts } from './takingAlong';
 import { textTexts } from './text';
+import { webConsoleTexts } from './webConsole';
 import { welcomeTexts } from './welcome';
 
 /** Every text of the window: key to `[chinese, english]`. Each family of screens has a table of its own. */
@@ -70,6 +71,7 @@ const tables = {
   ...skillTexts,
   ...skillFindingTexts,
   ...takingAlongTexts,
+  ...webConsoleTexts,
   ...welcomeTexts,
 };
 

@@ -1,5 +1,6 @@
+import { inlineScriptHashes } from '@main/ground/inlineScripts';
 import { expect, test } from 'vitest';
-import { contentSecurityPolicy, inlineScriptHashes, sanitizeResponseHeaders } from './contentSecurity';
+import { contentSecurityPolicy, sanitizeResponseHeaders } from './contentSecurity';
 
 test('the inline scripts of the page, and no others, may run', () => {
   const page = '<script>alert(1)</script><script type="module" src="./a.js"></script><script>\n</script>';

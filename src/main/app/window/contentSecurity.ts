@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { inlineScriptHashes } from '@main/ground/inlineScripts';
 import { HASH_NAVIGATION_SCRIPT } from '@shared/artifacts/hashNavigation';
 import type { Shell } from '@shell/types';
 
@@ -34,12 +34,5 @@ export function sanitizeResponseHeaders(headers: Headers | undefined): Headers {
     Object.entries(headers ?? {})
       .map(([name, values]) => [name, values.filter(value => /^[\0-\xff]*$/.test(value))] as const)
       .filter(([, values]) => values.length > 0),
-  );
-}
-
-/** Returns the hashes of the page's inline scripts, so that the policy can allow them. */
-export function inlineScriptHashes(html: string): string[] {
-  return [...html.matchAll(/<script>([\s\S]*?)<\/script>/g)].map(
-    ([, script]) => `sha256-${createHash('sha256').update(script!).digest('base64')}`,
   );
 }

@@ -21,7 +21,7 @@ import { useInstalledSkills } from './useInstalledSkills';
 import { useLostFocus } from './useLostFocus';
 import { useMainEvents } from './useMainEvents';
 import type { SettingsRequest, useSettings } from './useSettings';
-import { MAIN_VIEWS } from './views';
+import { listMainViews } from './views';
 import { PrivacyDialog } from './welcome/PrivacyDialog';
 import { useIsFresh } from './welcome/useIsFresh';
 import { WelcomeDialog } from './welcome/WelcomeDialog';
@@ -123,7 +123,8 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
             onNewChat={newTask}
             onShowSettings={initialTab => settings.show({ initialTab })}
           >
-            {MAIN_VIEWS.filter(view => view.sidebar)
+            {listMainViews()
+              .filter(view => view.sidebar)
               .sort((a, b) => a.sidebar!.order - b.sidebar!.order)
               .map(({ key, sidebar }) => (
                 <NavigationItem
@@ -137,7 +138,7 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
           </Sidebar>
           <FrameProvider value={frame}>
             <main className="flex min-w-0 flex-1 flex-col">
-              {MAIN_VIEWS.map(view => (
+              {listMainViews().map(view => (
                 <MainViewPlace key={view.key} view={view} isShown={view.key === mainView} />
               ))}
             </main>

@@ -1,3 +1,4 @@
+import { isOffered } from '@window/services/capabilities';
 import { t } from '@window/services/i18n';
 import { Button } from '@window/widgets';
 import { X } from 'lucide-react';
@@ -19,7 +20,7 @@ export function InitErrorScreen({ onOpenSettings }: { onOpenSettings(): void }) 
           <Button look="primary" onClick={() => window.desktopBridge.appInfo.relaunch()}>
             {t('restartApp')}
           </Button>
-          <Button onClick={onOpenSettings}>{t('openSettings')}</Button>
+          {isOffered('desktopSettings') && <Button onClick={onOpenSettings}>{t('openSettings')}</Button>}
         </div>
       </main>
     </>

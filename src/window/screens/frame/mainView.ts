@@ -1,4 +1,5 @@
 import type { ShortcutAction } from '@shared/app/shortcuts';
+import type { WebConsoleCapabilities } from '@shared/app/webConsole';
 import type { TextKey } from '@window/texts';
 import { type ComponentType, createContext, type ReactNode, useContext } from 'react';
 import type { SettingsRequest } from './useSettings';
@@ -6,6 +7,8 @@ import type { SettingsRequest } from './useSettings';
 /** One of the views between which the window switches. `views.ts` lists them. */
 export interface MainView {
   key: string;
+  /** A browser that lacks it does not show the view. */
+  needs?: keyof WebConsoleCapabilities;
   /** Starts with a `MainTopBar`. It stays mounted once it was opened, so it keeps what was typed into it. */
   Screen: ComponentType;
   shortcut?: ShortcutAction;

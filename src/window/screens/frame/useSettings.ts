@@ -1,7 +1,9 @@
 import { configureApiService } from '@window/services/apiService';
+import { isOffered } from '@window/services/capabilities';
 import { configService } from '@window/services/config';
+import { t } from '@window/services/i18n';
 import { buildProviderModels } from '@window/services/models/providerModels';
-import { focusComposerIfNothingElse, onWindowEvent } from '@window/services/windowEvents';
+import { focusComposerIfNothingElse, onWindowEvent, showToast } from '@window/services/windowEvents';
 import { modelSlice } from '@window/state/modelSlice';
 import { store } from '@window/state/store';
 import { useEffect, useState } from 'react';
@@ -23,6 +25,10 @@ export function useSettings() {
   return {
     request,
     show: (wanted: SettingsRequest = {}) => {
+      if (!isOffered('desktopSettings')) {
+        showToast(t(wanted.initialTab === 'model' ? 'webNeedsModel' : 'webNeedsDesktopWindow'));
+        return;
+      }
       lastRequestId += 1;
       setRequest({ ...wanted, requestId: lastRequestId });
     },

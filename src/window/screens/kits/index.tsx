@@ -5,6 +5,7 @@ import { KitsView } from './KitsView';
 
 export const kits: MainView = {
   key: 'kits',
+  needs: 'skillsManagement',
   Screen: KitsView,
   shortcut: ShortcutAction.OpenKits,
   sidebar: { label: 'kits', icon: <KitsIcon className="size-4" />, order: 20 },

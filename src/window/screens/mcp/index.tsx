@@ -5,6 +5,7 @@ import { McpView } from './McpView';
 
 export const mcp: MainView = {
   key: 'mcp',
+  needs: 'mcpManagement',
   Screen: McpView,
   shortcut: ShortcutAction.OpenMcp,
   sidebar: { label: 'mcpServers', icon: <ConnectorIcon className="size-4" />, order: 40 },

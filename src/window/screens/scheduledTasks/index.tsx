@@ -5,6 +5,7 @@ import { ScheduledTasksView } from './ScheduledTasksView';
 
 export const scheduledTasks: MainView = {
   key: 'scheduledTasks',
+  needs: 'scheduledTasks',
   Screen: ScheduledTasksView,
   shortcut: ShortcutAction.OpenScheduledTasks,
   sidebar: { label: 'scheduledTasks', icon: <CalendarClock size={16} />, order: 10 },

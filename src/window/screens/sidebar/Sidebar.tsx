@@ -1,3 +1,4 @@
+import { isOffered } from '@window/services/capabilities';
 import { t } from '@window/services/i18n';
 import { CoworkUiEvent, raiseWindowEvent } from '@window/services/windowEvents';
 import { useAppSelector } from '@window/state/store';
@@ -29,6 +30,7 @@ interface SidebarProps {
 export function Sidebar(props: SidebarProps) {
   const { isCollapsed, width, headerInset = 0 } = props;
   const hasAccountService = useAppSelector(({ auth }) => auth.service !== null);
+  const hasSettings = isOffered('desktopSettings');
   return (
     <nav
       aria-label={t('sidebar')}
@@ -41,7 +43,7 @@ export function Sidebar(props: SidebarProps) {
           style={{ paddingLeft: headerInset || undefined }}
         >
           <span className="flex min-w-0 items-center gap-2 font-semibold">
-            {!headerInset && <img src="./logo.png" alt="" width={20} height={20} draggable={false} />}
+            {!headerInset && <img src="/logo.png" alt="" width={20} height={20} draggable={false} />}
             <span className="truncate">Kelvra Vorlo Code</span>
           </span>
           <span className="[-webkit-app-region:no-drag]">
@@ -63,20 +65,28 @@ export function Sidebar(props: SidebarProps) {
         <MyAgentSidebarTree onShowCowork={props.onShowCowork} onSetUpModel={() => props.onShowSettings('model')} />
       </div>
       {hasAccountService && <AccountCards />}
-      <footer className="flex shrink-0 items-center gap-1 border-t p-2">
-        {hasAccountService ? (
-          <>
-            <div className="min-w-0 flex-1">
-              <LoginButton contentLeftOffset={isCollapsed ? 0 : width} />
-            </div>
-            <IconButton label={t('settings')} onClick={() => props.onShowSettings()}>
-              <Settings size={16} />
-            </IconButton>
-          </>
-        ) : (
-          <NavigationItem icon={<Settings size={16} />} label={t('settings')} onClick={() => props.onShowSettings()} />
-        )}
-      </footer>
+      {(hasAccountService || hasSettings) && (
+        <footer className="flex shrink-0 items-center gap-1 border-t p-2">
+          {hasAccountService ? (
+            <>
+              <div className="min-w-0 flex-1">
+                <LoginButton contentLeftOffset={isCollapsed ? 0 : width} />
+              </div>
+              {hasSettings && (
+                <IconButton label={t('settings')} onClick={() => props.onShowSettings()}>
+                  <Settings size={16} />
+                </IconButton>
+              )}
+            </>
+          ) : (
+            <NavigationItem
+              icon={<Settings size={16} />}
+              label={t('settings')}
+              onClick={() => props.onShowSettings()}
+            />
+          )}
+        </footer>
+      )}
       <ResizeEdge width={width} onWidthChange={props.onWidthChange} onCollapse={props.onToggleCollapse} />
     </nav>
   );

@@ -5,6 +5,7 @@ import { SkillsView } from './SkillsView';
 
 export const skills: MainView = {
   key: 'skills',
+  needs: 'skillsManagement',
   Screen: SkillsView,
   shortcut: ShortcutAction.OpenSkills,
   sidebar: { label: 'skills', icon: <GraduationCap size={16} />, order: 30 },

@@ -1,6 +1,7 @@
 import { APP_CONFIG_KEY, type AppConfig } from '@shared/app/appConfig';
 import { normalizeNotificationSettings } from '@shared/app/notificationSettings';
 import { normalizeBrowserWebAccessConfig } from '@shared/browser';
+import { isInBrowser } from '../capabilities';
 import { localStore, readItem } from '../localStore';
 import { log } from '../log';
 import { normalizeFontSizes } from '../typography';
@@ -60,7 +61,7 @@ class ConfigService {
       browserWebAccess: normalizeBrowserWebAccessConfig(next.browserWebAccess),
       notificationSettings: normalizeNotificationSettings(next.notificationSettings),
     };
-    await localStore.setItem(APP_CONFIG_KEY, this.config);
+    await this.write();
     raiseWindowEvent('config-updated');
   }
 
@@ -81,9 +82,14 @@ class ConfigService {
     return stored || null;
   }
 
+  /** A browser's page has marks in place of the user's keys, and would write them over the keys. */
+  private async write(): Promise<void> {
+    if (!isInBrowser()) await localStore.setItem(APP_CONFIG_KEY, this.config);
+  }
+
   private async writeBack(previousVersions: AppConfig['providerModelMigrationVersions']): Promise<void> {
     try {
-      await localStore.setItem(APP_CONFIG_KEY, this.config);
+      await this.write();
       const { providerModelMigrationVersions } = this.config;
       const migrated = getNewlyAppliedProviderModelMigrations(previousVersions, providerModelMigrationVersions);
       if (migrated.length > 0) {

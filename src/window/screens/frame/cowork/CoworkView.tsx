@@ -1,3 +1,4 @@
+import { isInBrowser } from '@window/services/capabilities';
 import { coworkService } from '@window/services/cowork';
 import { useEngineStatus } from '@window/services/engine/useEngineStatus';
 import { t } from '@window/services/i18n';
@@ -111,7 +112,7 @@ function ComposerPlace({ isLinkLost, children }: ComposerPlaceProps) {
       {status && <EngineFailureOverlay status={status} />}
       {isLinkLost && (
         <p role="status" className="pb-2 text-small text-text-muted">
-          {t('linkLost')}
+          {t('linkLost')} {isInBrowser() && t('webLinkLost')}
         </p>
       )}
       <MinimizedRequests />

@@ -56,7 +56,7 @@ function StartupScreen({ status }: { status: OpenClawEngineStatus | null }) {
     <>
       <WindowTitleBar isOverlayActive />
       <div role="status" className={classNames('splash z-[10020]', fadesIn && 'animate-appear')}>
-        <img src="./logo.png" alt="Kelvra Vorlo Code" draggable={false} className="animate-glow" />
+        <img src="/logo.png" alt="Kelvra Vorlo Code" draggable={false} className="animate-glow" />
         <h1>{t('engineStartingTitle')}</h1>
         <p>{status ? resolveOpenClawStatusText(status) : t('loading')}</p>
         <Progress percent={percent} />

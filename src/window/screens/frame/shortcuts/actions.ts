@@ -4,7 +4,7 @@ import { CoworkShortcutDirection, CoworkUiEvent, raiseWindowEvent } from '@windo
 import { COWORK_VIEW } from '@window/state/frameSlice';
 import { SETTINGS_PAGES } from '../../settings';
 import type { FrameCommands } from '../mainView';
-import { MAIN_VIEWS } from '../views';
+import { listMainViews } from '../views';
 
 type Effect = (frame: FrameCommands) => void;
 
@@ -61,7 +61,7 @@ export const listFrameShortcuts = (): [ShortcutAction, Effect][] => [
     action,
     inSidebar(() => raiseWindowEvent(CoworkUiEvent.ShortcutOpenAgentTaskSlot, { slot: index + 1 })),
   ]),
-  ...MAIN_VIEWS.flatMap(({ key, shortcut }): [ShortcutAction, Effect][] =>
+  ...listMainViews().flatMap(({ key, shortcut }): [ShortcutAction, Effect][] =>
     shortcut ? [[shortcut, frame => frame.showView(key)]] : [],
   ),
 ];

@@ -6,6 +6,7 @@ import { activateCurrentAgentSkills } from '@window/services/agents/skills';
 import { reportAnalytics } from '@window/services/analytics';
 import { configureApiService } from '@window/services/apiService';
 import { authService } from '@window/services/auth';
+import { isOffered } from '@window/services/capabilities';
 import { configService } from '@window/services/config';
 import { coworkService } from '@window/services/cowork';
 import { restoreTypedTexts } from '@window/services/cowork/keptTexts';
@@ -89,7 +90,7 @@ async function runSteps(mark: (label: string) => void): Promise<StartedApp> {
 
   // The store may answer late, and nothing waits for it.
   void kitService.showKits();
-  void scheduledTaskService.init();
+  if (isOffered('scheduledTasks')) void scheduledTaskService.init();
   const hasAgreed = await hasAgreedToPrivacy();
   mark('privacy check done');
   mark('shell ready');

@@ -45,7 +45,7 @@ function TitleBar({
       >
         {!isSidebarCollapsed && (
           <span className="flex min-w-0 items-center gap-2 text-small text-text-secondary">
-            <img src="./logo.png" alt="" width={16} height={16} draggable={false} />
+            <img src="/logo.png" alt="" width={16} height={16} draggable={false} />
             <span className="truncate">Kelvra Vorlo Code</span>
           </span>
         )}

@@ -1,3 +1,4 @@
+import { isOffered } from '@window/services/capabilities';
 import { t } from '@window/services/i18n';
 import { Button, classNames } from '@window/widgets';
 import { useEffect, useRef } from 'react';
@@ -27,7 +28,7 @@ export function WelcomeDialog({ isCovered = false, onLogin, onCustomModel }: Wel
       >
         <header className="flex w-[420px] max-w-full flex-col items-center text-center">
           <img
-            src="./logo.png"
+            src="/logo.png"
             alt="Kelvra Vorlo Code"
             width={72}
             height={72}
@@ -37,11 +38,12 @@ export function WelcomeDialog({ isCovered = false, onLogin, onCustomModel }: Wel
           <h1 className="mt-5 text-heading font-semibold">{t('welcomeTitle')}</h1>
           <p className="mt-1 text-text-secondary">{t('welcomeSubtitle')}</p>
         </header>
-        <div className="flex w-[320px] max-w-full flex-col gap-3">
+        {!isOffered('desktopSettings') && <p>{t('webNeedsModel')}</p>}
+        <div hidden={!isOffered('desktopSettings')} className="flex w-[320px] max-w-full flex-col gap-3">
           {onLogin && (
             <>
               <p className="flex items-center justify-center gap-1.5 text-small text-text-muted">
-                <img src="./love.png" alt="" width={16} height={16} />
+                <img src="/love.png" alt="" width={16} height={16} />
                 {t('welcomePromo')}
               </p>
               <div className="relative">
@@ -49,7 +51,7 @@ export function WelcomeDialog({ isCovered = false, onLogin, onCustomModel }: Wel
                   {t('welcomeLogin')}
                 </Button>
                 <img
-                  src="./hand.png"
+                  src="/hand.png"
                   alt=""
                   width={41}
                   height={55}

@@ -154,7 +154,7 @@ const formatExportDate = (time: number) =>
 
 async function loadLogo(): Promise<HTMLImageElement> {
   const logo = new Image();
-  logo.src = './logo.png';
+  logo.src = '/logo.png';
   try {
     await logo.decode();
   } catch {

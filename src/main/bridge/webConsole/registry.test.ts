@@ -1,7 +1,7 @@
 import { type AnyRequest, request } from '@shared/bridge/define';
 import type { Page } from '@shell/types';
 import { expect, test, vi } from 'vitest';
-import { WebConsoleRpcRegistry } from './webConsoleRegistry';
+import { WebConsoleRpcRegistry } from './registry';
 
 const event = { sender: {} as Page };
 const methods = new Map<string, AnyRequest>([
