@@ -1,5 +1,6 @@
 import { isRecord } from '@shared/json';
 import type { InstalledKits, MarketplaceKit } from '@shared/kits/records';
+import { isOffered } from '@window/services/capabilities';
 import { kitSlice } from '@window/state/kitSlice';
 import { store } from '@window/state/store';
 import { readKit } from './readKit';
@@ -66,6 +67,7 @@ class KitService {
   }
 
   private async load(): Promise<MarketplaceKit[]> {
+    if (!isOffered('skillsManagement')) return [];
     try {
       const answer = await window.desktopBridge.kits.fetchStore();
       if (!answer.success || !answer.data) {
