@@ -17,7 +17,14 @@ const failing = (message: string) => () => {
 };
 
 test.each([
-  ['has no bridge', () => void vi.stubGlobal('desktopBridge', undefined), 'opens in the window'],
+  [
+    'is opened in a browser without a link',
+    () => {
+      vi.stubGlobal('desktopBridge', undefined);
+      vi.stubGlobal('fetch', async () => new Response('{}', { status: 401 }));
+    },
+    'not paired',
+  ],
   [
     'cannot draw its first screen',
     () => void vi.doMock('./Application', () => ({ Application: failing('No screen') })),
