@@ -47,7 +47,9 @@ async function openPage() {
     () =>
       workbench.page.evaluate(async () => {
         const { status } = await window.desktopBridge.openclaw.engine.getStatus();
-        return status.phase === 'running' && !document.body.innerText.includes('Starting AI engine');
+        return (
+          status.phase === 'running' && !document.querySelector('#root')?.textContent.includes('Starting AI engine')
+        );
       }),
     'the engine',
     30_000,
