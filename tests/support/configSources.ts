@@ -1,10 +1,10 @@
 import path from 'node:path';
-import { SIGNED_OUT } from '@main/accounts/types';
 import { ApiConfigResolver } from '@main/providers/apiConfigResolver';
 import { CoworkOpenAICompatProxy } from '@main/providers/compatProxy';
 import { ServerModels } from '@main/providers/serverModels';
 import type { ConfigSources } from '@main/runtimeConfig/types';
 import type { CoworkAgent, CoworkConfig } from '@shared/cowork/records';
+import { SIGNED_OUT } from './signedOut';
 
 const agent = (id: string, more: Partial<CoworkAgent> = {}): CoworkAgent => ({
   id,

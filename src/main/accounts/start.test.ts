@@ -18,7 +18,7 @@ beforeEach(async () => {
   const { main } = created;
   Object.assign(main.shell, { desktop: { openExternal } });
   Object.assign(main.mainWindow, { focusForReason });
-  accounts = startAccounts(main, { syncOpenClawConfig: async () => {} });
+  accounts = startAccounts(main, { syncOpenClawConfig: async () => {}, getOpenClawTokenProxyPort: () => null });
   ask = created.ask;
 });
 

@@ -1,4 +1,6 @@
 import type { ApiRequestOptions } from '@shared/accounts/bridge';
+import type { AuthRefreshReason, AuthSessionChangeReason } from '@shared/accounts/session';
+import type { AuthRefreshResult } from './session/authSessionManager';
 
 export interface CopilotAccess {
   copilotToken: string;
@@ -16,11 +18,16 @@ export interface CopilotTokens {
 export interface AccountAccess {
   /** Waits for a token refresh that is in progress. */
   waitForPendingTokenRefresh(): Promise<void>;
+  /** Returns the token of the account service, or null if the user is not signed in. */
   getAccessToken(): string | null;
+  /** Renews the access token. Requests at the same time share one renewal. */
+  refreshAccessToken(reason: AuthRefreshReason): Promise<AuthRefreshResult>;
+  /** Returns null if there is no account service. */
   getServerBaseUrl(): string | null;
   resolveCredentialRef(reference: string): string | null;
   hasOpenAICodexSignIn(): boolean;
   hasXaiOAuthCredential(): boolean;
+  /** Returns the port at which the runtime finds the account's models. */
   getOpenClawTokenProxyPort(): number | null;
   /** Replaces a credential reference by the key. Throws if the request is not allowed to use it. */
   injectProviderCredential(request: ApiRequestOptions): Record<string, string>;
@@ -28,30 +35,35 @@ export interface AccountAccess {
 }
 
 /** What the sign-ins need of later domains. */
-export interface AccountNeighbours {
+export interface AccountNeighbours extends Pick<AccountAccess, 'getOpenClawTokenProxyPort'> {
   /** Never throws; the result contains errors. */
   syncOpenClawConfig(options: { reason: string }): Promise<unknown>;
 }
 
 export interface Accounts extends AccountAccess {
+  /** Sends a request to the account service with the user's token. Fails with an `AuthSessionRequestError` only. */
+  fetchWithAuth(url: string, init?: RequestInit): Promise<Response>;
+  /** Adds where this copy of the program comes from. */
+  appendKeyfromQuery(url: string): string;
+  /** Changes with every sign-in and sign-out, so that answers of an earlier session can be dropped. */
+  getSessionNumber(): number;
+  onSignedOut(listener: (reason: AuthSessionChangeReason) => void): void;
   /** Finishes a sign-in whose code comes by a link. */
   handleDeepLink(link: string): void;
 }
 
-export const SIGNED_OUT: AccountAccess = {
-  waitForPendingTokenRefresh: async () => {},
-  getAccessToken: () => null,
-  getServerBaseUrl: () => null,
+export type RunGateResult = { allowed: true } | { allowed: false; error: string };
+
+export interface RunGate {
+  /** Decides whether a turn can use this model. Never throws; the error is for the user. */
+  ensureServerModelReadyForRun(modelRef: string): Promise<RunGateResult>;
+}
+
+/** The sign-ins that don't exist yet. */
+export const SIGNED_OUT: Pick<AccountAccess, 'resolveCredentialRef' | 'injectProviderCredential'> = {
   resolveCredentialRef: () => null,
-  hasOpenAICodexSignIn: () => false,
-  hasXaiOAuthCredential: () => false,
-  getOpenClawTokenProxyPort: () => null,
   injectProviderCredential({ headers, credentialRef }) {
     if (credentialRef) throw new Error('Coding Plan credential is unavailable.');
     return headers;
-  },
-  copilot: {
-    getCurrentCopilotToken: () => null,
-    refreshCopilotTokenNow: () => Promise.reject(new Error('Nobody is signed in to GitHub Copilot.')),
   },
 };

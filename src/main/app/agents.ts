@@ -1,4 +1,4 @@
-import { startAccounts } from '../accounts';
+import { startAccounts, startServerModels } from '../accounts';
 import type { BrowserAnnotationAssetStore } from '../browser';
 import { startComputerUse } from '../computerUse';
 import { openCowork, startCowork } from '../cowork';
@@ -22,15 +22,17 @@ export type Agents = ReturnType<typeof startAgents>;
 export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore, notifications: Notifications) {
   const scheduledTasks = { buildScheduledTaskEnginePrompt };
   const computerUse = startComputerUse(main);
-  const accounts = startAccounts(main, { syncOpenClawConfig: options => engine.syncOpenClawConfig(options) });
+  const accounts = startAccounts(main, {
+    syncOpenClawConfig: options => engine.syncOpenClawConfig(options),
+    getOpenClawTokenProxyPort: () => tokenProxy.getOpenClawTokenProxyPort(),
+  });
   const skillStore = openSkills(main, computerUse);
   const enterprise = openEnterpriseConfig(main);
   const providers = startProviders(main, { accounts, enterprise });
-  const { apiConfig } = providers;
   const cowork = openCowork(main, notifications);
-  const { engine, bootstrap } = startEngine(main, {
+  const { engine, tokenProxy, bootstrap } = startEngine(main, {
     accounts,
-    apiConfig,
+    providers,
     computerUse,
     permissions: cowork.permissions,
     resolveDesktopSessionId: key =>
@@ -46,7 +48,8 @@ export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore
     getAgentManager: cowork.getAgentManager,
     getCoworkStore: cowork.getCoworkStore,
   });
-  const turns = startTurns(main, { cowork, engine, providers, modelRefs, screenshots });
+  const runGate = startServerModels(main, { accounts, models: providers.apiConfig.serverModels, modelRefs, engine });
+  const turns = startTurns(main, { cowork, engine, tokenProxy, providers, modelRefs, screenshots });
   const { skills, run: runSkills } = startSkills(main, skillStore, { engine, connectGateway: turns.connectGateway });
   startMcp(main, { engine });
   startKits(main, { skills, computerUse, engine });
@@ -57,7 +60,7 @@ export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore
     engine,
     getCoworkStore: cowork.getCoworkStore,
   });
-  startCowork(main, cowork, { ...turns, engine, modelRefs, skills, im: noIm, scheduledTasks, screenshots });
+  startCowork(main, cowork, { ...turns, engine, modelRefs, runGate, skills, im: noIm, scheduledTasks, screenshots });
 
   return {
     engine,

@@ -1,3 +1,4 @@
+import type { RunGate } from '@main/accounts/types';
 import type { Main } from '@main/app/types';
 import type { Notifications } from '@main/desktop/types';
 import type { Engine } from '@main/engine';
@@ -27,6 +28,7 @@ export interface CoworkNeighbours
   extends Pick<CoworkHandlerDeps, 'router' | 'getGatewayClient' | 'skills' | 'screenshots'> {
   engine: Engine;
   modelRefs: RuntimeModelRefs;
+  runGate: RunGate;
   im: Im;
   scheduledTasks: ScheduledTasks;
 }
@@ -39,7 +41,7 @@ export function openCowork({ shell, store, protector, bridge }: Main, notificati
 
 /** Connects the window with sessions and agents, in both directions. */
 export function startCowork({ shell, store, bridge }: Main, cowork: Cowork, neighbours: CoworkNeighbours): void {
-  const { engine, modelRefs, skills, router, getGatewayClient, im, scheduledTasks, screenshots } = neighbours;
+  const { engine, modelRefs, runGate, skills, router, getGatewayClient, im, scheduledTasks, screenshots } = neighbours;
   const stateDir = () => engine.getOpenClawEngineManager().getStateDir();
   const mcp = engine.getMcpRuntime();
   const deps: CoworkHandlerDeps = {
@@ -50,6 +52,7 @@ export function startCowork({ shell, store, bridge }: Main, cowork: Cowork, neig
     router,
     engine,
     modelRefs,
+    runGate,
     skills,
     getGatewayClient,
     screenshots,

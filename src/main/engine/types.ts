@@ -5,6 +5,8 @@ import type { OpenClawConfigImpact } from './apply/configImpact';
 import type { SystemProxy } from './environment/systemProxy';
 import type { RuntimeExtensions } from './installation/extensions';
 
+export type { Engine } from './engine';
+
 export interface OpenClawConfigSyncResult {
   ok: boolean;
   /** Whether the file or the stored sessions have changed. */

@@ -1,4 +1,5 @@
-import { type AccountAccess, SIGNED_OUT } from '@main/accounts/types';
+import type { AccountAccess } from '@main/accounts/types';
+import { SIGNED_OUT } from '@support/signedOut';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { ApiConfigResolver } from './apiConfigResolver';
 import { CoworkOpenAICompatProxy } from './compatProxy';

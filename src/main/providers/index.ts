@@ -1,4 +1,4 @@
 export { ApiConfigResolver, buildEnvForConfig } from './apiConfigResolver';
-export { isServerKimiK3Candidate, type ServerModelMetadata, ServerModels } from './serverModels';
+export { isKnownPackageKimiK3ModelId, isServerKimiK3Candidate, ServerModels } from './serverModels';
 export { type Providers, startProviders } from './start';
 export * from './types';

@@ -1,5 +1,5 @@
-import { SIGNED_OUT } from '@main/accounts/types';
 import { type ScriptedModel, startScriptedModel, type Turn } from '@support/scriptedModel';
+import { SIGNED_OUT } from '@support/signedOut';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { ApiConfigResolver } from './apiConfigResolver';
 import { CoworkOpenAICompatProxy } from './compatProxy';

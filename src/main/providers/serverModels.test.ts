@@ -1,5 +1,6 @@
+import type { ServerModelItem } from '@shared/accounts/serverModels';
 import { expect, test } from 'vitest';
-import { type ServerModelItem, ServerModels } from './serverModels';
+import { ServerModels } from './serverModels';
 
 const kimi: ServerModelItem = {
   modelId: 'k3',

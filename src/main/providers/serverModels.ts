@@ -1,3 +1,4 @@
+import type { ServerModelItem, ServerModelMetadata } from '@shared/accounts/serverModels';
 import {
   applyModelRuntimeProfileMetadata,
   ModelRuntimeProfile,
@@ -5,26 +6,6 @@ import {
   parseModelRuntimeProfile,
 } from '@shared/providers';
 import type { ValueOf } from '@shared/valueOf';
-
-/** A model from the account service's list. */
-export interface ServerModelItem {
-  modelId: string;
-  modelName?: string;
-  /** The maker of the model. */
-  provider?: string;
-  apiFormat?: string;
-  runtimeProfile?: unknown;
-  supportsImage?: boolean;
-  supportsVideo?: boolean;
-  supportsThinking?: boolean;
-  supportsToolCalling?: boolean;
-  agenticReady?: boolean;
-  contextWindow?: number;
-  maxTokens?: number;
-  explicitContextCache?: boolean;
-}
-
-export type ServerModelMetadata = Omit<ServerModelItem, 'runtimeProfile'> & { runtimeProfile?: ModelRuntimeProfile };
 
 export const ServerModelRunGateReason = {
   MetadataMissing: 'metadata_missing',

@@ -1,6 +1,7 @@
 import type { AccountAccess } from '@main/accounts/types';
 import type { Main } from '@main/app/types';
 import type { MainBridge } from '@main/bridge';
+import { AuthRefreshOutcome, AuthRefreshReason } from '@shared/accounts/session';
 import { cowork } from '@shared/cowork/bridge';
 import { ProviderName } from '@shared/providers';
 import { ApiConfigResolver } from './apiConfigResolver';
@@ -30,6 +31,12 @@ export function startProviders(
   compatProxy.registerTokenRefresher(ProviderName.Copilot, async () => ({
     accessToken: (await accounts.copilot.refreshCopilotTokenNow()).copilotToken,
   }));
+  compatProxy.registerTokenRefresher(ProviderName.CrubelaiServer, async currentKey => {
+    const newer = accounts.getAccessToken();
+    if (newer && newer !== currentKey) return { accessToken: newer };
+    const { accessToken, outcome } = await accounts.refreshAccessToken(AuthRefreshReason.CompatProxy);
+    return { accessToken, isTemporaryFailure: outcome === AuthRefreshOutcome.TransientFailure };
+  });
   onStop('compatibilityProxy', () => compatProxy.stopCoworkOpenAICompatProxy());
   const apiConfig = new ApiConfigResolver(store, accounts, new ServerModels(), compatProxy);
   registerApiConfigRequests(bridge, apiConfig, enterprise, new CoworkConfigStore(shell.app.paths.userData, protector));

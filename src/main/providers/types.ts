@@ -2,6 +2,8 @@ import type { ProviderModel } from '@shared/app/appConfig';
 import type { ModelRuntimeProfile, ProviderAuthType } from '@shared/providers';
 import type { RequestFormat } from './storedProviders';
 
+export type { ServerModelRunGateReason, ServerModels } from './serverModels';
+
 /** Everything needed for a request to a model. */
 export interface CoworkApiConfig {
   apiKey: string;

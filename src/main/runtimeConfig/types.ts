@@ -5,6 +5,9 @@ import type { ConfigSyncInputs } from '../engine';
 import type { ApiConfigResolver } from '../providers';
 import type { LocalProxies } from './providers/descriptors';
 
+export type { ServerModelRefResolution } from './agents/agentModelRefs';
+export type { RuntimeModelRefs } from './agents/runtimeModelRefs';
+
 /** Gives the writer access to the application's state. Read again at each sync. */
 export interface ConfigSources extends ConfigSyncInputs, ScheduledTasks {
   userData: string;

@@ -1,7 +1,7 @@
 import type { Main } from '@main/app/types';
 import type { BrowserAnnotationAssetStore } from '@main/browser';
 import type { CoworkAccess } from '@main/cowork';
-import type { Engine } from '@main/engine';
+import type { Engine, OpenClawTokenProxy } from '@main/engine';
 import type { Providers } from '@main/providers';
 import { type RuntimeModelRefs, resolveModelSourceForOpenClawProvider } from '@main/runtimeConfig';
 import { fetchSessionByKey, SubagentMessageStore, SubagentRunStore } from '@main/sync';
@@ -13,6 +13,7 @@ import { registerCoworkSubagentHandlers } from './subagentRequests';
 interface TurnNeighbours {
   cowork: CoworkAccess;
   engine: Engine;
+  tokenProxy: Pick<OpenClawTokenProxy, 'consumeRecentOpenClawTokenProxyQuotaError'>;
   providers: Providers;
   modelRefs: RuntimeModelRefs;
   screenshots: BrowserAnnotationAssetStore;
@@ -21,7 +22,7 @@ interface TurnNeighbours {
 /** Builds what runs the sessions' turns, and gives the engine its link to the gateway. */
 export function startTurns(
   { shell, store, bridge, onStop }: Main,
-  { cowork, engine, providers, modelRefs, screenshots }: TurnNeighbours,
+  { cowork, engine, tokenProxy, providers, modelRefs, screenshots }: TurnNeighbours,
 ) {
   const { apiConfig, compatProxy } = providers;
   let scheduledTasks: ScheduledTasks = noScheduledTasks;
@@ -32,6 +33,7 @@ export function startTurns(
     subagentRuns: new SubagentRunStore(store.getDatabase()),
     subagentMessages: new SubagentMessageStore(store.getDatabase()),
     normalizeModelRef: reference => modelRefs.normalizeOpenClawModelRef(reference),
+    consumeRecentQuotaError: () => tokenProxy.consumeRecentOpenClawTokenProxyQuotaError() !== null,
     setCoworkProxySessionId: id => compatProxy.setCoworkProxySessionId(id),
     onGatewayClientReady() {
       const client = runtime.getGatewayClient();

@@ -39,7 +39,7 @@ export class AccountSession extends EventEmitter<Events> {
   readonly manager: AuthSessionManager;
   private cachedSubscriptionStatus: string = AuthSubscriptionStatus.Free;
   /** Changes with every sign-in and sign-out, so that answers of an earlier session can be dropped. */
-  private sessionNumber = 0;
+  number = 0;
 
   constructor(private readonly deps: AccountSessionDeps) {
     super();
@@ -58,8 +58,8 @@ export class AccountSession extends EventEmitter<Events> {
 
   /** Signs the user in with the code that the browser brought. */
   async exchange(code: string): Promise<{ user: AuthUser; quota: AuthQuota }> {
-    this.sessionNumber += 1;
-    const number = this.sessionNumber;
+    this.number += 1;
+    const number = this.number;
     const url = addressOf('/api/auth/exchange');
     console.log(`[Auth] requesting auth exchange at ${url}`);
     const response = await this.deps.fetch(url, {
@@ -73,7 +73,8 @@ export class AccountSession extends EventEmitter<Events> {
     if (typeof accessToken !== 'string' || typeof refreshToken !== 'string' || !isRecord(user)) {
       throw new Error('Exchange failed');
     }
-    if (number !== this.sessionNumber) throw new Error('This sign-in has been replaced by a later one.');
+    if (number !== this.number) throw new Error('This sign-in has been replaced by a later one.');
+    this.number += 1;
     this.deps.auth.saveAuthTokens(accessToken, refreshToken);
     this.deps.auth.saveAuthUser(user);
     return { user, quota: this.normalizeQuota(quota) };
@@ -82,17 +83,17 @@ export class AccountSession extends EventEmitter<Events> {
   /** Restores the session from the stored tokens. They are kept while the service cannot be reached. */
   async getUser(): Promise<AuthUserResult> {
     const { auth: store } = this.deps;
-    const number = this.sessionNumber;
+    const number = this.number;
     if (!store.getAuthTokens()) {
       return { success: false, status: AuthSessionStatus.Unauthenticated, hasCredentials: false };
     }
     try {
       const user = await readData(await this.request('/api/user/profile'), 'The profile is unavailable.');
-      if (number !== this.sessionNumber) return this.getUser();
+      if (number !== this.number) return this.getUser();
       store.saveAuthUser(user);
       const response = await this.request('/api/user/quota');
       const quota = await readData(response, 'The quota is unavailable.').catch(() => null);
-      if (number !== this.sessionNumber) return this.getUser();
+      if (number !== this.number) return this.getUser();
       return { success: true, status: 'authenticated', user, quota: quota && this.normalizeQuota(quota) };
     } catch (error) {
       const status = resolveAuthSessionStatusFromError(error);
@@ -163,7 +164,7 @@ export class AccountSession extends EventEmitter<Events> {
 
   clearLocalAuthSession(reason: AuthSessionChangeReason, notifyRenderer: boolean) {
     const { auth: store, publish } = this.deps;
-    this.sessionNumber += 1;
+    this.number += 1;
     store.clearAuthTokens();
     store.clearAuthUser();
     this.cachedSubscriptionStatus = AuthSubscriptionStatus.Free;

@@ -1,3 +1,4 @@
+import type { RunGate } from '@main/accounts/types';
 import type { MainBridge } from '@main/bridge';
 import type { BrowserAnnotationAssetStore } from '@main/browser';
 import type { Notifications } from '@main/desktop/types';
@@ -25,6 +26,7 @@ export interface CoworkHandlerDeps extends CoworkAccess, Pick<Im, 'getIMGatewayM
     RuntimeModelRefs,
     'resolveCoworkRunModelRef' | 'normalizeOpenClawModelRef' | 'shouldRefreshServerQuotaForSession'
   >;
+  runGate: RunGate;
   skills: Pick<SkillManager, 'handleWorkingDirectoryChange'>;
   /** Returns null while the gateway is not connected. */
   getGatewayClient(): GatewayRpcClient | null;

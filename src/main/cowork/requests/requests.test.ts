@@ -2,6 +2,7 @@ import { EventEmitter } from 'node:events';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import type { RunGateResult } from '@main/accounts/types';
 import { noNotifications } from '@main/desktop/types';
 import { setLanguage } from '@main/ground/i18n';
 import type { CoworkRuntimeEvents } from '@shared/cowork/records';
@@ -25,6 +26,7 @@ let folder: string;
 let phase: string;
 let gateway: ReturnType<CoworkHandlerDeps['getGatewayClient']>;
 let model: string;
+let gate: RunGateResult;
 let router: CoworkHandlerDeps['router'];
 let deps: CoworkHandlerDeps;
 
@@ -40,6 +42,7 @@ beforeEach(() => {
   phase = 'running';
   gateway = null;
   model = 'p/m';
+  gate = { allowed: true };
   store = new CoworkStore(createTestDatabase(), { homeDirectory: folder });
   events.removeAllListeners();
   router = {
@@ -74,6 +77,7 @@ beforeEach(() => {
       normalizeOpenClawModelRef: reference => `p/${reference}`,
       shouldRefreshServerQuotaForSession: () => false,
     },
+    runGate: { ensureServerModelReadyForRun: async () => gate },
     settings: { get: key => settings.get(key) as never, set: (key, value) => void settings.set(key, value) },
     skills: { handleWorkingDirectoryChange: vi.fn() },
     getGatewayClient: () => gateway,
@@ -115,6 +119,7 @@ test.each<[string, object, () => void, string | RegExp]>([
   ['an unknown agent', { prompt: 'a', agentId: 'x' }, () => {}, 'Agent x not found'],
   ['an agent that is a path', { prompt: 'a', agentId: '../x' }, () => {}, 'Agent ../x not found'],
   ['no model', { prompt: 'a' }, () => (model = ''), /no model/],
+  ['a model that cannot run', { prompt: 'a' }, () => (gate = { allowed: false, error: 'Not now.' }), 'Not now.'],
   ['no engine', { prompt: 'a' }, () => (phase = 'error'), 'It broke.'],
 ])('a start with %s leaves no session', async (_, request, given, error) => {
   given();

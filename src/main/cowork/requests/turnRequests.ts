@@ -39,7 +39,7 @@ async function startSession(deps: CoworkHandlerDeps, request: CoworkStartRequest
   if (!isValidAgentId(agentId) || (agentId !== AgentId.Main && !store.getAgent(agentId))) {
     throw new Error(`Agent ${agentId} not found`);
   }
-  requireModel(deps, { agentId, modelOverride });
+  await requireModel(deps, { agentId, modelOverride });
   const notReady = await ensureEngine(deps);
   if (notReady) return notReady;
 
@@ -83,7 +83,7 @@ async function continueSession(deps: CoworkHandlerDeps, request: CoworkContinueR
   const store = deps.getCoworkStore();
   requirePrompt(request);
   logFirstResponseTiming(sessionId, request, 'received');
-  requireModel(deps, { sessionId });
+  await requireModel(deps, { sessionId });
   const notReady = await ensureEngine(deps);
   if (notReady) return notReady;
 
@@ -109,11 +109,15 @@ async function continueSession(deps: CoworkHandlerDeps, request: CoworkContinueR
   return { session: store.getSession(sessionId) };
 }
 
-function requireModel(
-  { modelRefs }: CoworkHandlerDeps,
+/** Throws the reason if the run has no model or can't use it now. */
+async function requireModel(
+  { modelRefs, runGate }: CoworkHandlerDeps,
   run: { sessionId?: string; agentId?: string; modelOverride?: string },
-): void {
-  if (!modelRefs.resolveCoworkRunModelRef(run)) throw new Error(t('coworkErrorNoModel'));
+): Promise<void> {
+  const modelRef = modelRefs.resolveCoworkRunModelRef(run);
+  if (!modelRef) throw new Error(t('coworkErrorNoModel'));
+  const gate = await runGate.ensureServerModelReadyForRun(modelRef);
+  if (!gate.allowed) throw new Error(gate.error);
 }
 
 /**

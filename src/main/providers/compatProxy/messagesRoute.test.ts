@@ -1,6 +1,6 @@
 import Anthropic from '@anthropic-ai/sdk';
-import { SIGNED_OUT } from '@main/accounts/types';
 import { type ScriptedModel, startScriptedModel, type Turn } from '@support/scriptedModel';
+import { SIGNED_OUT } from '@support/signedOut';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { CoworkOpenAICompatProxy } from './index';
 import { extractLastUserMessageText } from './lastUserMessage';

@@ -8,7 +8,6 @@ import {
   resolveQualifiedAgentModelRef,
   resolveServerModelRefForRun,
 } from './agentModelRefs';
-import { syncServerModelConfigIfNeeded } from './serverModelSync';
 
 const availableProviders = {
   'openai-codex': ['gpt'],
@@ -145,14 +144,4 @@ test('brings stored references up to date and leaves doubtful ones alone', () =>
     ],
   ]);
   warn.mockRestore();
-});
-
-test('applies the configuration only when the models of the account changed it', async () => {
-  const sync = vi.fn(async () => ({ success: false }));
-  const unchanged = { metadataChanged: false, modelsMissingFromConfig: false, sync };
-  expect(await syncServerModelConfigIfNeeded(unchanged)).toBe(false);
-  expect(sync).not.toHaveBeenCalled();
-  await expect(syncServerModelConfigIfNeeded({ ...unchanged, metadataChanged: true })).rejects.toThrow(
-    'Failed to sync server model configuration.',
-  );
 });

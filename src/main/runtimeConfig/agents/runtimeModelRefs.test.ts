@@ -1,10 +1,10 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { SIGNED_OUT } from '@main/accounts/types';
 import { ApiConfigResolver } from '@main/providers/apiConfigResolver';
 import { CoworkOpenAICompatProxy } from '@main/providers/compatProxy';
 import { ServerModels } from '@main/providers/serverModels';
+import { SIGNED_OUT } from '@support/signedOut';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { RuntimeModelRefs } from './runtimeModelRefs';
 

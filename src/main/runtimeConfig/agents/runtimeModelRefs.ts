@@ -1,11 +1,17 @@
-import type { ApiConfigResolver } from '@main/providers';
+import { type ApiConfigResolver, isKnownPackageKimiK3ModelId } from '@main/providers';
 import { AgentId } from '@shared/agents/constants';
 import { isRecord, parseJson } from '@shared/json';
 import { ProviderName } from '@shared/providers';
 import { readFileOrEmpty } from '../files';
 import type { SelectionSurroundings } from '../providers/selection';
 import { buildRuntimeModels, resolveDefaultSelection, toModelCatalog } from '../sections/models';
-import { type ProviderModelCatalog, parsePrimaryModelRef, resolveQualifiedAgentModelRef } from './agentModelRefs';
+import {
+  type ProviderModelCatalog,
+  parsePrimaryModelRef,
+  resolveQualifiedAgentModelRef,
+  resolveServerModelRefForRun,
+  type ServerModelRefResolution,
+} from './agentModelRefs';
 
 export interface RuntimeModelRefsDeps {
   apiConfig: ApiConfigResolver;
@@ -60,6 +66,16 @@ export class RuntimeModelRefs {
       availableProviders: this.buildAvailableOpenClawProviders(),
     });
     return found.status === 'qualified' ? found.primaryModel : agentModel;
+  }
+
+  /** Finds out whether a run uses a model of the user's account. */
+  resolveServerModelRefForRun(modelRef: string): ServerModelRefResolution {
+    return resolveServerModelRefForRun({
+      modelRef,
+      // Building the list takes longer than everything else before a prompt, and a full name needs none.
+      availableProviders: parsePrimaryModelRef(modelRef) ? {} : this.buildAvailableOpenClawProviders(),
+      isKnownServerModelCandidate: isKnownPackageKimiK3ModelId,
+    });
   }
 
   /** Whether the configuration file contains these models. A missing or damaged file contains none. */

@@ -1,12 +1,12 @@
 export interface ServerModelChange {
-  forceConfigSync?: boolean;
+  forceConfigSync: boolean;
   metadataChanged: boolean;
   /** Whether models of the account are missing in `openclaw.json`. */
   modelsMissingFromConfig: boolean;
 }
 
 export function shouldSyncServerModelConfig(change: ServerModelChange): boolean {
-  return change.forceConfigSync === true || change.metadataChanged || change.modelsMissingFromConfig;
+  return change.forceConfigSync || change.metadataChanged || change.modelsMissingFromConfig;
 }
 
 /** Returns whether the configuration was applied. */

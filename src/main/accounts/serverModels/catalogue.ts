@@ -1,0 +1,113 @@
+import type { OpenClawConfigApplyOptions, OpenClawConfigApplyResult } from '@main/engine/types';
+import { sanitizeUrlForLog } from '@main/ground/logSanitizer';
+import type { ServerModels } from '@main/providers/types';
+import type { ServerModelItem, ServerModelMetadata } from '@shared/accounts/serverModels';
+import { AuthSessionChangeReason } from '@shared/accounts/session';
+import { isRecord } from '@shared/json';
+import type { Accounts } from '../types';
+import { syncServerModelConfigIfNeeded } from './configSync';
+import { readServerModelItems } from './readItems';
+import { buildServerModelCapabilityHeaders } from './requestHeaders';
+
+const REQUEST_TIMEOUT_MS = 15_000;
+
+export interface ServerModelCatalogueDeps {
+  accounts: Pick<Accounts, 'fetchWithAuth' | 'appendKeyfromQuery' | 'getServerBaseUrl' | 'getSessionNumber'>;
+  models: ServerModels;
+  clientVersion: string;
+  openClawConfigHasServerModels(modelIds: string[]): boolean;
+  syncOpenClawConfig(options: OpenClawConfigApplyOptions): Promise<OpenClawConfigApplyResult>;
+}
+
+interface LoadOptions {
+  /** Shown in the log of the engine. */
+  reason: string;
+  /** Writes the runtime's configuration even if nothing has changed, and fails if that fails. */
+  awaitConfigSync?: boolean;
+}
+
+/** Keeps the list of the account's models, here and in the runtime's configuration. */
+export class ServerModelCatalogue {
+  private pendingPreflightRefresh: Promise<ServerModelItem[]> | null = null;
+
+  constructor(private readonly deps: ServerModelCatalogueDeps) {}
+
+  async loadAvailableServerModels({ reason, awaitConfigSync = false }: LoadOptions): Promise<ServerModelItem[]> {
+    const { accounts, models, openClawConfigHasServerModels } = this.deps;
+    const session = accounts.getSessionNumber();
+    const items = await this.request();
+    if (session !== accounts.getSessionNumber()) throw new Error('These models belong to an earlier sign-in.');
+    const change = {
+      forceConfigSync: awaitConfigSync,
+      metadataChanged: models.updateServerModelMetadata(items),
+      modelsMissingFromConfig: !openClawConfigHasServerModels(items.map(({ modelId }) => modelId)),
+    };
+    const sync = () => {
+      console.log(`[Auth:getModels] syncing OpenClaw config for ${items.length} server model(s):`, change);
+      return this.sync(reason);
+    };
+    const synced = syncServerModelConfigIfNeeded({ ...change, sync });
+    if (awaitConfigSync) await synced;
+    else {
+      synced.catch(error =>
+        console.warn('[Auth:getModels] failed to sync OpenClaw config after loading server models:', error),
+      );
+    }
+    return items.map(item => withMetadata(item, models.getServerModelMetadata(item.modelId)));
+  }
+
+  /** Loads the list before a run that depends on it. Runs that start together share one load. */
+  refreshServerModelsForRunPreflight(): Promise<ServerModelItem[]> {
+    this.pendingPreflightRefresh ??= this.loadAvailableServerModels({
+      reason: 'server-model-run-preflight',
+      awaitConfigSync: true,
+    }).finally(() => {
+      this.pendingPreflightRefresh = null;
+    });
+    return this.pendingPreflightRefresh;
+  }
+
+  /** Forgets the models of an account that is signed out. */
+  clear(reason: AuthSessionChangeReason) {
+    this.deps.models.clearServerModelMetadata();
+    const cause = reason === AuthSessionChangeReason.RefreshRejected ? 'auth-session-expired' : 'auth-logout';
+    void this.sync(`${cause}-server-models-cleared`).then(({ success, error }) => {
+      if (!success) console.warn('[Auth] failed to sync OpenClaw config after auth cleanup:', error);
+    });
+  }
+
+  private async request(): Promise<ServerModelItem[]> {
+    const { accounts, clientVersion } = this.deps;
+    const url = accounts.appendKeyfromQuery(`${accounts.getServerBaseUrl()}/api/models/available`);
+    console.log(`[Auth:getModels] requesting available models at ${sanitizeUrlForLog(url)}`);
+    const response = await accounts.fetchWithAuth(url, {
+      headers: buildServerModelCapabilityHeaders(clientVersion),
+      signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
+    });
+    console.log('[Auth:getModels] Response status:', response.status);
+    if (!response.ok) throw new Error(`Server model request failed with HTTP ${response.status}.`);
+    const answer: unknown = await response.json();
+    console.log('[Auth:getModels] Response data:', JSON.stringify(answer).slice(0, 500));
+    const { code, message, data } = isRecord(answer) ? answer : {};
+    if (code === 0 && Array.isArray(data)) return readServerModelItems(data);
+    throw new Error((typeof message === 'string' && message) || 'Server model response is invalid.');
+  }
+
+  private sync(reason: string): Promise<OpenClawConfigApplyResult> {
+    return this.deps.syncOpenClawConfig({ reason, restartGatewayIfRunning: false });
+  }
+}
+
+/** What is known of a model's family counts more than what the service says. */
+const withMetadata = (item: ServerModelItem, metadata: ServerModelMetadata | null): ServerModelItem => ({
+  ...item,
+  runtimeProfile: metadata?.runtimeProfile,
+  supportsImage: metadata?.supportsImage,
+  supportsVideo: metadata?.supportsVideo,
+  supportsThinking: metadata?.supportsThinking,
+  supportsToolCalling: metadata?.supportsToolCalling,
+  agenticReady: metadata?.agenticReady,
+  contextWindow: metadata?.contextWindow,
+  maxTokens: metadata?.maxTokens,
+  explicitContextCache: metadata?.explicitContextCache,
+});
