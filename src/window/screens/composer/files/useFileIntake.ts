@@ -1,3 +1,4 @@
+import { getFileName } from '@window/services/artifacts/fileKinds';
 import { resolveHomeFolder } from '@window/services/homeFolders';
 import { t } from '@window/services/i18n';
 import { showToast } from '@window/services/windowEvents';
@@ -5,6 +6,7 @@ import { coworkSlice, HOME_DRAFT_KEY } from '@window/state/cowork';
 import { store } from '@window/state/store';
 import { getClipboardAttachmentFiles } from '@window/widgets';
 import { type ClipboardEvent, type RefObject, useRef, useState } from 'react';
+import { getAttachmentAnalyticsParams, type SentFile } from '../analytics/promptFields';
 import { reportPromptControl } from '../reports';
 import { type Intake, isImagePath, takeFiles, takePaths } from './intake';
 import { useFileDrop } from './useFileDrop';
@@ -36,10 +38,16 @@ export function useFileIntake({ composer, sessionId, disabled, isSteering, model
     return work;
   };
 
-  const reportTaken = (source: string, areImages: boolean[], fields?: { selectedFileCount: number }) => {
-    const hasImageWithoutVision = !modelSupportsImage && areImages.includes(true);
+  const reportTaken = (source: string, files: SentFile[], more?: { selectedFileCount: number }) => {
+    const hasImageWithoutVision = !modelSupportsImage && files.some(({ isImage }) => isImage);
     if (hasImageWithoutVision) setHasUnseenImage(true);
-    reportPromptControl('attachment_add_success', { source, ...fields, modelSupportsImage, hasImageWithoutVision });
+    reportPromptControl('attachment_add_success', {
+      source,
+      ...more,
+      modelSupportsImage,
+      hasImageWithoutVision,
+      ...getAttachmentAnalyticsParams(files),
+    });
   };
 
   const handleIncomingFiles = async (files: File[], source: 'drop' | 'paste') => {
@@ -49,7 +57,12 @@ export function useFileIntake({ composer, sessionId, disabled, isSteering, model
     await take(takeFiles(files, intake()));
     reportTaken(
       source,
-      files.map(({ name, type }) => type.startsWith('image/') || isImagePath(name)),
+      files.map(({ name, type, size }) => ({
+        name,
+        path: name,
+        isImage: type.startsWith('image/') || isImagePath(name),
+        size,
+      })),
     );
   };
 
@@ -70,7 +83,8 @@ export function useFileIntake({ composer, sessionId, disabled, isSteering, model
       const paths = answer.success ? answer.paths : [];
       if (paths.length === 0) return reportPromptControl('attachment_add_cancelled', { source });
       await take(takePaths(paths, intake()));
-      reportTaken(source, paths.map(isImagePath), { selectedFileCount: paths.length });
+      const files = paths.map(path => ({ name: getFileName(path), path, isImage: isImagePath(path) }));
+      reportTaken(source, files, { selectedFileCount: files.length });
     } catch (error) {
       console.error('Failed to select files:', error);
       reportPromptControl('attachment_add_failed', { source, errorCode: 'select_files_failed' });

@@ -18,12 +18,12 @@ import { PLAN_MODE_PROMPT } from './planModePrompt';
 
 const { addPendingSteer, setSteerDraft } = coworkSlice.actions;
 
-/** Lets the draft wait for the end of the running turn. */
+/** Lets the draft wait for the end of the running turn. Returns false if the queue is full. */
 export function queueFollowUp(
   sessionId: string,
   turn: Pick<CoworkPendingSteer, 'modelSupportsImage' | 'codingOptimized'>,
-): void {
-  if (isQueueFull(sessionId)) return;
+): boolean {
+  if (isQueueFull(sessionId)) return false;
   const { text, attachments, snippets, annotations, mode } = readDraft(sessionId);
   const isPlanning = mode === CoworkCollaborationMode.Plan;
   const now = Date.now();
@@ -45,6 +45,7 @@ export function queueFollowUp(
   );
   replaceContent(sessionId, EMPTY_CONTENT);
   clearSelection(sessionId);
+  return true;
 }
 
 /** Adds the steering text to the running turn. If the turn refuses it, it stays in the queue for the user. */

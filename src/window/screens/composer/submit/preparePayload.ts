@@ -6,6 +6,7 @@ import {
 } from '@window/services/cowork/payload';
 import { t } from '@window/services/i18n';
 import { showErrorToast } from '@window/services/windowEvents';
+import { getPromptTextAnalyticsParams } from '../analytics/promptFields';
 import type { Draft } from '../draft/draft';
 import { log, reportPromptControl } from '../reports';
 
@@ -33,6 +34,7 @@ export async function preparePayload(
     reportPromptControl('submit_blocked', {
       blockedReason: isTooLarge ? 'image_attachment_too_large' : 'image_preview_failed',
       submitMethod,
+      ...getPromptTextAnalyticsParams(text),
       attachmentCount: attachments.length,
       imageAttachmentCount: attachments.filter(({ isImage }) => isImage).length,
     });

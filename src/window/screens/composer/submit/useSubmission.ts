@@ -9,6 +9,7 @@ import { showErrorToast, showToast } from '@window/services/windowEvents';
 import { CoworkCollaborationMode, coworkSlice, HOME_DRAFT_KEY } from '@window/state/cowork';
 import { store } from '@window/state/store';
 import { useRef, useState } from 'react';
+import { preparePromptReport } from '../analytics/reportPromptSubmit';
 import { type Draft, EMPTY_CONTENT, hasContent, readDraft, replaceContent, withoutSentContent } from '../draft/draft';
 import { carryOutPlan, findApprovedPlan } from '../draft/planMode';
 import { rememberThinkingLevel } from '../draft/thinkingLevels';
@@ -56,9 +57,13 @@ export function useSubmission(context: SubmissionContext) {
       if (!hasContent(draft)) return;
       if (sessionId && !context.isRemoteManaged && (await runCommand(sessionId, draft, latest.current.goalInput)))
         return;
-      if (sessionId && isRunning) return queueFollowUp(sessionId, { modelSupportsImage, codingOptimized });
+      const report = preparePromptReport(draftKey, draft, method);
+      if (sessionId && isRunning) {
+        if (queueFollowUp(sessionId, { modelSupportsImage, codingOptimized })) report();
+        return;
+      }
       setIsSending(true);
-      await sendDraft(draftKey, latest.current, method);
+      if (await sendDraft(draftKey, latest.current, method)) report();
     } catch (error) {
       showErrorToast(refusalText({ error: errorText(error) }));
     } finally {
@@ -89,10 +94,11 @@ async function runCommand(sessionId: string, draft: Draft, goalInput: GoalInput)
   return true;
 }
 
-async function sendDraft(draftKey: string, context: SubmissionContext, method: SubmitMethod): Promise<void> {
+/** Returns whether the draft was sent. */
+async function sendDraft(draftKey: string, context: SubmissionContext, method: SubmitMethod): Promise<boolean> {
   const draft = readDraft(draftKey);
   const payload = await preparePayload(draft, context.modelSupportsImage, method);
-  if (!payload) return;
+  if (!payload) return false;
   const { goalInput } = context;
   const send = (mode: CoworkCollaborationMode, skillPrompt?: string) =>
     context.onSubmit(
@@ -111,14 +117,18 @@ async function sendDraft(draftKey: string, context: SubmissionContext, method: S
   const wasSent = approvedPlan
     ? await carryOutPlan(draftKey, approvedPlan, skillPrompt => send(CoworkCollaborationMode.Default, skillPrompt))
     : await send(draft.mode, isPlanning ? PLAN_MODE_PROMPT : promptForSelection(draftKey));
-  if (!wasSent) return;
+  if (!wasSent) return false;
   goalInput.finish();
   const rest = withoutSentContent(readDraft(draftKey), draft);
   const { currentSessionId } = store.getState().cowork;
-  if (draftKey !== HOME_DRAFT_KEY || !currentSessionId) return replaceContent(draftKey, rest);
+  if (draftKey !== HOME_DRAFT_KEY || !currentSessionId) {
+    replaceContent(draftKey, rest);
+    return true;
+  }
   replaceContent(draftKey, EMPTY_CONTENT);
   replaceContent(currentSessionId, rest);
   takeOverChoices(currentSessionId, draft);
+  return true;
 }
 
 /** The new session takes over the draft's mode, and the draft for the next task is reset. */

@@ -3,6 +3,7 @@ import type { MediaMentionLabel } from '@window/services/cowork/payload';
 import { coworkSlice } from '@window/state/cowork';
 import { useAppDispatch, useAppSelector } from '@window/state/store';
 import { type ClipboardEvent, type RefObject, useRef } from 'react';
+import { getPromptTextAnalyticsParams } from '../analytics/promptFields';
 import { reportPromptControl } from '../reports';
 import { PromptTextArea } from './PromptTextArea';
 import { handlePromptKey } from './promptKeys';
@@ -37,7 +38,10 @@ export function PromptField(props: PromptFieldProps) {
     dispatch(setDraftPrompt({ sessionId: draftKey, draft }));
     if (hasBegun.current || !hasText(draft)) return;
     hasBegun.current = true;
-    reportPromptControl('draft_started', { promptLength: draft.trim().length });
+    reportPromptControl('draft_started', {
+      promptLength: draft.trim().length,
+      ...getPromptTextAnalyticsParams(draft),
+    });
   };
   const keys = { canSend, onSend, onEscape };
   return (
