@@ -20,6 +20,11 @@ export const settingsTexts = {
 
   useSystemProxy: ['使用系统代理', 'Use the system proxy'],
   useSystemProxyHint: ['访问网络时遵循系统的代理设置', 'Reach the network the way your system is set up to'],
+  usageAnalytics: ['帮助改进产品', 'Help improve the program'],
+  usageAnalyticsHint: [
+    '发送使用情况统计，不包含你的对话、文件和密钥',
+    'Sends which functions you use, never your conversations, files or keys',
+  ],
   databaseSnapshots: ['自动备份', 'Automatic backups'],
   databaseSnapshotsHint: [
     '定期在这台电脑上备份你的任务和设置',

@@ -1,14 +1,13 @@
 import type { CreditItem } from '@window/services/auth/profileSummary';
 import { t } from '@window/services/i18n';
-import { classNames } from '@window/widgets';
 import { Crown, Star, Zap } from 'lucide-react';
 import { formatCredits, formatDate } from './format';
 
 /** The first whose words are in a plan's name. */
 const SUBSCRIPTION_BADGES = [
-  { words: /专业|pro/i, Icon: Crown, look: 'from-amber-500 to-yellow-500' },
-  { words: /进阶|advanced/i, Icon: Zap, look: 'from-purple-500 to-violet-500' },
-  { words: /标准|standard/i, Icon: Star, look: 'from-blue-500 to-cyan-500' },
+  { words: /专业|pro/i, Icon: Crown, colors: '#b45309, #a16207' },
+  { words: /进阶|advanced/i, Icon: Zap, colors: '#9333ea, #7c3aed' },
+  { words: /标准|standard/i, Icon: Star, colors: '#2563eb, #0e7490' },
 ];
 
 export const getSubscriptionBadge = (label: string) => SUBSCRIPTION_BADGES.find(({ words }) => words.test(label));
@@ -21,16 +20,14 @@ export function CreditItemRow({ item, isEn }: { item: CreditItem; isEn: boolean 
       <div className="flex items-center justify-between gap-4">
         {badge ? (
           <span
-            className={classNames(
-              'flex min-w-0 items-center gap-1 rounded-full bg-linear-to-r px-2 py-0.5 text-caption font-medium text-white',
-              badge.look,
-            )}
+            className="flex min-w-0 items-center gap-1 rounded-full px-2 py-0.5 text-caption font-medium text-white"
+            style={{ background: `linear-gradient(to right, ${badge.colors})` }}
           >
             <badge.Icon size={11} className="shrink-0" />
             <span className="truncate">{label}</span>
           </span>
         ) : (
-          <span className="min-w-0 truncate">{label}</span>
+          <span className="min-w-0 wrap-anywhere">{label}</span>
         )}
         <span className="shrink-0 font-medium tabular-nums">
           {formatCredits(item.creditsRemaining)}{' '}

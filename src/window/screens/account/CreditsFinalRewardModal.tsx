@@ -71,7 +71,13 @@ export function CreditsFinalRewardModal(props: CreditsFinalRewardModalProps) {
           </div>
         )}
         <div className="absolute top-2 right-2">
-          <IconButton label={t('authFinalRewardClose')} size="small" disabled={loading} onClick={close}>
+          <IconButton
+            label={t('authFinalRewardClose')}
+            size="small"
+            disabled={loading}
+            onClick={close}
+            className={poster ? 'bg-black/35 text-white! hover:bg-black/55!' : ''}
+          >
             <X size={16} />
           </IconButton>
         </div>

@@ -27,11 +27,11 @@ export function UserMenu({ onOpenFinalReward }: { onOpenFinalReward(): void }) {
   return (
     <>
       {sessionStatus === AuthSessionStatus.TemporarilyUnavailable && (
-        <p className="max-w-64 px-2 py-1 text-small text-text-muted">{t('authUnavailable')}</p>
+        <p className="w-60 px-2 py-1 text-small text-text-muted">{t('authUnavailable')}</p>
       )}
       {creditItems.length > 0 && (
         <>
-          <ul className="min-w-60">
+          <ul className="w-60">
             {creditItems.map((item, index) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: two items may be equal, and none has a state
               <CreditItemRow key={index} item={item} isEn={isEn} />

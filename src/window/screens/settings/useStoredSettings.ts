@@ -9,12 +9,18 @@ import { useAppSelector } from '@window/state/store';
 import { useEffect, useState } from 'react';
 import { usePendingChange } from './page';
 
-/** The application's settings, with what a page has changed of them. The changes wait for "Save". */
-export function useAppSettings() {
+/**
+ * The application's settings, with what a page has changed of them. The changes wait for "Save". `onSaved` takes the
+ * settings as they were before and after.
+ */
+export function useAppSettings(onSaved?: (before: AppConfig, after: AppConfig) => void) {
   // Read after a successful write only: the service also holds what it failed to write.
   const [stored, setStored] = useState(configService.getConfig);
   useEffect(() => onWindowEvent('config-updated', () => setStored(configService.getConfig())), []);
-  return useEdits<AppConfig>(stored, changes => configService.updateConfig(changes));
+  return useEdits<AppConfig>(stored, async changes => {
+    await configService.updateConfig(changes);
+    onSaved?.(stored, { ...stored, ...changes });
+  });
 }
 
 type CoworkSettings = CoworkState['config'];

@@ -1,6 +1,10 @@
+import type { AppConfig } from '@shared/app/appConfig';
+import { reportAnalytics } from '@window/services/analytics';
 import { i18nService, type Language, t, useLanguage } from '@window/services/i18n';
+import { useAppSelector } from '@window/state/store';
 import { SegmentedChoice, SettingRow, Switch } from '@window/widgets';
 import { useAppSettings, useCoworkSettings } from '../useStoredSettings';
+import { reportGeneralSetting } from './reportGeneralSetting';
 
 /** Each in its own language, so that everybody finds theirs. */
 const LANGUAGES: { value: Language; label: string }[] = [
@@ -9,7 +13,8 @@ const LANGUAGES: { value: Language; label: string }[] = [
 ];
 
 export function GeneralPage() {
-  const [app, changeApp] = useAppSettings();
+  const [app, changeApp] = useAppSettings(reportAppSwitches);
+  const hasAccountService = useAppSelector(({ auth }) => auth.service !== null);
   const [{ codingOptimizationEnabled = true }, changeCowork] = useCoworkSettings();
   const language = useLanguage();
   return (
@@ -43,6 +48,25 @@ export function GeneralPage() {
           onChange={sqliteAutoBackupEnabled => changeApp({ sqliteAutoBackupEnabled })}
         />
       </SettingRow>
+      {hasAccountService && (
+        <SettingRow label={t('usageAnalytics')} hint={t('usageAnalyticsHint')}>
+          <Switch
+            label={t('usageAnalytics')}
+            checked={app.usageAnalyticsEnabled !== false}
+            onChange={usageAnalyticsEnabled => changeApp({ usageAnalyticsEnabled })}
+          />
+        </SettingRow>
+      )}
     </div>
   );
+}
+
+function reportAppSwitches(before: AppConfig, after: AppConfig): void {
+  for (const name of ['useSystemProxy', 'sqliteAutoBackupEnabled'] as const) {
+    if (!!before[name] !== !!after[name]) reportGeneralSetting(name, !!after[name]);
+  }
+  // Nothing can be reported of the opposite: then no event leaves the program any more.
+  if (before.usageAnalyticsEnabled === false && after.usageAnalyticsEnabled) {
+    void reportAnalytics({ action: 'vudizizad_usage_analytics_enabled' });
+  }
 }
