@@ -75,16 +75,21 @@ test('other keys are only stored', async () => {
   expect(calls).toEqual([]);
 });
 
-test.each(['secure_provider_credentials_v1', 'auth_tokens', 'github_copilot_github_token'])(
-  'the window can neither read nor change %s',
-  async key => {
-    store.set(key, 'secret');
-    await expect(ask('store:get', key)).rejects.toThrow('This store key is not readable from the renderer.');
-    await expect(set(key, 1)).rejects.toThrow('This store key is not writable from the renderer.');
-    await expect(ask('store:delete', key)).rejects.toThrow(/not writable/);
-    expect(store.get(key)).toBe('secret');
-  },
-);
+const CREDENTIALS = [
+  'secure_provider_credentials_v1',
+  'auth_tokens',
+  'auth_user',
+  'github_copilot_github_token',
+  'coding_plan_cookies',
+];
+
+test.each(CREDENTIALS)('the window can neither read nor change %s', async key => {
+  store.set(key, 'secret');
+  await expect(ask('store:get', key)).rejects.toThrow('This store key is not readable from the renderer.');
+  await expect(set(key, 1)).rejects.toThrow('This store key is not writable from the renderer.');
+  await expect(ask('store:delete', key)).rejects.toThrow(/not writable/);
+  expect(store.get(key)).toBe('secret');
+});
 
 test('the watcher runs before the rest, and the language follows', async () => {
   await set('app_config', { language: 'en' });

@@ -23,7 +23,13 @@ export function registerStoreRequests({ answer }: MainBridge, store: SqliteStore
 }
 
 /** Only the main process uses these, so a script that got into the page must not reach them. */
-const CREDENTIAL_KEYS: readonly string[] = [SECURE_CREDENTIAL_STORE_KEY, 'auth_tokens', 'github_copilot_github_token'];
+const CREDENTIAL_KEYS: readonly string[] = [
+  SECURE_CREDENTIAL_STORE_KEY,
+  'auth_tokens',
+  'auth_user',
+  'github_copilot_github_token',
+  'coding_plan_cookies',
+];
 
 function refuseCredentials(key: string, access: 'readable' | 'writable'): void {
   if (CREDENTIAL_KEYS.includes(key)) throw new Error(`This store key is not ${access} from the renderer.`);

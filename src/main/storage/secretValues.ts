@@ -5,6 +5,7 @@ const WHOLE_VALUES = new Set([
   'auth_tokens',
   'auth_user',
   'github_copilot_github_token',
+  'coding_plan_cookies',
   'providers_export_key',
   'providers_export_password',
 ]);
