@@ -107,6 +107,25 @@ test('a page of the disk is shown by its path, and follows its file', async () =
   await shownPage();
 });
 
+test('a web page that the agent wrote opens in the browser, by itself and from its card', async () => {
+  const { page } = room.workbench;
+  const file = path.join(room.folder, 'menu.html');
+  const write = { tool: 'write', input: { path: file, content: '<title>Menu</title><h1>Soup</h1>' } };
+  room.model.play([{ pause: 1_000 }, write], 'The menu is written.');
+  await room.start('Write a menu');
+  await page.locator('nav ::-p-text(Write a menu)').click();
+  const isShown = async () => {
+    await until(() => page.frames().find(frame => frame.url().includes('/menu.html')), 'the menu');
+    const address = await page.$eval('[aria-label="Address"]', field => (field as HTMLInputElement).value);
+    expect(address).toBe(file);
+  };
+  await isShown();
+  await page.locator('[role=tab][aria-selected=true] ~ [aria-label^="Close"]').click();
+  await until(() => !page.frames().some(frame => frame.url().includes('/menu.html')), 'the end of the browser tab');
+  await page.locator('button[title$="menu.html"]').click();
+  await isShown();
+});
+
 test('sent messages show their marks after a restart', async () => {
   await room.workbench.restart();
   const { page } = room.workbench;

@@ -5,7 +5,7 @@ import { buildConversationTurns, buildDisplayItems, getTurnMessageIds } from '@w
 import { artifactSlice } from '@window/state/artifact';
 import { store, useAppSelector } from '@window/state/store';
 import { useEffect, useRef, useState } from 'react';
-import { openLocalServiceInBrowser } from '../browser/open';
+import { openHtmlFileInBrowser, openLocalServiceInBrowser } from '../browser/open';
 import { NO_ARTIFACTS } from '../noArtifacts';
 import { ArtifactAutoPreviewOpenTarget, getAutoPreviewOpenTarget, selectAutoPreviewArtifact } from './autoPreview';
 
@@ -49,7 +49,7 @@ const openTab = ({ sessionId, id: artifactId }: Artifact) =>
 
 const OPENERS: Partial<Record<ArtifactAutoPreviewOpenTarget, (artifact: Artifact) => void>> = {
   [ArtifactAutoPreviewOpenTarget.LocalServiceBrowser]: openLocalServiceInBrowser,
-  [ArtifactAutoPreviewOpenTarget.HtmlBrowser]: openTab,
+  [ArtifactAutoPreviewOpenTarget.HtmlBrowser]: ({ sessionId, filePath }) => openHtmlFileInBrowser(sessionId, filePath!),
   [ArtifactAutoPreviewOpenTarget.PreviewTab]: openTab,
 };
 

@@ -1,7 +1,7 @@
 import { type Artifact, ArtifactTypeValue } from '@window/services/artifacts';
 import { artifactSlice } from '@window/state/artifact';
 import { store } from '@window/state/store';
-import { openLocalServiceInBrowser } from '../browser/open';
+import { openHtmlFileInBrowser, openLocalServiceInBrowser } from '../browser/open';
 import { focusPanel } from './togglePanel';
 
 /** Shows a result in a tab of the panel, and a web service in the panel's browser. */
@@ -10,4 +10,13 @@ export function openPreview(artifact: Artifact): void {
   if (type === ArtifactTypeValue.LocalService) openLocalServiceInBrowser(artifact);
   else store.dispatch(artifactSlice.actions.openArtifactPreviewTab({ sessionId, artifactId }));
   focusPanel();
+}
+
+/** Shows a result as its card promises: a web page in the panel's browser, too. */
+export function openResult(artifact: Artifact): void {
+  const { sessionId, type, filePath } = artifact;
+  if (type === ArtifactTypeValue.Html && filePath) {
+    void openHtmlFileInBrowser(sessionId, filePath);
+    focusPanel();
+  } else openPreview(artifact);
 }
