@@ -11,7 +11,8 @@ const CIRCULAR_VALUE = '[circular]';
 const TRUNCATED_ITEMS_KEY = '__truncatedItems';
 const TRUNCATED_KEYS_KEY = '__truncatedKeys';
 
-const SENSITIVE_LOG_KEY_PATTERN = /api[-_]?key|token|secret|password|authorization|cookie|session/i;
+const SENSITIVE_LOG_KEY_PATTERN =
+  /api[-_]?key|token|secret|password|authorization|cookie|session|(?:user|device)[-_]?code/i;
 
 /** Whether a field of this name usually contains a secret. */
 export const isSecretName = (name: string) => SENSITIVE_LOG_KEY_PATTERN.test(name);

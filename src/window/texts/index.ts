@@ -27,6 +27,7 @@ import { settingsTexts } from './settings';
 import { shortcutTexts } from './shortcuts';
 import { sidebarTexts } from './sidebar';
 import { sideChatTexts } from './sideChat';
+import { signInTexts } from './signIn';
 import { skillFindingTexts } from './skillFindings';
 import { skillTexts } from './skills';
 import { startUpTexts } from './startUp';
@@ -69,6 +70,7 @@ const tables = {
   ...sideChatTexts,
   ...sidebarTexts,
   ...skillTexts,
+  ...signInTexts,
   ...skillFindingTexts,
   ...takingAlongTexts,
   ...webConsoleTexts,

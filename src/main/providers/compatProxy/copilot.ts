@@ -1,6 +1,7 @@
 import type { CopilotAccess, CopilotTokens } from '@main/accounts/types';
+import { COPILOT_API_HEADERS } from '@shared/providers/copilotHeaders';
 import type { FastifyReply } from 'fastify';
-import { COPILOT_EDITOR_HEADERS, chatCompletionsUrl, type Fetch, relay, whileClientListens } from './passthrough';
+import { chatCompletionsUrl, type Fetch, relay, whileClientListens } from './passthrough';
 import { sendError } from './sendError';
 
 export const getCopilotAccess = async (tokens: CopilotTokens): Promise<CopilotAccess> =>
@@ -21,7 +22,7 @@ export async function passToCopilot(body: string, reply: FastifyReply, tokens: C
     const headers = {
       'Content-Type': 'application/json',
       Authorization: `Bearer ${copilotToken}`,
-      ...COPILOT_EDITOR_HEADERS,
+      ...COPILOT_API_HEADERS,
     };
     return fetch(url, { method: 'POST', headers, body, signal });
   };

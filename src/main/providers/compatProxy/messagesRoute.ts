@@ -5,6 +5,7 @@ import { errorText } from '@shared/errorText';
 import { hideSecret } from '@shared/hideSecret';
 import { isRecord, parseJson } from '@shared/json';
 import { ProviderName } from '@shared/providers';
+import { COPILOT_API_HEADERS } from '@shared/providers/copilotHeaders';
 import {
   buildOpenAIChatCompletionsURL,
   buildOpenAIResponsesURL,
@@ -18,7 +19,7 @@ import type { Fields } from './convert/fields';
 import { openAIToAnthropic } from './convert/openAIToAnthropic';
 import { convertResponsesToOpenAIResponse } from './convert/responsesToChat';
 import { extractLastUserMessageText } from './lastUserMessage';
-import { COPILOT_EDITOR_HEADERS, whileClientListens } from './passthrough';
+import { whileClientListens } from './passthrough';
 import { createAnthropicErrorBody, sendError } from './sendError';
 import { mergeSystemMessagesForProvider, remapMessageRolesForMiniMax } from './shape/messages';
 import {
@@ -166,7 +167,7 @@ async function sendUpstreamRequest(passage: Passage, targetURL: string): Promise
   const headers: Record<string, string> = {
     'Content-Type': 'application/json',
     ...(apiKey && (byGoogle ? { 'x-goog-api-key': apiKey } : { Authorization: `Bearer ${apiKey}` })),
-    ...(provider === ProviderName.Copilot && COPILOT_EDITOR_HEADERS),
+    ...(provider === ProviderName.Copilot && COPILOT_API_HEADERS),
   };
   const stream = chatRequest.stream === true;
   console.info(`[CoworkProxy] Awaiting upstream fetch (stream=${stream}, model=${chatRequest.model})...`);

@@ -2,15 +2,6 @@ import { Readable } from 'node:stream';
 import type { ReadableStream } from 'node:stream/web';
 import type { FastifyReply } from 'fastify';
 
-/** The Copilot API requires these headers. */
-export const COPILOT_EDITOR_HEADERS = {
-  'Copilot-Integration-Id': 'vscode-chat',
-  'Editor-Version': 'vscode/1.96.2',
-  'Editor-Plugin-Version': 'copilot-chat/0.26.7',
-  'User-Agent': 'GitHubCopilotChat/0.26.7',
-  'Openai-Intent': 'conversation-panel',
-};
-
 export type Fetch = (url: string, init?: RequestInit) => Promise<Response>;
 
 export function chatCompletionsUrl(baseURL: string): string {

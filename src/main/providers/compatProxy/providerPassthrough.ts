@@ -1,8 +1,9 @@
 import { sanitizeUrlForLog } from '@main/ground/logSanitizer';
 import { errorText } from '@shared/errorText';
 import { ProviderName } from '@shared/providers';
+import { COPILOT_API_HEADERS } from '@shared/providers/copilotHeaders';
 import type { FastifyReply } from 'fastify';
-import { COPILOT_EDITOR_HEADERS, chatCompletionsUrl, relay, whileClientListens } from './passthrough';
+import { chatCompletionsUrl, relay, whileClientListens } from './passthrough';
 import { sendError } from './sendError';
 import { LOGIN_UNAVAILABLE, type ProxyState, renewKey, shouldRefreshProxyToken, type UpstreamConfig } from './upstream';
 
@@ -15,7 +16,7 @@ export async function passToProvider(body: string, reply: FastifyReply, state: P
     const headers = {
       'Content-Type': 'application/json',
       ...(upstream.apiKey && { Authorization: `Bearer ${upstream.apiKey}` }),
-      ...(provider === ProviderName.Copilot && COPILOT_EDITOR_HEADERS),
+      ...(provider === ProviderName.Copilot && COPILOT_API_HEADERS),
     };
     return state.fetch(url, { method: 'POST', headers, body, signal });
   };

@@ -1,4 +1,6 @@
 import { isRecord } from '@shared/json';
+import { ProviderName } from '@shared/providers';
+import { COPILOT_API_HEADERS } from '@shared/providers/copilotHeaders';
 import { buildOpenAIResponsesURL } from '@shared/providers/modelUrls';
 import {
   buildOpenAICompatibleChatCompletionsUrl,
@@ -16,7 +18,7 @@ const authorization = (apiKey: string): Record<string, string> => (apiKey ? { Au
 function askCompletions({ messages, model, config, seesImages }: ChatQuestion, provider: string): ChatRequest {
   return {
     url: buildOpenAICompatibleChatCompletionsUrl(config.baseUrl, provider),
-    headers: authorization(config.apiKey),
+    headers: { ...authorization(config.apiKey), ...(provider === ProviderName.Copilot && COPILOT_API_HEADERS) },
     body: { model, messages: messages.flatMap(message => formatOpenAIMessage(message, seesImages)), stream: true },
     take(event, answer) {
       throwReported(event);

@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { ProviderSignIns } from '@shared/accounts/providerSignIn';
 import { isRecord, parseJson } from '@shared/json';
+import { COPILOT_EDITOR_HEADERS } from '@shared/providers/copilotHeaders';
 
 export interface CopilotTokenAnswer {
   token: string;
@@ -21,12 +22,6 @@ const SMALLEST_MS_TIME = 10_000_000_000;
 const DEVICE_CODE_GRANT = 'urn:ietf:params:oauth:grant-type:device_code';
 
 const FORM_HEADERS = { Accept: 'application/json', 'Content-Type': 'application/x-www-form-urlencoded' };
-const EDITOR_HEADERS = {
-  'Editor-Version': 'vscode/1.96.2',
-  'Editor-Plugin-Version': 'copilot-chat/0.26.7',
-  'User-Agent': 'GitHubCopilotChat/0.26.7',
-};
-
 /** Signs in to GitHub by a code that the user enters in their browser, and fetches tokens for the Copilot API. */
 export class GithubCopilotAuth {
   constructor(private readonly deps: GithubCopilotAuthDeps) {}
@@ -72,7 +67,7 @@ export class GithubCopilotAuth {
 
   async getCopilotToken(githubToken: string, signal?: AbortSignal): Promise<CopilotTokenAnswer> {
     const { copilotTokenEndpoint, defaultApiBaseUrl } = this.deps.signIn;
-    const headers = { Authorization: `Bearer ${githubToken}`, Accept: 'application/json', ...EDITOR_HEADERS };
+    const headers = { Authorization: `Bearer ${githubToken}`, Accept: 'application/json', ...COPILOT_EDITOR_HEADERS };
     const response = await this.send(copilotTokenEndpoint, { headers }, signal);
     const text = await response.text();
     if (response.status === 401) throw new Error('GitHub token is invalid or expired. Please re-authenticate.');

@@ -2,8 +2,9 @@ import { hasProviderAuthConfigured } from '@window/services/providers/auth';
 import { useEffect, useRef, useState } from 'react';
 import { useMainButton } from '../page';
 import { DeleteProviderConfirmDialog } from './DeleteProviderConfirmDialog';
+import { getFieldId } from './KeyFields';
 import { ModelEditorDialog } from './ModelEditorDialog';
-import { getFieldId, ProviderDetail } from './ProviderDetail';
+import { ProviderDetail } from './ProviderDetail';
 import { ProviderList } from './ProviderList';
 import { emptyModelForm, type ModelForm, openModelForm } from './rules/modelForm';
 import { isProviderOn } from './rules/providerTable';
@@ -38,6 +39,7 @@ export function ModelSettingsSection() {
   const toggle = (key: string) => {
     if (hasAuth(key)) return settings.toggle(key);
     settings.select(key);
+    if (settings.signIns.find(key)?.takesKey === false) return settings.signIns.signIn(key);
     setAttention(last => ({ key, nonce: (last?.nonce ?? 0) + 1 }));
     focusSoon(getFieldId(key, 'apiKey'));
   };

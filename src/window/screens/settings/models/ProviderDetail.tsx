@@ -1,36 +1,21 @@
 import type { ProviderModel } from '@shared/app/appConfig';
 import { hasText } from '@shared/cowork/text';
-import { ApiFormat, ProviderRegistry } from '@shared/providers';
 import { t } from '@window/services/i18n';
-import { shouldShowApiFormatSelector } from '@window/services/providers/apiFormat';
-import { providerRequiresApiKey } from '@window/services/providers/auth';
-import {
-  getCustomProviderDefaultName,
-  getProviderDisplayName,
-  isCustomProvider,
-} from '@window/services/providers/keys';
-import {
-  Button,
-  Field,
-  getProviderIcon,
-  SecretInput,
-  Select,
-  SettingRow,
-  Spinner,
-  Switch,
-  TextInput,
-} from '@window/widgets';
-import type { RefObject } from 'react';
+import { hasProviderAuthConfigured } from '@window/services/providers/auth';
+import { getProviderDisplayName, isCustomProvider } from '@window/services/providers/keys';
+import { Button, getProviderIcon, Spinner } from '@window/widgets';
+import { type RefObject, useState } from 'react';
+import { getFieldId, KeyFields } from './KeyFields';
 import { ModelList } from './ModelList';
 import type { Attention } from './ModelSettingsSection';
-import { getCodingPlanAddress, isProviderOn, type ProviderField } from './rules/providerTable';
+import { describeRequirement } from './ProviderList';
+import { isProviderOn } from './rules/providerTable';
+import { AccountPanel } from './signIn/AccountPanel';
 import type { ProviderSettings } from './useProviderSettings';
-
-export const getFieldId = (key: string, field: ProviderField) => `${key}-${field}`;
 
 interface ProviderDetailProps {
   settings: ProviderSettings;
-  /** Set after the user tried to enable this provider without a key. */
+  /** Set after the user tried to enable this provider without a key or account. */
   attention?: Attention;
   addModelRef: RefObject<HTMLButtonElement | null>;
   onAddModel(): void;
@@ -39,11 +24,18 @@ interface ProviderDetailProps {
 }
 
 export function ProviderDetail({ settings, attention, ...models }: ProviderDetailProps) {
-  const { activeKey: key, active: provider, changeField, isTesting, test } = settings;
-  const isCustom = isCustomProvider(key);
-  const needsKey = providerRequiresApiKey(key);
-  const planAddress = getCodingPlanAddress(key, provider);
-  const missing = isCustom ? listMissing(provider) : [];
+  const { activeKey: key, active: provider, signIns, isTesting, test } = settings;
+  const [prefersAccount, setPrefersAccount] = useState(false);
+  const signIn = signIns.find(key);
+  const showsAccount = signIn !== undefined && (prefersAccount || signIns.isByAccount(key, provider));
+  // The tokens of other accounts are not at hand for a test.
+  const canTest = !showsAccount || (!signIn.takesKey && hasProviderAuthConfigured(key, provider));
+  const missing = isCustomProvider(key) ? listMissing(provider) : [];
+  const requirement = attention && (
+    <span key={attention.nonce} className="animate-rise">
+      {describeRequirement(showsAccount)}
+    </span>
+  );
 
   return (
     <section aria-label={getProviderDisplayName(key, provider)} className="min-w-0 flex-1 p-5 sm:overflow-y-auto">
@@ -58,81 +50,52 @@ export function ProviderDetail({ settings, attention, ...models }: ProviderDetai
           test();
         }}
       >
-        {isCustom && (
-          <Field label={t('providerName')}>
-            <TextInput
-              id={getFieldId(key, 'displayName')}
-              value={provider.displayName ?? ''}
-              placeholder={getCustomProviderDefaultName(key)}
-              onChange={event => changeField('displayName', event.target.value)}
-            />
-          </Field>
-        )}
-        <Field
-          label={t('apiKey')}
-          hint={!needsKey && t('apiKeyOptional')}
-          error={
-            attention && (
-              <span key={attention.nonce} className="animate-rise">
-                {t('enableRequiresApiKey')}
-              </span>
-            )
-          }
-        >
-          <SecretInput
-            id={getFieldId(key, 'apiKey')}
-            aria-label={t('apiKey')}
-            value={provider.apiKey}
-            placeholder={needsKey ? t('apiKeyPlaceholder') : ''}
-            aria-invalid={attention !== undefined}
-            data-autofocus={needsKey && !hasText(provider.apiKey) ? true : undefined}
-            onChange={event => changeField('apiKey', event.target.value)}
+        {showsAccount ? (
+          <AccountPanel
+            providerKey={key}
+            provider={provider}
+            signIn={signIn}
+            signIns={signIns}
+            requirement={requirement}
+            buttonId={getFieldId(key, 'apiKey')}
+            onUseKey={() => {
+              setPrefersAccount(false);
+              void signIns.chooseKey(key, provider);
+            }}
           />
-        </Field>
-        {ProviderRegistry.supportsCodingPlan(key) && (
-          <SettingRow label={t('codingPlan')} hint={t('codingPlanHint')}>
-            <Switch
-              label={t('codingPlan')}
-              checked={provider.codingPlanEnabled === true}
-              onChange={isOn => changeField('codingPlanEnabled', String(isOn))}
-            />
-          </SettingRow>
-        )}
-        <Field label={t('baseUrl')}>
-          <TextInput
-            inputMode="url"
-            value={planAddress ?? provider.baseUrl}
-            readOnly={planAddress !== undefined}
-            placeholder={ProviderRegistry.get(key)?.defaultBaseUrl ?? 'https://api.example.com/v1'}
-            onChange={event => changeField('baseUrl', event.target.value)}
+        ) : (
+          <KeyFields
+            settings={settings}
+            error={requirement}
+            alternative={
+              signIn && (
+                <Button
+                  look="quiet"
+                  className="-mt-2 -ml-3 self-start"
+                  onClick={async () => setPrefersAccount(!(await signIns.resume(key, provider)))}
+                >
+                  {t('signInInstead', { account: signIn.account })}
+                </Button>
+              )
+            }
           />
-        </Field>
-        {shouldShowApiFormatSelector(key, provider.apiFormat) && (
-          <Field label={t('apiFormat')}>
-            <Select
-              value={provider.apiFormat ?? ApiFormat.Anthropic}
-              options={[
-                { value: ApiFormat.OpenAI, label: t('apiFormatOpenAI') },
-                { value: ApiFormat.Anthropic, label: t('apiFormatAnthropic') },
-              ]}
-              onChange={format => changeField('apiFormat', format)}
-            />
-          </Field>
         )}
-        <div className="flex flex-wrap items-center gap-3">
-          {/* Never disabled: the focus would be lost with it. */}
-          <Button
-            type="submit"
-            look={isProviderOn(key, provider) ? 'plain' : 'primary'}
-            aria-disabled={isTesting}
-            icon={isTesting && <Spinner />}
-          >
-            {t(isTesting ? 'testingConnection' : 'testConnection')}
-          </Button>
-          {missing.length > 0 && (
-            <p className="text-small text-text-muted">{t('testNeeds', { what: missing.join(t('listSeparator')) })}</p>
-          )}
-        </div>
+        {canTest && (
+          <div className="flex flex-wrap items-center gap-3">
+            {/* Never disabled: the focus would be lost with it. */}
+            <Button
+              type="submit"
+              look={isProviderOn(key, provider) ? 'plain' : 'primary'}
+              aria-disabled={isTesting}
+              icon={isTesting && <Spinner />}
+            >
+              {t(isTesting ? 'testingConnection' : 'testConnection')}
+            </Button>
+            {missing.length > 0 && (
+              <p className="text-small text-text-muted">{t('testNeeds', { what: missing.join(t('listSeparator')) })}</p>
+            )}
+          </div>
+        )}
       </form>
       <ModelList models={provider.models ?? []} {...models} />
     </section>

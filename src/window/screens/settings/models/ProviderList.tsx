@@ -21,7 +21,7 @@ interface ProviderListProps {
 
 /** The list is one Tab stop. The arrow keys move through it and open each provider. */
 export function ProviderList({ settings, attention, onToggle, onOpen, onDelete, onAdd }: ProviderListProps) {
-  const { providers, shown, activeKey, select } = settings;
+  const { providers, shown, activeKey, select, signIns } = settings;
   const [filter, setFilter] = useState('');
   const wanted = filter.trim().toLowerCase();
   const entries = shown
@@ -112,6 +112,7 @@ export function ProviderList({ settings, attention, onToggle, onOpen, onDelete, 
               isAsking={attention?.key === key}
               isOn={isProviderOn(key, provider)}
               hasAuth={hasProviderAuthConfigured(key, provider)}
+              requirement={describeRequirement(signIns.isByAccount(key, provider))}
               label={t('enableProvider', { name: label })}
               tabIndex={key === tabStop ? 0 : -1}
               onChange={() => onToggle(key)}
@@ -140,19 +141,24 @@ export function ProviderList({ settings, attention, onToggle, onOpen, onDelete, 
 
 const rowOf = (list: HTMLElement | null, key: string) => list?.querySelector<HTMLElement>(`[data-provider="${key}"]`);
 
+export const describeRequirement = (isByAccount: boolean) =>
+  t(isByAccount ? 'enableRequiresLogin' : 'enableRequiresApiKey');
+
 interface EnableSwitchProps {
   isOn: boolean;
   hasAuth: boolean;
+  /** What is missing without a key or account. */
+  requirement: string;
   isAsking: boolean;
   label: string;
   tabIndex: number;
   onChange(): void;
 }
 
-/** Without a key the switch stays off, and a click says what is missing. */
-function EnableSwitch({ isOn, hasAuth, isAsking, ...rest }: EnableSwitchProps) {
+/** Without a key or account the switch stays off, and a click says what is missing. */
+function EnableSwitch({ isOn, hasAuth, requirement, isAsking, ...rest }: EnableSwitchProps) {
   return (
-    <Tooltip content={t('enableRequiresApiKey')} disabled={hasAuth}>
+    <Tooltip content={requirement} disabled={hasAuth}>
       <span className={classNames('flex', !hasAuth && 'opacity-45 *:cursor-not-allowed', isAsking && 'animate-shake')}>
         <Switch checked={isOn} {...rest} />
       </span>

@@ -1,10 +1,13 @@
 import type { ProviderConfig } from '@shared/app/appConfig';
 import { errorText } from '@shared/errorText';
+import { ProviderName } from '@shared/providers';
 import { withTimeLimit } from '@shared/withTimeLimit';
 import { reportAnalytics } from '@window/services/analytics';
 import { t } from '@window/services/i18n';
 import { getProviderDisplayName, isCustomProvider } from '@window/services/providers/keys';
 import { buildTestRequest, findTestFailure, isKeyDamaged, lacksKey, resolveTestEndpoint } from './rules/connectionTest';
+import { renewCopilotAccess } from './signIn/copilot';
+import { describeFailure } from './signIn/describeFailure';
 
 const TIME_LIMIT_MS = 120_000;
 
@@ -38,10 +41,18 @@ export async function testConnection(key: string, provider: ProviderConfig): Pro
   const model = provider.models?.[0];
   if (!model) return end('missing_model', t('noModelsConfigured'));
   if (!endpoint.baseUrl.trim()) return end('unknown', t('testNeeds', { what: t('baseUrl') }));
+  let access = { apiKey: provider.apiKey, baseUrl: endpoint.baseUrl };
   try {
-    const request = window.desktopBridge.api.fetch(buildTestRequest(key, provider, model.id, endpoint));
+    if (key === ProviderName.Copilot) access = await renewCopilotAccess();
+  } catch (error) {
+    return end('unknown', describeFailure(errorText(error)));
+  }
+  const { apiKey, baseUrl } = access;
+  try {
+    const options = buildTestRequest(key, { ...provider, apiKey }, model.id, { ...endpoint, baseUrl });
+    const request = window.desktopBridge.api.fetch(options);
     const answer = await withTimeLimit(request, TIME_LIMIT_MS, t('connectionTimedOut'));
-    const failure = findTestFailure(answer, provider.apiKey);
+    const failure = findTestFailure(answer, apiKey);
     if (failure !== undefined) return end('http_error', failure, answer.status);
     return end(undefined, t('providerEnabledByTest', { name: getProviderDisplayName(key, provider) }));
   } catch (error) {

@@ -23,6 +23,7 @@ import {
   switchOnFirstKeys,
 } from './rules/providerTable';
 import { buildCustomModelSettingsAnalyticsSummary } from './rules/settingsSummary';
+import { useSignIns } from './signIn/useSignIns';
 import { type TestResult, testConnection } from './testConnection';
 
 export type ProviderSettings = ReturnType<typeof useProviderSettings>;
@@ -51,14 +52,20 @@ export function useProviderSettings() {
   const change = (key: string, next: (provider: ProviderConfig) => ProviderConfig) =>
     setProviders(all => (all[key] ? { ...all, [key]: next(all[key]) } : all));
 
-  const storeTested = async (key: string, tested: ProviderConfig) => {
+  /** Stores one provider at once. Other changes still wait for "Save". */
+  const store = async (key: string, next: (provider: ProviderConfig) => ProviderConfig) => {
     try {
-      await storeProviders(stored => ({ ...stored, [key]: tested }));
-      setOpened(known => ({ ...known, [key]: tested }));
+      await storeProviders(stored => ({ ...stored, [key]: next(stored[key]!) }));
+      setOpened(known => ({ ...known, [key]: next(known[key]!) }));
     } catch (error) {
       fail(describeSaveFailure(error));
     }
   };
+
+  const signIns = useSignIns(async (key, next, isAtOnce) => {
+    change(key, next);
+    if (isAtOnce) await store(key, next);
+  });
 
   usePendingChange(!isSameJson(providers, opened), async () => {
     const saved = switchOnFirstKeys(opened, providers);
@@ -72,6 +79,7 @@ export function useProviderSettings() {
     shown,
     activeKey,
     active,
+    signIns,
     isTesting,
     testResult,
 
@@ -134,7 +142,7 @@ export function useProviderSettings() {
       if (!result.success || !latest.current[key]) return; // it may have been deleted meanwhile
       clearBanners();
       change(key, provider => ({ ...provider, enabled: true }));
-      await storeTested(key, { ...tested, enabled: true });
+      await store(key, () => ({ ...tested, enabled: true }));
     },
   };
 }

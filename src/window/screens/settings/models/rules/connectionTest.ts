@@ -3,8 +3,9 @@ import type { ProviderConfig } from '@shared/app/appConfig';
 import { hasText } from '@shared/cowork/text';
 import { hideSecret } from '@shared/hideSecret';
 import { isRecord, parseJson } from '@shared/json';
-import { ApiFormat, resolveCodingPlanBaseUrl } from '@shared/providers';
+import { ApiFormat, ProviderName, resolveCodingPlanBaseUrl } from '@shared/providers';
 import { extractApiErrorSnippet, isOutputLimitReached } from '@shared/providers/apiErrorSnippet';
+import { COPILOT_API_HEADERS } from '@shared/providers/copilotHeaders';
 import { buildAnthropicMessagesUrl, buildOpenAIResponsesURL } from '@shared/providers/modelUrls';
 import { t } from '@window/services/i18n';
 import { getEffectiveApiFormat } from '@window/services/providers/apiFormat';
@@ -63,7 +64,11 @@ export function buildTestRequest(
   return {
     url: usesResponses ? buildOpenAIResponsesURL(baseUrl) : buildOpenAICompatibleChatCompletionsUrl(baseUrl, key),
     method: 'POST',
-    headers: { ...json, ...(secret && { Authorization: `Bearer ${secret}` }) },
+    headers: {
+      ...json,
+      ...(secret && { Authorization: `Bearer ${secret}` }),
+      ...(key === ProviderName.Copilot && COPILOT_API_HEADERS),
+    },
     body: JSON.stringify(buildOpenAIConnectionTestRequestBody(key, { id }, usesResponses)),
     credentialRef,
   };

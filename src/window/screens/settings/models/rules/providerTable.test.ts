@@ -48,7 +48,9 @@ test('the list has what the language suggests, what is in use, then the custom o
   expect(shown).not.toContain('anthropic');
   expect(shown).not.toContain('kelvra-coding');
   expect(listShownProviders(defaults, 'zh', 'openai')).toContain('openai');
-  expect(listShownProviders(defaults, 'en')).not.toContain('github-copilot');
+  const signedIn = { ...defaults, 'github-copilot': provider({ authType: 'oauth' }) };
+  expect(listShownProviders(defaults, 'zh')).not.toContain('github-copilot');
+  expect(listShownProviders(signedIn, 'zh')).toContain('github-copilot');
 });
 
 test('an enabled provider is shown first, else the usual one, else the first of the list', () => {

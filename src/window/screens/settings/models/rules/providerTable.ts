@@ -13,8 +13,6 @@ export type Providers = Record<string, ProviderConfig>;
 /** What the user types into a provider's detail. */
 export type ProviderField = 'apiKey' | 'baseUrl' | 'apiFormat' | 'displayName' | 'codingPlanEnabled';
 
-/** Hidden until signing in to them is possible. */
-const SIGN_IN_ONLY: readonly string[] = [ProviderName.Copilot, ProviderName.KelvraCoding];
 /** These accept a key or a sign-in, so the user's choice is stored with the key. */
 const KEY_OR_SIGN_IN: readonly string[] = [ProviderName.Minimax, ProviderName.OpenAI, ProviderName.Xai];
 
@@ -54,10 +52,14 @@ export function listShownProviders(providers: Providers, language: string, activ
   const suggested = getVisibleProviders(language);
   const inUse = providerKeys.filter(key => {
     const provider = providers[key];
-    return !isCustomProvider(key) && provider && (key === activeKey || provider.enabled || hasText(provider.apiKey));
+    if (isCustomProvider(key) || !provider) return false;
+    const isSignedIn = provider.authType === ProviderAuthType.OAuth;
+    return key === activeKey || provider.enabled || hasText(provider.apiKey) || isSignedIn;
   });
   const custom = CUSTOM_PROVIDER_KEYS.filter(key => providers[key]);
-  return [...new Set([...suggested, ...inUse, ...custom])].filter(key => providers[key] && !SIGN_IN_ONLY.includes(key));
+  return [...new Set([...suggested, ...inUse, ...custom])].filter(
+    key => providers[key] && key !== ProviderName.KelvraCoding,
+  );
 }
 
 export function chooseActiveProvider(providers: Providers, shown: readonly string[], preferred: string): string {

@@ -1,0 +1,129 @@
+import type { ProviderConfig } from '@shared/app/appConfig';
+import { ProviderAuthType } from '@shared/providers';
+import { t } from '@window/services/i18n';
+import { hasProviderAuthConfigured } from '@window/services/providers/auth';
+import { Button, FormError, SegmentedChoice, Spinner } from '@window/widgets';
+import { CircleCheck } from 'lucide-react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { DeviceCodeCard } from './DeviceCodeCard';
+import type { AccountStatus, ProviderSignIn, Region } from './providerSignIn';
+import { getUsualRegion, isRunning, type SignIns } from './useSignIns';
+
+interface AccountPanelProps {
+  providerKey: string;
+  provider: ProviderConfig;
+  signIn: ProviderSignIn;
+  signIns: SignIns;
+  /** Says why the provider can't be enabled yet. */
+  requirement?: ReactNode;
+  /** Id of the button that signs in. */
+  buttonId: string;
+  onUseKey(): void;
+}
+
+/** Stands in place of key and address while a provider is used with an account. */
+export function AccountPanel({
+  providerKey,
+  provider,
+  signIn,
+  signIns,
+  requirement,
+  buttonId,
+  onUseKey,
+}: AccountPanelProps) {
+  const { account } = signIn;
+  const [region, setRegion] = useState<Region>(getUsualRegion);
+  const phase = signIns.getPhase(providerKey);
+  const isWaiting = isRunning(phase);
+  const hasAccount =
+    provider.authType === ProviderAuthType.OAuth && hasProviderAuthConfigured(providerKey, provider) && !isWaiting;
+  const status = useAccountStatus(signIn, provider, hasAccount);
+  const hasEnded = status?.loggedIn === false;
+  const isSignedIn = hasAccount && !hasEnded;
+
+  // The button that was pressed is gone. Its successor does the opposite, so it is another one.
+  const button = useRef<HTMLButtonElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another button is shown
+  useEffect(() => {
+    if (document.activeElement === document.body) button.current?.focus();
+  }, [isWaiting, isSignedIn]);
+
+  return (
+    <div className="flex flex-col items-start gap-4">
+      {isWaiting && (
+        <>
+          {phase.kind === 'device_code' && <DeviceCodeCard {...phase} />}
+          <p role="status" className="flex items-center gap-2 text-text-secondary">
+            <Spinner />
+            {t(phase.kind === 'device_code' ? 'signInWaiting' : 'signInPending')}
+          </p>
+          <Button key="cancel" ref={button} onClick={() => signIns.cancel(providerKey)}>
+            {t('cancel')}
+          </Button>
+        </>
+      )}
+      {isSignedIn && (
+        <>
+          <p role="status" className="flex items-center gap-2 wrap-anywhere">
+            <CircleCheck size={16} className="shrink-0 text-success" />
+            {status?.account ? t('signedInAs', { account, name: status.account }) : t('signedIn', { account })}
+          </p>
+          <Button key="signOut" ref={button} onClick={() => signIns.signOut(providerKey)}>
+            {t('signOut')}
+          </Button>
+        </>
+      )}
+      {!isWaiting && !isSignedIn && (
+        <>
+          <p className="text-text-secondary">{t('signInHint', { account })}</p>
+          {signIn.hasRegions && (
+            <SegmentedChoice<Region>
+              label={t('signInRegion')}
+              value={region}
+              options={[
+                { value: 'cn', label: t('signInRegionChina') },
+                { value: 'global', label: t('signInRegionGlobal') },
+              ]}
+              onChange={setRegion}
+            />
+          )}
+          <Button
+            key="signIn"
+            ref={button}
+            id={buttonId}
+            look="primary"
+            onClick={() => signIns.signIn(providerKey, region)}
+          >
+            {t('signInWith', { account })}
+          </Button>
+        </>
+      )}
+      <FormError text={phase.kind === 'error' ? phase.message : hasEnded ? t('signInEnded') : undefined} />
+      {requirement && !isWaiting && <p className="text-small text-danger">{requirement}</p>}
+      {signIn.takesKey && !isWaiting && (
+        <Button look="quiet" className="-ml-3" onClick={onUseKey}>
+          {t('useKeyInstead')}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+/** Asks whose account it is, and whether it can still be used. */
+function useAccountStatus(signIn: ProviderSignIn, provider: ProviderConfig, hasAccount: boolean) {
+  const [status, setStatus] = useState<AccountStatus>();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other settings of the provider have no effect
+  useEffect(() => {
+    setStatus(undefined);
+    if (!hasAccount) return;
+    let isWanted = true;
+    signIn.getStatus(provider).then(
+      answer => isWanted && setStatus(answer),
+      error => console.warn('[Settings] failed to read the account:', error),
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [hasAccount]);
+  return status;
+}

@@ -1,0 +1,23 @@
+import { t } from '@window/services/i18n';
+import { MessageCopyButton } from '@window/widgets/text';
+import type { DeviceCode } from './providerSignIn';
+
+/** What the user needs on the provider's page. */
+export function DeviceCodeCard({ userCode, verificationUri }: DeviceCode) {
+  return (
+    <div className="flex flex-col items-start gap-2 rounded-lg border bg-surface px-4 py-3">
+      <p>{t('signInEnterCode')}</p>
+      <p className="flex items-center gap-2">
+        <span className="font-mono text-display font-semibold tracking-wider select-text">{userCode}</span>
+        <MessageCopyButton content={userCode} />
+      </p>
+      <button
+        type="button"
+        className="text-left text-primary wrap-anywhere hover:underline"
+        onClick={() => void window.desktopBridge.shell.openExternal(verificationUri)}
+      >
+        {verificationUri}
+      </button>
+    </div>
+  );
+}
