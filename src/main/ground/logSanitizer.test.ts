@@ -16,6 +16,10 @@ describe('serializeForLog', () => {
     [{ big: 2n ** 64n, gone: undefined }, '{"big":"18446744073709551616"}'],
     [{ data: new Uint8Array(1e6) }, '{"data":"[1000000 bytes]"}'],
     ['text', '"text"'],
+    [
+      { user_code: 'A1', page: 'https://a.test/?c=A1' },
+      '{"user_code":"[redacted]","page":"https://a.test/?[redacted]"}',
+    ],
     [deep, '"[log-serialization-failed:nested too deeply]"'],
   ])('case %#', (value, text) => {
     expect(serializeForLog(value)).toBe(text);

@@ -43,8 +43,11 @@ export function sanitizeUrlForLog(text: string): string {
   return url.href + removed;
 }
 
+/** The query of an address can contain a code. */
+const withoutQuery = (text: string) => (/^https?:\/\/\S+[?#]/.test(text) ? sanitizeUrlForLog(text) : text);
+
 function sanitize(value: unknown, key: string, seen: Set<object>, depth: number): unknown {
-  if (typeof value === 'string') return isSecretName(key) ? REDACTED_VALUE : truncateForLog(value);
+  if (typeof value === 'string') return isSecretName(key) ? REDACTED_VALUE : truncateForLog(withoutQuery(value));
   if (value === null || value === undefined || typeof value === 'number' || typeof value === 'boolean') return value;
   if (typeof value !== 'object') return String(value);
   if (ArrayBuffer.isView(value)) return `[${value.byteLength} bytes]`;

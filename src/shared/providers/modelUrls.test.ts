@@ -15,6 +15,7 @@ test.each([
   ['https://a.test//', 'https://a.test/v1/chat/completions'],
   ['https://a.test/v1/chat/completions', 'https://a.test/v1/chat/completions'],
   ['https://api.githubcopilot.com', 'https://api.githubcopilot.com/chat/completions'],
+  ['http://127.0.0.1:1/v1/copilot', 'http://127.0.0.1:1/v1/copilot/chat/completions'],
   [gemini, `${gemini}/v1beta/openai/chat/completions`],
   [`${gemini}/v1`, `${gemini}/v1beta/openai/chat/completions`],
   [`${gemini}/v1beta`, `${gemini}/v1beta/openai/chat/completions`],

@@ -12,7 +12,8 @@ export function buildOpenAIChatCompletionsURL(baseURL: string): string {
   const base = baseOf(baseURL);
   if (base.endsWith('/chat/completions')) return base;
   if (base.includes(GEMINI_HOST)) return `${geminiOpenAIBase(base)}/chat/completions`;
-  if (base.includes(COPILOT_DOMAIN) || /\/v\d+$/.test(base)) return `${base}/chat/completions`;
+  // The program's own proxy has the Copilot API at /v1/copilot.
+  if (base.includes(COPILOT_DOMAIN) || /\/v\d+(\/copilot)?$/.test(base)) return `${base}/chat/completions`;
   return `${base}/v1/chat/completions`;
 }
 

@@ -13,9 +13,9 @@ export const signInTexts = {
   signInInstead: ['改用 {account} 账号登录', 'Sign in with {account} instead'],
   useKeyInstead: ['改用 API 密钥', 'Use an API key instead'],
 
-  signInPending: ['请在浏览器中完成登录', 'Finish signing in in your browser'],
+  signInPending: ['请在浏览器中完成登录', 'Complete the sign-in in your browser'],
+  signInReopen: ['重新打开网页', 'Open the page again'],
   signInEnterCode: ['在打开的网页中输入这个代码：', 'Enter this code on the page that has opened:'],
-  signInPage: ['网页地址', 'The page'],
   signInWaiting: ['正在等待你完成登录…', 'Waiting until you are done…'],
 
   signedIn: ['已登录 {account}', 'Signed in to {account}'],

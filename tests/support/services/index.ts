@@ -11,6 +11,12 @@ import { startSystemBrowser } from './systemBrowser';
 
 type Controls = { [Name in keyof typeof SUBJECTS]: ReturnType<(typeof SUBJECTS)[Name]>['control'] };
 
+/** What a release fills in, and shorter waits. */
+const SIGN_INS = {
+  copilot: { minimumPollMs: 200, slowDownMs: 200 },
+  minimax: { clientId: 'workbench', scope: 'models' },
+};
+
 /**
  * Stand-ins for all remote services, and for the browser of the user's system:
  *
@@ -51,6 +57,7 @@ export async function startServices() {
       https_proxy: server.url,
       no_proxy: '127.0.0.1,localhost',
       NODE_EXTRA_CA_CERTS: certificateFile,
+      CRUBELAI_SIGN_IN: JSON.stringify(SIGN_INS),
       PATH: `${programs}${path.delimiter}${process.env.PATH}`,
     },
     /** Answers at the addresses of all models. */

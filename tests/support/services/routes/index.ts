@@ -1,8 +1,12 @@
 import { accountService } from './accountService';
+import { github } from './github';
+import { minimax } from './minimax';
 import { models } from './models';
 
 /** All remote services, under the names by which tests reach them. */
 export const SUBJECTS = {
   account: accountService,
   models,
+  github,
+  minimax,
 };

@@ -20,6 +20,7 @@ import {
   type ProviderField,
   type Providers,
   setUpProviders,
+  switchOffWithoutAccess,
   switchOnFirstKeys,
 } from './rules/providerTable';
 import { buildCustomModelSettingsAnalyticsSummary } from './rules/settingsSummary';
@@ -68,7 +69,7 @@ export function useProviderSettings() {
   });
 
   usePendingChange(!isSameJson(providers, opened), async () => {
-    const saved = switchOnFirstKeys(opened, providers);
+    const saved = switchOnFirstKeys(opened, switchOffWithoutAccess(providers));
     await storeProviders(stored => layChangesOver(stored, opened, saved));
     setOpened(saved);
     setProviders(now => (now === providers ? saved : now));

@@ -118,6 +118,12 @@ export const getCodingPlanAddress = (key: string, { codingPlanEnabled, apiFormat
 export const isProviderOn = (key: string, provider: ProviderConfig) =>
   provider.enabled && hasProviderAuthConfigured(key, provider);
 
+/** Disables providers that have lost their key or account, because their models would still be offered. */
+export function switchOffWithoutAccess(providers: Providers): Providers {
+  const lost = Object.entries(providers).filter(([key, entry]) => entry.enabled && !isProviderOn(key, entry));
+  return { ...providers, ...Object.fromEntries(lost.map(([key, entry]) => [key, { ...entry, enabled: false }])) };
+}
+
 /** Enables providers that just got their first key, if no other one is enabled yet. */
 export function switchOnFirstKeys(opened: Providers, edited: Providers): Providers {
   const entries = Object.entries(edited);

@@ -48,6 +48,12 @@ export function AccountPanel({
     if (document.activeElement === document.body) button.current?.focus();
   }, [isWaiting, isSignedIn]);
 
+  const keyButton = signIn.takesKey && (
+    <Button look="quiet" onClick={onUseKey}>
+      {t('useKeyInstead')}
+    </Button>
+  );
+
   return (
     <div className="flex flex-col items-start gap-4">
       {isWaiting && (
@@ -57,9 +63,16 @@ export function AccountPanel({
             <Spinner />
             {t(phase.kind === 'device_code' ? 'signInWaiting' : 'signInPending')}
           </p>
-          <Button key="cancel" ref={button} onClick={() => signIns.cancel(providerKey)}>
-            {t('cancel')}
-          </Button>
+          <div className="flex flex-wrap gap-2">
+            <Button key="cancel" ref={button} onClick={() => signIns.cancel(providerKey)}>
+              {t('cancel')}
+            </Button>
+            {phase.kind === 'pending' && (
+              <Button look="quiet" onClick={() => signIns.restart(providerKey, region)}>
+                {t('signInReopen')}
+              </Button>
+            )}
+          </div>
         </>
       )}
       {isSignedIn && (
@@ -68,9 +81,12 @@ export function AccountPanel({
             <CircleCheck size={16} className="shrink-0 text-success" />
             {status?.account ? t('signedInAs', { account, name: status.account }) : t('signedIn', { account })}
           </p>
-          <Button key="signOut" ref={button} onClick={() => signIns.signOut(providerKey)}>
-            {t('signOut')}
-          </Button>
+          <div className="flex flex-wrap gap-2">
+            <Button key="signOut" ref={button} onClick={() => signIns.signOut(providerKey)}>
+              {t('signOut')}
+            </Button>
+            {keyButton}
+          </div>
         </>
       )}
       {!isWaiting && !isSignedIn && (
@@ -87,24 +103,22 @@ export function AccountPanel({
               onChange={setRegion}
             />
           )}
-          <Button
-            key="signIn"
-            ref={button}
-            id={buttonId}
-            look="primary"
-            onClick={() => signIns.signIn(providerKey, region)}
-          >
-            {t('signInWith', { account })}
-          </Button>
+          <div className="flex flex-wrap gap-2">
+            <Button
+              key="signIn"
+              ref={button}
+              id={buttonId}
+              look="primary"
+              onClick={() => signIns.signIn(providerKey, region)}
+            >
+              {t('signInWith', { account })}
+            </Button>
+            {keyButton}
+          </div>
         </>
       )}
       <FormError text={phase.kind === 'error' ? phase.message : hasEnded ? t('signInEnded') : undefined} />
       {requirement && !isWaiting && <p className="text-small text-danger">{requirement}</p>}
-      {signIn.takesKey && !isWaiting && (
-        <Button look="quiet" className="-ml-3" onClick={onUseKey}>
-          {t('useKeyInstead')}
-        </Button>
-      )}
     </div>
   );
 }

@@ -6,7 +6,7 @@ import { configService } from '@window/services/config';
 import { getLanguage } from '@window/services/i18n';
 import { useEffect, useRef, useState } from 'react';
 import { describeFailure } from './describeFailure';
-import { type DeviceCode, type ProviderSignIn, type Region, withKeyOnly } from './providerSignIn';
+import type { DeviceCode, ProviderSignIn, Region } from './providerSignIn';
 import { SIGN_INS } from './signIns';
 
 export type SignInPhase =
@@ -33,15 +33,15 @@ export function useSignIns(change: ChangeProvider) {
   const [services, setServices] = useState<ProgramServices>();
   const [phases, setPhases] = useState<Partial<Record<string, SignInPhase>>>({});
   const running = useRef(new Map<string, AbortController>());
-  const finished = useRef(new Set<string>());
+  const unsaved = useRef(new Set<string>());
 
   useEffect(() => {
     const { getServices } = window.desktopBridge.appInfo;
     getServices().then(setServices, error => console.warn('[Settings] failed to read the services:', error));
     return () => {
       for (const controller of running.current.values()) controller.abort();
-      for (const key of finished.current) {
-        // The user has discarded the sign-in together with other changes.
+      for (const key of unsaved.current) {
+        // The user may have discarded the sign-in together with other changes.
         const isStored = configService.getConfig().providers?.[key]?.authType === ProviderAuthType.OAuth;
         if (!isStored) SIGN_INS[key]!.signOut().catch(error => console.warn('[Settings] failed to sign out:', error));
       }
@@ -56,6 +56,32 @@ export function useSignIns(change: ChangeProvider) {
     return services && signIn?.isOffered(services) ? signIn : undefined;
   };
 
+  const signIn = async (key: string, region = getUsualRegion()) => {
+    if (running.current.has(key)) return;
+    const { signIn, storesAtOnce } = SIGN_INS[key]!;
+    const controller = new AbortController();
+    running.current.set(key, controller);
+    const isCurrent = () => running.current.get(key) === controller;
+    const showCode = (code: DeviceCode) => isCurrent() && show(key, { kind: 'device_code', ...code });
+    let end = IDLE;
+    show(key, { kind: 'pending' });
+    try {
+      const settings = await signIn({ services: services!, region, signal: controller.signal, showCode });
+      if (!storesAtOnce.signIn) unsaved.current.add(key);
+      const enter: Change = provider => ({ ...provider, ...settings, enabled: true, authType: ProviderAuthType.OAuth });
+      await change(key, enter, storesAtOnce.signIn);
+    } catch (error) {
+      end = { kind: 'error', message: describeFailure(errorText(error)) };
+    }
+    if (!isCurrent()) return;
+    running.current.delete(key);
+    show(key, end);
+  };
+  const stop = (key: string) => {
+    running.current.get(key)?.abort();
+    running.current.delete(key);
+  };
+
   return {
     find,
     getPhase,
@@ -68,42 +94,24 @@ export function useSignIns(change: ChangeProvider) {
       return signIn.isUsual && authType !== ProviderAuthType.ApiKey;
     },
 
-    async signIn(key: string, region = getUsualRegion()) {
-      if (isRunning(getPhase(key))) return;
-      const { signIn, storesAtOnce } = SIGN_INS[key]!;
-      const controller = new AbortController();
-      running.current.set(key, controller);
-      const { signal } = controller;
-      const proceed = (phase: SignInPhase) => {
-        if (!signal.aborted) show(key, phase);
-      };
-      proceed({ kind: 'pending' });
-      try {
-        const showCode = (code: DeviceCode) => proceed({ kind: 'device_code', ...code });
-        const settings = await signIn({ services: services!, region, signal, showCode });
-        finished.current.add(key);
-        const enter: Change = provider => ({
-          ...provider,
-          ...settings,
-          enabled: true,
-          authType: ProviderAuthType.OAuth,
-        });
-        await change(key, enter, storesAtOnce.signIn);
-        proceed(IDLE);
-      } catch (error) {
-        proceed({ kind: 'error', message: describeFailure(errorText(error)) });
-      }
-    },
+    signIn,
 
     cancel(key: string) {
-      running.current.get(key)?.abort();
+      stop(key);
       show(key, IDLE);
+    },
+
+    /** For a user who has closed the page. */
+    restart(key: string, region: Region) {
+      stop(key);
+      return signIn(key, region);
     },
 
     /** Uses the provider with a key from now on. The user stays signed in. */
     async chooseKey(key: string, { authType }: ProviderConfig) {
       show(key, IDLE);
-      if (authType === ProviderAuthType.OAuth || SIGN_INS[key]!.isUsual) await change(key, withKeyOnly, false);
+      if (authType !== ProviderAuthType.OAuth && !SIGN_INS[key]!.isUsual) return;
+      await change(key, provider => ({ ...provider, authType: ProviderAuthType.ApiKey }), false);
     },
 
     /** Returns to an account that the user is still signed in to. Returns whether there is one. */
