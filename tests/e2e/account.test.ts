@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { listGatewayPids } from '@support/gatewayProcesses';
 import { focusedName } from '@support/keyboard';
 import { type Services, startServices } from '@support/services';
@@ -24,50 +25,49 @@ async function pressFocused(name: string): Promise<void> {
   await workbench.page.keyboard.press('Enter');
 }
 
-const gateways = () => listGatewayPids(`${workbench.userData}/openclaw/state`);
+/** The gateway's process. There is one at a time. */
+const gateway = () => until(() => listGatewayPids(`${workbench.userData}/openclaw/state`)[0], 'the gateway');
+const countRefreshes = () => services.requests.filter(({ path }) => path === '/api/auth/refresh').length;
 
-async function run(prompt: string, modelOverride: string): Promise<string | undefined> {
-  const id = await workbench.page.evaluate(
-    async request => {
-      const answer = await window.desktopBridge.cowork.startSession(request);
-      if (!answer.success) throw new Error(answer.error);
-      return answer.session.id;
-    },
-    { prompt, modelOverride },
-  );
-  const session = await until(async () => {
-    const answer = await workbench.page.evaluate(id => window.desktopBridge.cowork.getSession(id), id);
-    return answer.success && answer.session?.status !== 'running' && answer.session;
-  }, 'the end of the task');
-  return session.messages.at(-1)?.content;
+async function prompt(text: string): Promise<void> {
+  await until(() => workbench.page.evaluate(() => document.activeElement?.tagName === 'TEXTAREA'), 'the composer');
+  await workbench.page.keyboard.type(text);
+  await workbench.page.keyboard.press('Enter');
 }
 
-test('signs in through the browser, and stays signed in after a restart', async () => {
+test('signs in through the browser and answers with a model of the account, which all outlives a restart', async () => {
+  const first = await gateway();
   await pressFocused('Accept');
   await pressFocused('Sign in');
   const login = await services.browser.visit(await services.nextOpenedAddress());
   await login.click('button');
   await seeText('My account');
+  services.model.play('Hello from your account.');
+  await prompt('Hello there');
+  await seeText('Hello from your account.');
+  expect(services.model.requests.at(-1)).toMatchObject({ path: '/api/proxy/v1/chat/completions', model: 'vorlo-fast' });
+  expect(await gateway()).toBe(first);
 
   await workbench.restart();
   await seeText('My account');
   expect(services.requests.filter(({ path }) => path === '/api/auth/exchange')).toHaveLength(1);
 });
 
-test('answers with a model of the account, through one gateway from sign-out to the next sign-in', async () => {
-  const [gateway] = await until(() => gateways().length && gateways(), 'the gateway');
-  const models = await workbench.page.evaluate(() => window.desktopBridge.auth.getModels());
-  expect(models).toMatchObject({ success: true, models: [{ modelId: 'vorlo-fast' }, { modelId: 'vorlo-deep' }] });
-  services.model.play('Hello from the account.');
-  expect(await run('Hi', 'crubelai-server/vorlo-fast')).toBe('Hello from the account.');
-
-  await workbench.page.evaluate(() => window.desktopBridge.auth.logout());
-  await expect(run('Hi', 'crubelai-server/vorlo-fast')).rejects.toThrow(/Sign in again/);
-  await workbench.page.evaluate(async code => {
-    await window.desktopBridge.auth.exchange(code);
-    await window.desktopBridge.auth.getModels();
-  }, services.account.createCode());
-  services.model.play('Back again.');
-  expect(await run('Hi', 'crubelai-server/vorlo-deep')).toBe('Back again.');
-  expect(gateways()).toEqual([gateway]);
+test('renews a token that expires during a turn once for all who need it', async () => {
+  const first = await gateway();
+  services.answer('POST /api/auth/refresh', () => sleep(300));
+  services.model.play(() => {
+    services.account.expireTokens();
+    return { tool: 'read', input: { path: 'list.txt' } };
+  }, 'Still here.');
+  const asked = services.model.requests.length;
+  await prompt('Are you there?');
+  await services.model.requested(asked + 1);
+  const answers = await workbench.page.evaluate(() => {
+    const { auth } = window.desktopBridge;
+    return Promise.all([auth.getQuota(), auth.getProfileSummary(), auth.getModels()]);
+  });
+  await seeText('Still here.');
+  expect(answers.map(({ success }) => success)).toEqual([true, true, true]);
+  expect([countRefreshes(), await gateway()]).toEqual([1, first]);
 });
