@@ -19,6 +19,7 @@ export { OpenClawTurnHistorySync } from './history/turnHistorySync';
 export { noDeliveryMirrors, scheduleImConversationSyncAfterCronDelivery } from './jobs/deliveries';
 export { resolveOrCreateCronSession } from './jobs/jobSessions';
 export { cronRunMark, getCronRunHistorySessionKey } from './jobs/runHistory';
+export type { ShownRun } from './jobs/runHistorySync';
 export { fetchSessionByKey } from './jobs/transientSession';
 export {
   isCoworkSessionBoundToIm,

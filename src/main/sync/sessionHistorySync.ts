@@ -1,17 +1,20 @@
 import type { CoworkStore } from '@main/cowork';
 import type { CoworkRuntimeEvents } from '@shared/cowork/records';
-import { isCronSessionKey, isManagedSessionKey, isSubagentSessionKey } from '@shared/cowork/sessionKeys';
+import { isManagedSessionKey, isSubagentSessionKey } from '@shared/cowork/sessionKeys';
 import type { GatewayClientLike } from '@shared/runtime';
 import { findMissingAnswer } from './history/lastAnswer';
 import { SystemMessageSync } from './history/systemMessages';
-import { importCronRunHistory } from './jobs/runHistorySync';
+import { importCronRunHistory, type ShownRun } from './jobs/runHistorySync';
 import { buildSubagentChildHistorySyncPlan } from './subagents/childHistorySync';
 
 /** Keeps stored conversations up to date with the runtime's history. */
 export interface SessionHistorySync {
   syncSessionHistoryFromGateway(sessionId: string, sessionKey: string): Promise<void>;
-  /** Resolves to false if the run of a job could not be read now, and has to be tried again. Never throws. */
-  syncCronRunHistory(sessionId: string, sessionKey: string): Promise<boolean>;
+  /**
+   * Brings a finished run of a scheduled job into its conversation. Resolves to false if that has to be tried again.
+   * Never throws.
+   */
+  syncCronRunHistory(run: ShownRun): Promise<boolean>;
   /**
    * Deletes sessions of the runtime with their transcripts, including earlier ones that failed for lack of a gateway.
    * Has to be called after each connection too. Never throws.
@@ -39,6 +42,8 @@ type MessageStore = Pick<
   CoworkStore,
   | 'getSession'
   | 'getSessionMessages'
+  | 'getSessionMessagesFrom'
+  | 'countSessionMessages'
   | 'updateMessage'
   | 'addMessage'
   | 'insertMessageBeforeId'
@@ -78,13 +83,13 @@ export function createSessionHistorySync(store: MessageStore, access: HistorySyn
     }
   }
 
-  async function syncCronRunHistory(sessionId: string, sessionKey: string): Promise<boolean> {
+  async function syncCronRunHistory(run: ShownRun): Promise<boolean> {
+    const { sessionId, sessionKey } = run;
     try {
       const history = await readHistory(sessionId, sessionKey, FINAL_HISTORY_SYNC_LIMIT);
       if (!history) return false;
       const isShown = history.length > 0 && store.getSession(sessionId, 0) !== null;
-      if (isShown && importCronRunHistory(store, sessionId, sessionKey, history))
-        access.notifySessionsChanged(sessionId);
+      if (isShown && importCronRunHistory(store, run, history)) access.notifySessionsChanged(sessionId);
       return true;
     } catch (error) {
       console.warn('[CronHistorySync] failed - sessionId:', sessionId, 'error:', error);
@@ -97,7 +102,6 @@ export function createSessionHistorySync(store: MessageStore, access: HistorySyn
 
     async syncSessionHistoryFromGateway(sessionId, sessionKey) {
       if (isSubagentSessionKey(sessionKey)) return syncSubagentChildHistory(sessionId, sessionKey);
-      if (isCronSessionKey(sessionKey)) return void (await syncCronRunHistory(sessionId, sessionKey));
       if (!isManagedSessionKey(sessionKey)) return;
       const history = await readHistory(sessionId, sessionKey, HISTORY_LIMIT);
       if (history) completeLastAnswer(store, access, sessionId, history);

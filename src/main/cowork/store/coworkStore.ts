@@ -50,6 +50,7 @@ export class CoworkStore {
   readonly deleteMessage = this.bind(messages.deleteMessage);
   readonly getMessage = this.bind(messages.getMessage);
   readonly getSessionMessages = this.bind(messages.getSessionMessages);
+  readonly getSessionMessagesFrom = this.bind(messages.getSessionMessagesFrom);
   readonly getPagedSessionMessages = this.bind(messages.getPagedSessionMessages);
   readonly countSessionMessages = this.bind(messages.countSessionMessages);
   readonly getRecentConversationMessages = this.bind(messages.getRecentConversationMessages);

@@ -26,7 +26,8 @@ const history = [
   { role: 'toolResult', content: 'hot' },
   answer('Done.'),
 ];
-const bringIn = (messages: unknown[] = history) => importCronRunHistory(store, session, KEY, messages);
+const bringIn = (promptId?: string, messages: unknown[] = history) =>
+  importCronRunHistory(store, { sessionId: session, sessionKey: KEY, promptId }, messages);
 const rows = () => store.getSessionMessages(session).map(({ content, metadata }) => [content, placeOf(metadata)]);
 /** Number of the run, and place in its history. */
 const placeOf = ({ openclawCronRunSessionKey: key, openclawCronRunEntryIndex: index }: CoworkMessageMetadata = {}) =>
@@ -34,25 +35,25 @@ const placeOf = ({ openclawCronRunSessionKey: key, openclawCronRunEntryIndex: in
 
 describe('the history of a run', () => {
   test('completes a conversation without tools, in order', () => {
-    say('user', 'Make tea.', cronRunMark(KEY));
+    const { id } = say('user', 'Make tea.', cronRunMark(KEY));
     say('assistant', 'Done.');
-    expect(bringIn()).toBe(true);
+    expect(bringIn(id)).toBe(true);
     expect(rows()).toEqual([
       ['Make tea.', '2.0'],
       ['I look.', '2.1'],
       ['Done.', '2.2'],
     ]);
-    expect(bringIn()).toBe(false);
+    expect(bringIn(store.getSessionMessages(session)[0]!.id)).toBe(false);
   });
 
   test('marks its own messages, not those with the same text before, and adds what is missing', () => {
     say('user', 'Make tea.', { ...cronRunMark(EARLIER), openclawCronRunEntryIndex: 0 });
     say('user', 'Again?');
     say('assistant', 'Done.');
-    say('user', 'Make tea.', cronRunMark(KEY));
+    const { id } = say('user', 'Make tea.', cronRunMark(KEY));
     say('tool_use', 'Using tool: exec');
     say('assistant', 'Done.', { usage: { inputTokens: 5, cacheReadTokens: 4 } });
-    expect(bringIn()).toBe(true);
+    expect(bringIn(id)).toBe(true);
     expect(rows()).toEqual([
       ['Make tea.', '1.0'],
       ['Again?', ''],
@@ -66,9 +67,23 @@ describe('the history of a run', () => {
     expect(done?.metadata).toMatchObject({ model: 'm', usage: { inputTokens: 5, cacheReadTokens: 4 } });
   });
 
+  test('completes an answer whose end nobody heard', () => {
+    const { id } = say('user', 'Make tea.', cronRunMark(KEY));
+    say('assistant', 'I lo');
+    say('system', 'The connection was lost.');
+    expect(bringIn(id)).toBe(true);
+    expect(rows()).toEqual([
+      ['Make tea.', '2.0'],
+      ['I look.', '2.1'],
+      ['The connection was lost.', ''],
+      ['Done.', '2.2'],
+    ]);
+  });
+
   test('brings everything along if nobody heard of the run, also a reminder that comes every day', () => {
     for (const text of ['Water', 'Done.']) say(text === 'Water' ? 'system' : 'assistant', text, cronRunMark(EARLIER));
-    bringIn([{ role: 'user', content: REMINDER }, answer('Done.'), answer('NO_REPLY')]);
+    bringIn(undefined, [{ role: 'user', content: REMINDER }, answer('Done.')]);
+    expect(bringIn(undefined, [...history, answer('NO_REPLY')])).toBe(false);
     expect(rows().slice(2)).toEqual([
       ['Water', '2.'],
       ['Done.', '2.0'],
@@ -79,7 +94,7 @@ describe('the history of a run', () => {
     say('tool_use', 'Using tool: exec');
     const add = store.extendConversation;
     const broken = { ...store, extendConversation: failAfter(1, add) } as CoworkStore;
-    expect(() => importCronRunHistory(broken, session, KEY, history)).toThrow('full');
+    expect(() => importCronRunHistory(broken, { sessionId: session, sessionKey: KEY }, history)).toThrow('full');
     expect(rows()).toHaveLength(1);
     expect(bringIn()).toBe(true);
     expect(rows()).toHaveLength(4);

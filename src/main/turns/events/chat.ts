@@ -1,6 +1,7 @@
 import { trimmedText } from '@shared/cowork/text';
 import { SERVICE_RESTART_REASON } from '@shared/runtime';
 import { summarizeGatewayMessageShape } from '../errors/messageShape';
+import { hidesSilentRun } from '../jobs/jobRuns';
 import { lacksPlan, recoversAfterAbort, retryIncompletePlanModeResponse } from '../planMode/recovery';
 import { endAbortedTurn } from '../run/abortedTurn';
 import type { ActiveTurn } from '../run/activeTurn';
@@ -36,6 +37,7 @@ export function handleChatEvent(turns: Turns, payload: Payload, seq: unknown): v
       break;
     case 'final':
       turns.subagents.tryMarkDoneFromAnnounceRunId(runId);
+      if (hidesSilentRun(turns, turn, message)) return;
       endInAnyCase(turns, turn, takeFinal(turns, turn, payload));
       break;
     case 'aborted':

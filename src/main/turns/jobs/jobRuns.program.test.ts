@@ -164,3 +164,18 @@ test('a gateway that crashes in the middle of a run interrupts it', async () => 
   await run(id);
   expect(bench.rows(session).slice(5)).toEqual(['user: Make tea.', 'assistant: Done.']);
 });
+
+test('a run that has nothing to tell leaves no trace in the conversation', async () => {
+  const silent = [{ pause: 500 }, { text: 'NO_REPLY' }];
+  await start('Tea is ready.', [{ text: 'I look.' }, { tool: 'exec', input: { command: 'echo hot' } }], silent);
+  const id = await addJob();
+  const session = await run(id);
+  const before = bench.names().filter(name => name === 'complete').length;
+  await runtime.request('cron.run', { id });
+  await bench.row(session, ({ type }) => type === 'tool_result');
+  await until(() => bench.status(session) === 'completed', 'the end');
+  expect(bench.rows(session)).toEqual(tea);
+  expect(bench.names().filter(name => name === 'complete')).toHaveLength(before);
+  const { entries } = await runtime.request('cron.runs', { scope: 'job', id });
+  expect(entries[0]).toMatchObject({ status: 'ok' });
+});

@@ -1,26 +1,29 @@
 import {
   buildScheduledReminderSystemMessage,
   cronRunMark,
+  extractGatewayMessageText,
   noDeliveryMirrors,
   resolveOrCreateCronSession,
+  type ShownRun,
   scheduleImConversationSyncAfterCronDelivery,
 } from '@main/sync';
-import { CoworkMessageType } from '@shared/cowork/enums';
+import { CoworkMessageType, CoworkSessionStatus } from '@shared/cowork/enums';
+import { isSilentReplyText } from '@shared/cowork/internalTraffic';
 import { type CronEvent, CronFailure, CronStatus } from '@shared/runtime';
 import { addRow } from '../messages/rows';
-import { failTurn } from '../run/endTurn';
+import type { ActiveTurn } from '../run/activeTurn';
+import { endTurn, failTurn } from '../run/endTurn';
 import { describeOwnFailure } from '../run/runFailure';
 import { openTurn } from '../run/turnOfEvent';
 import { notifySessionsChanged } from '../sessions/broadcasts';
-import { memoryOf, type Turns } from '../turns';
+import { emit, memoryOf, type Turns } from '../turns';
 
 /** Each scheduled job has one session for all its runs. A run is a turn there, unless another turn is at work. */
 
 type EventOf<Action extends CronEvent['action']> = Extract<CronEvent, { action: Action }>;
 
 /** A run whose history is not in the conversation of its job yet. */
-export interface JobRun {
-  sessionId: string;
+export interface JobRun extends ShownRun {
   isOver: boolean;
 }
 
@@ -33,11 +36,12 @@ export function handleCronEvent(turns: Turns, event: CronEvent): void {
 }
 
 function jobRunBegins(turns: Turns, { sessionKey, runId, job, message }: EventOf<'started'>): void {
-  const sessionId = rememberRun(turns, sessionKey, job.name)?.sessionId;
-  if (!sessionId || turns.lines.has(sessionId)) return;
+  const run = rememberRun(turns, sessionKey, job.name);
+  if (!run || turns.lines.has(run.sessionId)) return;
+  const { sessionId } = run;
   const reminder = buildScheduledReminderSystemMessage(message);
   const type = reminder ? CoworkMessageType.System : CoworkMessageType.User;
-  addRow(turns, sessionId, type, reminder ?? message, cronRunMark(sessionKey));
+  run.promptId = addRow(turns, sessionId, type, reminder ?? message, cronRunMark(sessionKey)).id;
   // That the user has stopped an earlier run says nothing about this one.
   Object.assign(memoryOf(turns, sessionId), { manuallyStopped: false, stoppedAt: undefined });
   openTurn(turns, sessionId, sessionKey, runId);
@@ -57,7 +61,7 @@ function rememberRun(turns: Turns, sessionKey: string, jobName: string): JobRun 
     jobName,
   );
   if (!sessionId) return undefined;
-  const run = { sessionId, isOver: false };
+  const run: JobRun = { sessionId, sessionKey, isOver: false };
   turns.jobRuns.set(sessionKey, run);
   return run;
 }
@@ -94,11 +98,37 @@ function failJobRun(turns: Turns, sessionId: string, reason = ''): void {
 
 /** Brings the history of finished runs into their conversation once no turn is at work there. */
 export async function bringInJobRuns(turns: Turns, sessionId: string): Promise<void> {
-  for (const [sessionKey, run] of turns.jobRuns) {
+  for (const [sessionKey, run] of [...turns.jobRuns]) {
     if (run.sessionId !== sessionId || !run.isOver) continue;
     if (turns.lines.has(sessionId)) return;
-    if (await turns.historySync.syncCronRunHistory(sessionId, sessionKey)) turns.jobRuns.delete(sessionKey);
+    // Removed first, so that it never comes in twice.
+    turns.jobRuns.delete(sessionKey);
+    if (!(await turns.historySync.syncCronRunHistory(run))) turns.jobRuns.set(sessionKey, run);
   }
+}
+
+/** Removes all that a run has shown if its last word is that there is nothing to tell. Returns false for other runs. */
+export function hidesSilentRun(turns: Turns, { sessionId, sessionKey }: ActiveTurn, message: unknown): boolean {
+  const run = turns.jobRuns.get(sessionKey);
+  if (!run?.promptId || !isSilentReplyText(extractGatewayMessageText(message))) return false;
+  const [prompt, ...rows] = turns.store.getSessionMessagesFrom(sessionId, run.promptId);
+  // The user has taken part.
+  if (!prompt || rows.some(({ type }) => type === CoworkMessageType.User)) return false;
+  endTurn(turns, sessionId, {
+    status: CoworkSessionStatus.Completed,
+    before() {
+      for (const { id } of [prompt, ...rows]) {
+        turns.throttle.forget(id);
+        turns.store.deleteMessage(sessionId, id);
+      }
+    },
+    tell() {
+      emit(turns.events, 'sessionStatus', sessionId, CoworkSessionStatus.Completed);
+      notifySessionsChanged(turns, sessionId);
+    },
+  });
+  run.promptId = undefined;
+  return true;
 }
 
 /** Looks for runs that ended while the link was down. */

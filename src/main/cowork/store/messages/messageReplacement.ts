@@ -43,15 +43,15 @@ export function replaceSessionMessages(store: StoreContext, sessionId: string, m
   );
 }
 
-/** Changes the metadata of messages and adds others behind them: everything, or nothing after a failure. */
+/** Changes messages and adds others behind them: everything, or nothing after a failure. */
 export function extendConversation(
   store: StoreContext,
   sessionId: string,
-  metadataById: ReadonlyMap<string, CoworkMessageMetadata>,
+  changed: ReadonlyMap<string, Partial<NewMessage>>,
   added: NewMessage[],
 ): void {
   store.inTransaction(() => {
-    for (const [id, metadata] of metadataById) updateMessage(store, sessionId, id, { metadata });
+    for (const [id, changes] of changed) updateMessage(store, sessionId, id, changes);
     for (const message of added) addMessage(store, sessionId, message);
   });
 }

@@ -119,6 +119,18 @@ export function getSessionMessages(store: StoreContext, sessionId: string): Cowo
   );
 }
 
+/** Returns a message and all that come after it. */
+export function getSessionMessagesFrom(store: StoreContext, sessionId: string, firstId: string): CoworkMessage[] {
+  return toMessages(
+    store.getAll(
+      `SELECT * FROM cowork_messages
+       WHERE session_id = ? AND ${DISPLAY_KEY} >= (SELECT ${DISPLAY_KEY} FROM cowork_messages WHERE id = ?)
+       ORDER BY ${DISPLAY_ORDER}`,
+      [sessionId, firstId],
+    ),
+  );
+}
+
 export function getPagedSessionMessages(
   store: StoreContext,
   sessionId: string,
