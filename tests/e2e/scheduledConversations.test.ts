@@ -128,6 +128,11 @@ test('a run that a crash interrupts says so, is not repeated, and the next one w
   expect(room.model.requests).toHaveLength(asked + 2);
   await page().locator('::-p-text([Scheduled] Tea)').click();
   await sees('A third');
+  const { messages } = await until(async () => {
+    const session = await room.session((await conversation()).id);
+    return session.messages.at(-1)?.type === 'system' && session;
+  }, 'the notice');
+  expect(messages.filter(({ type }) => type === 'system')).toHaveLength(2);
   await picture('programKilled');
   await runNow();
   await sees('Whole.');

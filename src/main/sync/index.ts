@@ -18,7 +18,7 @@ export {
 export { OpenClawTurnHistorySync } from './history/turnHistorySync';
 export { noDeliveryMirrors, scheduleImConversationSyncAfterCronDelivery } from './jobs/deliveries';
 export { resolveOrCreateCronSession } from './jobs/jobSessions';
-export { cronRunMark, getCronRunHistorySessionKey } from './jobs/runHistory';
+export { cronRunMark, getCronRunHistorySessionKey, hasCronRunHistoryForSession } from './jobs/runHistory';
 export type { ShownRun } from './jobs/runHistorySync';
 export { fetchSessionByKey } from './jobs/transientSession';
 export {

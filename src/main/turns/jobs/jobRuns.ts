@@ -2,6 +2,8 @@ import {
   buildScheduledReminderSystemMessage,
   cronRunMark,
   extractGatewayMessageText,
+  getCronRunHistorySessionKey,
+  hasCronRunHistoryForSession,
   noDeliveryMirrors,
   resolveOrCreateCronSession,
   type ShownRun,
@@ -9,16 +11,30 @@ import {
 } from '@main/sync';
 import { CoworkMessageType, CoworkSessionStatus } from '@shared/cowork/enums';
 import { isSilentReplyText } from '@shared/cowork/internalTraffic';
-import { type CronEvent, CronFailure, CronStatus } from '@shared/runtime';
+import { isCronSessionKey } from '@shared/cowork/sessionKeys';
+import {
+  type AnswerOf,
+  type CronEvent,
+  CronFailure,
+  type CronRunLogEntry,
+  CronStatus,
+  type GatewayMethod,
+  type ParamsOf,
+} from '@shared/runtime';
 import { addRow } from '../messages/rows';
 import type { ActiveTurn } from '../run/activeTurn';
 import { endTurn, failTurn } from '../run/endTurn';
 import { describeOwnFailure } from '../run/runFailure';
 import { openTurn } from '../run/turnOfEvent';
 import { notifySessionsChanged } from '../sessions/broadcasts';
+import { resolveSessionIdBySessionKey } from '../sessions/sessionKeys';
 import { emit, memoryOf, type Turns } from '../turns';
 
 /** Each scheduled job has one session for all its runs. A run is a turn there, unless another turn is at work. */
+
+const LATEST_RUNS = 20;
+/** Enough to contain the last run. */
+const LATEST_TEXTS = 100;
 
 type EventOf<Action extends CronEvent['action']> = Extract<CronEvent, { action: Action }>;
 
@@ -131,18 +147,39 @@ export function hidesSilentRun(turns: Turns, { sessionId, sessionKey }: ActiveTu
   return true;
 }
 
-/** Looks for runs that ended while the link was down. */
+/** Looks for runs that ended while the link was down, or with this program. Never throws. */
 export async function lookForJobRuns(turns: Turns): Promise<void> {
-  const client = turns.link.getGatewayClient();
-  for (const [sessionKey, run] of turns.jobRuns) {
-    const answer = await client
-      ?.request<{ sessions?: { key?: string; hasActiveRun?: boolean }[] }>('sessions.list', {
-        search: sessionKey,
-        limit: 1,
-      })
-      .catch(error => console.warn('[OpenClawRuntime] a scheduled run could not be looked for:', error));
-    if (!answer || answer.sessions?.some(({ hasActiveRun }) => hasActiveRun)) continue;
-    run.isOver = true;
-    void bringInJobRuns(turns, run.sessionId);
+  try {
+    for (const run of turns.jobRuns.values()) if (!(await isAtWork(turns, run))) run.isOver = true;
+    const { entries } = await askGateway(turns, 'cron.runs', { scope: 'all', limit: LATEST_RUNS });
+    for (const entry of entries) adoptBrokenRun(turns, entry);
+  } catch (error) {
+    console.warn('[OpenClawRuntime] could not look for scheduled runs that have ended unheard:', error);
   }
+  const sessionIds = new Set([...turns.jobRuns.values()].map(({ sessionId }) => sessionId));
+  for (const sessionId of sessionIds) void bringInJobRuns(turns, sessionId);
+}
+
+async function isAtWork(turns: Turns, { sessionKey }: JobRun): Promise<boolean> {
+  const { sessions } = await askGateway(turns, 'sessions.list', { search: sessionKey, limit: 1 });
+  return sessions.some(({ hasActiveRun }) => hasActiveRun);
+}
+
+/** Takes up a run that was shown when this program was killed. Its prompt has no place in the run's history yet. */
+function adoptBrokenRun(turns: Turns, { sessionKey = '', error }: CronRunLogEntry): void {
+  const sessionId = isCronSessionKey(sessionKey) && resolveSessionIdBySessionKey(turns, sessionKey);
+  if (!sessionId || turns.jobRuns.has(sessionKey)) return;
+  const { User, Assistant, System } = CoworkMessageType;
+  const rows = turns.store.getLatestTexts(sessionId, [User, Assistant, System], LATEST_TEXTS);
+  const prompt = rows.find(({ metadata }) => getCronRunHistorySessionKey(metadata) === sessionKey);
+  if (!prompt || hasCronRunHistoryForSession(rows, sessionKey)) return;
+  turns.jobRuns.set(sessionKey, { sessionId, sessionKey, promptId: prompt.id, isOver: true });
+  if (error !== CronFailure.Interrupted) return;
+  const text = turns.services.getScheduledTasks().describeFailure(error);
+  addRow(turns, sessionId, CoworkMessageType.System, text, { error: text });
+}
+
+function askGateway<Method extends GatewayMethod>(turns: Turns, method: Method, params: ParamsOf<Method>) {
+  const client = turns.link.requireGatewayClient();
+  return client.request<AnswerOf<Method>>(method, { ...params });
 }
