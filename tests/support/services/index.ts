@@ -5,6 +5,7 @@ import { SqliteStore } from '@main/storage';
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { startScriptedModel } from '../scriptedModel';
 import { SUBJECTS } from './routes';
+import { XAI_CLIENT } from './routes/xai';
 import { startServer } from './server';
 import type { Subject } from './subject';
 import { startSystemBrowser } from './systemBrowser';
@@ -15,6 +16,7 @@ type Controls = { [Name in keyof typeof SUBJECTS]: ReturnType<(typeof SUBJECTS)[
 const SIGN_INS = {
   copilot: { minimumPollMs: 200, slowDownMs: 200 },
   minimax: { clientId: 'workbench', scope: 'models' },
+  xai: { ...XAI_CLIENT, pollMs: 200, slowDownMs: 200, minimumPollMs: 200 },
 };
 
 /**

@@ -41,7 +41,7 @@ export async function startServer(subjects: Subject[]) {
   for (const { hosts, register } of subjects) {
     for (const host of hosts) {
       if (!apps.has(host)) apps.set(host, createApp(host));
-      apps.get(host)!.register(async app => register(app));
+      apps.get(host)!.register(async app => register(app, host));
     }
   }
 

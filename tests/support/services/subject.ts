@@ -10,7 +10,7 @@ export interface Subject<Control = unknown> {
   /** The names that the program knows the service by. */
   hosts: string[];
   /** Adds the service's addresses. Called once for each host. */
-  register(app: FastifyInstance): void;
+  register(app: FastifyInstance, host: string): void;
   /** What a test sees and changes of the service. */
   control: Control;
 }

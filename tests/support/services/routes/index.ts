@@ -2,6 +2,8 @@ import { accountService } from './accountService';
 import { github } from './github';
 import { minimax } from './minimax';
 import { models } from './models';
+import { openai } from './openai';
+import { xai } from './xai';
 
 /** All remote services, under the names by which tests reach them. */
 export const SUBJECTS = {
@@ -9,4 +11,6 @@ export const SUBJECTS = {
   models,
   github,
   minimax,
+  openai,
+  xai,
 };
