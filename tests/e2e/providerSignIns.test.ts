@@ -1,9 +1,11 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { once } from 'node:events';
+import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
 import path from 'node:path';
 import { type Services, startServices } from '@support/services';
 import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 
 let services: Services;
 let workbench: Workbench;
@@ -48,17 +50,16 @@ async function runTask(prompt: string): Promise<string[]> {
   return session.messages.map(({ content }) => content);
 }
 
-/** The files below the user's data that contain one of the texts. */
-function findFilesWith(secrets: string[]): string[] {
-  const files = readdirSync(workbench.userData, { recursive: true, withFileTypes: true }).filter(entry =>
-    entry.isFile(),
-  );
-  return files
-    .map(file => path.join(file.parentPath, file.name))
+/** The files of the user's data that contain one of the texts. */
+function findFilesWith(texts: string[]): string[] {
+  return readdirSync(workbench.userData, { recursive: true, withFileTypes: true })
+    .filter(entry => entry.isFile())
+    .map(({ parentPath, name }) => path.join(parentPath, name))
     .filter(file => {
       const content = readFileSync(file);
-      return secrets.some(secret => content.includes(secret));
-    });
+      return texts.some(text => content.includes(text));
+    })
+    .map(file => path.relative(workbench.userData, file));
 }
 
 test('works with a GitHub Copilot subscription until the user signs out', async () => {
@@ -77,7 +78,8 @@ test('works with a GitHub Copilot subscription until the user signs out', async 
   services.answer('POST /chat/completions', () => services.github.expireTokens());
   const before = services.requests.length;
   expect((await runTask('Use Copilot')).at(-1)).toBe('Done.');
-  const asked = services.requests.slice(before).map(({ path }) => path);
+  const toGithub = services.requests.slice(before).filter(({ host }) => host.includes('github'));
+  const asked = toGithub.map(({ path }) => path);
   const completions = '/chat/completions';
   expect(asked).toEqual([completions, completions, '/copilot_internal/v2/token', completions]);
 
@@ -119,4 +121,84 @@ test('works with a MiniMax account or a key', async () => {
   await sees('No API key is needed');
   await save();
   await expect(runTask('Use MiniMax')).rejects.toThrow('no model');
+});
+
+test('works with a ChatGPT account, whose token is renewed in time, until the user signs out', async () => {
+  const { openai, model } = services;
+  await openProvider('OpenAI');
+  await press('Sign in with ChatGPT instead');
+  await press('Sign in with ChatGPT');
+  const page = await services.browser.visit(await services.nextOpenedAddress());
+  await page.click('button');
+  await sees('Signed in to ChatGPT as ann@example.com');
+
+  model.play({ tool: 'exec', input: { command: 'env' } }, 'Hello.');
+  expect((await runTask('Use ChatGPT')).at(-1)).toBe('Hello.');
+  const environment = JSON.stringify(model.requests.at(-1)!.body.input.at(-1));
+  expect(environment).toContain('PATH=');
+  expect(openai.grants).toEqual(['authorization_code']);
+
+  openai.expireTokens();
+  openai.tokenLifetimeMs = 60_000;
+  model.play('Hello again.');
+  expect((await runTask('Use ChatGPT again')).at(-1)).toBe('Hello again.');
+  openai.tokenLifetimeMs = 3_600_000;
+  model.play('Hello once more.');
+  expect((await runTask('Use ChatGPT with a token that soon expires')).at(-1)).toBe('Hello once more.');
+  expect(openai.grants).toEqual(['authorization_code', 'refresh_token', 'refresh_token']);
+
+  const places = [environment, workbench.log()].join();
+  expect(openai.secrets.filter(secret => places.includes(secret))).toEqual([]);
+  expect(findFilesWith(openai.secrets)).toEqual(['codex/auth.json']);
+  expect(statSync(path.join(workbench.userData, 'codex/auth.json')).mode & 0o777).toBe(0o600);
+
+  // The user signs out while the runtime renews the token.
+  openai.expireTokens();
+  let renew = () => {};
+  const isAsked = new Promise<void>(resolve => {
+    services.answer('POST /oauth/token', async () => {
+      resolve();
+      await new Promise<void>(go => {
+        renew = go;
+      });
+    });
+  });
+  const task = runTask('Use ChatGPT while signing out');
+  await isAsked;
+  await press('Sign out');
+  await sees('No API key is needed');
+  renew();
+  expect((await task).at(-1)).toBe('The sign-in with this provider is no longer valid. Sign in again in the settings.');
+  expect(findFilesWith(openai.secrets)).toEqual([]);
+});
+
+test('works with an xAI account by a code, while another program holds the port', async () => {
+  const { xai, model } = services;
+  const other = createServer().listen(1466, '127.0.0.1');
+  await once(other, 'listening');
+  onTestFinished(() => void other.close());
+  const storeFile = path.join(workbench.userData, 'openclaw/state/auth-profiles.json');
+  const others = { 'other:ann': { type: 'oauth', provider: 'other', access: 'token' } };
+  writeFileSync(storeFile, JSON.stringify({ version: 1, profiles: others }));
+
+  await press('xAI');
+  await press('Sign in with xAI instead');
+  await press('Sign in with xAI');
+  const page = await services.browser.visit(await services.nextOpenedAddress());
+  await sees('Enter this code');
+  // The page shows the code once more, and asks who is there.
+  await page.locator('::-p-text(Continue)').click();
+  await page.locator('::-p-text(Sign in as Ann)').click();
+  await sees('Signed in to xAI as ann@example.com');
+
+  model.play('Hello.');
+  expect((await runTask('Use xAI')).at(-1)).toBe('Hello.');
+  expect(services.requests.at(-1)).toMatchObject({ host: 'api.x.ai', path: '/v1/responses' });
+  expect(findFilesWith(xai.secrets)).toEqual(['openclaw/state/auth-profiles.json']);
+
+  await press('Sign out');
+  await sees('No API key is needed');
+  expect(JSON.parse(readFileSync(storeFile, 'utf8'))).toEqual({ version: 1, profiles: others });
+  expect(findFilesWith(xai.secrets)).toEqual([]);
+  expect(xai.secrets.filter(secret => workbench.log().includes(secret))).toEqual([]);
 });

@@ -50,7 +50,7 @@ export function createIdentityProvider(options: IdentityProviderOptions) {
     cookies: { keys: [randomUUID()] },
     routes,
     ttl: {
-      AccessToken: DAY,
+      AccessToken: () => Math.ceil(control.tokenLifetimeMs / 1_000),
       DeviceCode: 600,
       Grant: DAY,
       IdToken: DAY,
@@ -69,7 +69,15 @@ export function createIdentityProvider(options: IdentityProviderOptions) {
     interactions: { url: (_context, { uid }) => `/interaction/${uid}` },
     features: {
       devInteractions: { enabled: false },
-      deviceFlow: { enabled: true },
+      deviceFlow: {
+        enabled: true,
+        userCodeConfirmSource(context, form) {
+          context.body = `${form}<button form="op.deviceConfirmForm">Continue</button>`;
+        },
+        successSource(context) {
+          context.body = 'You are signed in.';
+        },
+      },
       resourceIndicators: {
         enabled: true,
         defaultResource: () => api,
@@ -77,7 +85,6 @@ export function createIdentityProvider(options: IdentityProviderOptions) {
         getResourceServerInfo: () => ({
           scope: '',
           accessTokenFormat: 'jwt',
-          accessTokenTTL: Math.ceil(control.tokenLifetimeMs / 1_000),
           jwt: { sign: { alg: 'ES256' } },
         }),
       },

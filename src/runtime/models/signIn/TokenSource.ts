@@ -56,9 +56,10 @@ export class TokenSource {
     const tokens = readTokens(answer);
     if (!tokens) throw this.lost('the answer contains no token');
     await this.file.replace(signIn, tokens);
-    log('model', `renewed the sign-in to ${this.provider}`);
     // If the user has signed out or in again meanwhile, that holds.
-    return this.read();
+    const renewed = await this.read();
+    log('model', `renewed the sign-in to ${this.provider}`);
+    return renewed;
   }
 
   private async read(): Promise<SignIn> {
@@ -70,8 +71,9 @@ export class TokenSource {
     return signIn;
   }
 
+  /** The workbench recognises these words, and asks the user to sign in again. */
   private lost(reason: string): ModelFailure {
-    return new ModelFailure(`The sign-in to ${this.provider} is no longer valid: ${reason}`, FailoverReason.Auth, {
+    return new ModelFailure(`The OAuth sign-in to ${this.provider} is invalid: ${reason}`, FailoverReason.Auth, {
       kind: ProviderRuntimeFailureKind.AuthRefresh,
     });
   }

@@ -6,7 +6,7 @@ import { OpenAICodexAuth, type OpenAICodexTokens } from './openaiCodexAuth';
 
 /** Lets the user sign in with a ChatGPT account. */
 export function startOpenAISignIn(
-  { shell, bridge, onStop }: Main,
+  { shell, bridge, mainWindow, onStop }: Main,
   signIn: ProviderSignIns['openai'],
 ): Pick<AccountAccess, 'hasOpenAICodexSignIn'> {
   const auth = new OpenAICodexAuth({
@@ -16,6 +16,8 @@ export function startOpenAISignIn(
     openExternal: url => shell.desktop.openExternal(url),
   });
   onStop('accounts', () => auth.cancelOpenAICodexLogin());
+  // The page that waits for the login is gone.
+  mainWindow.on('pageLost', () => auth.cancelOpenAICodexLogin());
   bridge.handle(openaiCodexOAuth.start, 'ChatGPT login failed', async () =>
     describe(await auth.startOpenAICodexLogin()),
   );

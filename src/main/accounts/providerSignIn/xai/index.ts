@@ -10,7 +10,7 @@ import { XaiProfiles } from './xaiProfiles';
 
 /** Lets the user sign in to xAI. */
 export function startXaiSignIn(
-  { shell, bridge, onStop }: Main,
+  { shell, bridge, mainWindow, onStop }: Main,
   signIn: ProviderSignIns['xai'],
   { syncOpenClawConfig }: AccountNeighbours,
 ): Pick<AccountAccess, 'hasXaiOAuthCredential'> {
@@ -18,6 +18,8 @@ export function startXaiSignIn(
   const openExternal = (url: string) => shell.desktop.openExternal(url);
   const auth = new XaiAuth({ signIn, fetch: shell.net.fetch, openExternal, profiles });
   onStop('accounts', () => auth.cancel());
+  // The page that waits for the login is gone.
+  mainWindow.on('pageLost', () => auth.cancel());
 
   bridge.handleFrom(xaiOAuth.start, 'xAI login failed', async page => {
     const { email, flow } = await auth.startXaiOAuthLogin().catch(error => {
