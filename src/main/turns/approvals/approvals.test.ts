@@ -71,6 +71,19 @@ test('closes a question that was answered elsewhere, once, and asks nothing for 
   expect(asked).toHaveLength(1);
 });
 
+test('takes back what the ended run has asked, but not the question of a scheduled run beside it', async () => {
+  const turn = bench.adapter.startSession(session, 'Clean up');
+  const { params } = await until(() => gateway.asked('chat.send')[0], 'the request');
+  bench.store.updateSession(session, { claudeSessionId: 'agent:main:cron:tea' });
+  ask('exec', 'own', { command: 'rm x', blocking: true });
+  ask('exec', 'scheduled', { command: 'rm y', blocking: true, sessionKey: 'agent:main:cron:tea:run:1' });
+  expect(asked).toHaveLength(2);
+  gateway.raise('chat', { runId: params.idempotencyKey, sessionKey: params.sessionKey, state: 'final', message: {} });
+  await turn;
+  const withdrawn = bench.heard.filter(([name]) => name === 'permissionResolved');
+  expect(withdrawn.map(([, , requestId]) => requestId)).toEqual(['own']);
+});
+
 test.each([
   [{}, 'allow', 'allow-once'],
   [{}, 'deny', 'deny'],

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { CoworkPermissionRequest, CoworkPermissionResult } from '@shared/cowork/records';
+import { isCronSessionKey } from '@shared/cowork/sessionKeys';
 import { errorText } from '@shared/errorText';
 import type { GatewayClientLike, OpenClawApprovalDecision } from '@shared/runtime';
 import { t } from '../texts';
@@ -18,6 +19,8 @@ const CONTINUATION_CHECK_MS = 1_000;
 interface PendingOpenClawApproval {
   requestId: string;
   sessionId: string;
+  /** The session of the run that asks. */
+  sessionKey: string;
   kind: 'exec' | 'plugin';
   /** Approved by a rule, so the runtime need not ask about this command again. */
   allowAlways?: boolean;
@@ -49,8 +52,8 @@ export class Approvals {
     const parsed = parseExecApprovalRequestedPayload(payload);
     const sessionId = parsed && this.sessionOf(parsed, 'approval');
     if (!sessionId) return;
-    const { requestId, request, shouldAutoApprove } = parsed;
-    const approval = { requestId, sessionId, kind: 'exec' as const, blocking: request.blocking === true };
+    const { requestId, sessionKey, request, shouldAutoApprove } = parsed;
+    const approval = { requestId, sessionId, sessionKey, kind: 'exec' as const, blocking: request.blocking === true };
     this.pending.set(requestId, { ...approval, allowAlways: shouldAutoApprove });
     if (shouldAutoApprove) this.respondToPermission(requestId, { behavior: 'allow', updatedInput: {} });
     else this.deps.emitPermissionRequest(sessionId, buildExecApprovalPermissionRequest(parsed));
@@ -60,8 +63,8 @@ export class Approvals {
     const parsed = parsePluginApprovalRequestedPayload(payload);
     const sessionId = parsed && this.sessionOf(parsed, 'plugin approval');
     if (!sessionId) return;
-    const { requestId, allowedDecisions } = parsed;
-    this.pending.set(requestId, { requestId, sessionId, kind: 'plugin', allowedDecisions, blocking: true });
+    const { requestId, sessionKey, allowedDecisions } = parsed;
+    this.pending.set(requestId, { requestId, sessionId, sessionKey, kind: 'plugin', allowedDecisions, blocking: true });
     this.deps.emitPermissionRequest(sessionId, buildPluginApprovalPermissionRequest(parsed));
   }
 
@@ -86,10 +89,12 @@ export class Approvals {
     for (const approval of this.pending.values()) if (approval.sessionId === sessionId) this.drop(approval);
   }
 
-  /** Withdraws only the questions that the ended run was waiting for. */
-  clearBlocking(sessionId: string): void {
+  /** Withdraws only the questions that the ended run was waiting for. A job's run may be at work beside the turn. */
+  clearBlocking(sessionId: string, endedKey?: string): void {
     for (const approval of this.pending.values()) {
-      if (approval.sessionId === sessionId && approval.blocking) this.drop(approval);
+      const { sessionKey } = approval;
+      const isOfEnded = sessionKey === endedKey || !isCronSessionKey(sessionKey);
+      if (approval.sessionId === sessionId && approval.blocking && isOfEnded) this.drop(approval);
     }
   }
 

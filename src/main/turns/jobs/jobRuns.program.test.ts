@@ -3,6 +3,7 @@ import { startRuntime, type TestRuntime } from '@support/runtime';
 import { benchWith, type TurnBench } from '@support/turns';
 import { until } from '@support/until';
 import { afterEach, expect, test } from 'vitest';
+import { noScheduledTasks } from './scheduledTasks';
 
 let runtime: TestRuntime;
 let bench: TurnBench;
@@ -131,6 +132,19 @@ test('deleting the conversation ends the run, and the next one begins another', 
   const second = await run(id);
   expect(second).not.toBe(first);
   expect(bench.rows(second)).toEqual(tea);
+});
+
+test('a task that announces in an IM conversation has none of its own', async () => {
+  await start('Tea is ready.');
+  bench.adapter.disconnectGatewayClient();
+  const delivery = { mode: 'announce', channel: 'feishu' } as const;
+  const getScheduledTasks = () => ({ ...noScheduledTasks, getJobDelivery: () => delivery });
+  bench = benchWith(runtime, { getScheduledTasks });
+  await bench.adapter.ensureReady();
+  const id = await addJob({ delivery });
+  await runtime.request('cron.run', { id });
+  await runtime.heard(({ event, payload }) => event === 'cron' && payload.action === 'finished');
+  expect(bench.store.countSessions()).toBe(0);
 });
 
 test('a run that cannot begin says why, and a reminder is shown as a notice', async () => {

@@ -50,7 +50,7 @@ export function endTurn(turns: Turns, sessionId: string, { status, before, tell,
     guarded('the status of a failed turn', () => turns.throttle.writeStatus(sessionId, CoworkSessionStatus.Error));
     emit(turns.events, 'error', sessionId, failure.message);
   }
-  turns.approvals.clearBlocking(sessionId);
+  turns.approvals.clearBlocking(sessionId, turn?.sessionKey);
   cleanupSessionTurn(turns, sessionId, status);
   turns.lines.end(sessionId, failure);
   turns.afterTurn(sessionId, failure ? CoworkSessionStatus.Error : status);
