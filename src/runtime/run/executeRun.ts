@@ -61,13 +61,14 @@ function begin(run: Run, { sessions, raise }: Services, events: RunEvents): void
   run.state = 'running';
   const { sessionKey, request } = run;
   try {
+    // First, because a new session would otherwise be stored twice.
+    sessions.change(sessionKey, { status: RunStatus.Running, updatedAt: Date.now() });
     const images = (request.attachments ?? []).map(({ name, mimeType, data }) =>
       storeImage(sessions.mediaDir(sessionKey), name, mimeType, Buffer.from(data, 'base64')),
     );
     const transcript = sessions.transcript(sessionKey);
     // Calls are still open if the disk was full at the end of the last run.
     transcript.closeCalls('Not finished: the run was ended.');
-    sessions.change(sessionKey, { status: RunStatus.Running, updatedAt: Date.now() });
     // Written last, so that a failing request leaves no message behind.
     transcript.append(userMessage(request.message, images));
     // The images are in files now. Free the memory, because runs are remembered for a long time.
@@ -169,15 +170,15 @@ function end(run: Run, { sessions, raise }: Services, events: RunEvents, { statu
   run.outcome = { status, answer: chat.message && textOf(chat.message), error: chat.errorMessage };
   run.begun.settle();
   try {
-    const transcript = sessions.transcript(sessionKey);
-    transcript.closeCalls(`Not finished: the run was ended (${chat.stopReason ?? status}).`);
-    // Too late for this run, so the next one will see it.
-    for (const steer of run.takeSteers()) transcript.append(userMessage(steer));
     const { goal, helper } = sessions.find(sessionKey) ?? {};
     const outOfQuota = chat.failoverReason === FailoverReason.Billing && goal?.status === 'active';
     const limited = outOfQuota && { goal: { ...goal, status: 'usage_limited' as const, usageLimitedAt: Date.now() } };
     const failed = run.helping && helper && { helper: { ...helper, failure: chat.errorMessage ?? helper.failure } };
     sessions.change(sessionKey, { status, updatedAt: Date.now(), ...limited, ...failed });
+    const transcript = sessions.transcript(sessionKey);
+    transcript.closeCalls(`Not finished: the run was ended (${chat.stopReason ?? status}).`);
+    // Too late for this run, so the next one will see it.
+    for (const steer of run.takeSteers()) transcript.append(userMessage(steer));
   } catch (error) {
     log('run', `the end of a run could not be written: ${errorText(error)}`);
   }

@@ -17,7 +17,7 @@ import { CRON_JOBS_DIR, type CronRunLogEntry } from '@shared/runtime';
 import { PRIVATE_DIR, PRIVATE_FILE, replaceFile } from '../sessions/files';
 
 const MAX_BYTES = 2 * 1024 * 1024;
-const BLOCK_BYTES = 64 * 1024;
+const BLOCK_BYTES = 16 * 1024;
 const LINE_FEED = 10;
 const SUFFIX = '.jsonl';
 

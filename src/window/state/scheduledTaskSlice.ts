@@ -1,4 +1,5 @@
-import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import { createSlice, original, type PayloadAction } from '@reduxjs/toolkit';
+import { isSameJson } from '@shared/json';
 import type { ScheduledTask, ScheduledTaskRun, TaskState } from '@shared/scheduledTasks/records';
 
 export const ScheduledTaskDataStatus = {
@@ -70,7 +71,12 @@ export const scheduledTaskSlice = createSlice({
     },
 
     setTasks(state, { payload }: PayloadAction<ScheduledTask[]>) {
-      state.tasks = payload;
+      // Tasks that are the same stay the same object, so their cards need no new drawing.
+      const known = new Map(original(state.tasks)?.map(task => [task.id, task]));
+      state.tasks = payload.map(task => {
+        const before = known.get(task.id);
+        return before && isSameJson(before, task) ? before : task;
+      });
       state.taskListStatus = 'ready';
       state.taskListError = null;
     },

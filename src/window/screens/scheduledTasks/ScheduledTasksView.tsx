@@ -1,3 +1,4 @@
+import type { ScheduledTask } from '@shared/scheduledTasks/records';
 import { t } from '@window/services/i18n';
 import { scheduledTaskService } from '@window/services/scheduledTasks/scheduledTaskService';
 import type { ScheduledTaskTemplate } from '@window/services/scheduledTasks/templates';
@@ -7,7 +8,7 @@ import { useAppDispatch, useAppSelector } from '@window/state/store';
 import { Button, ConfirmDialog, TabList, TextInput } from '@window/widgets';
 import { Plus } from 'lucide-react';
 import { Tabs } from 'radix-ui';
-import { useEffect, useState } from 'react';
+import { useDeferredValue, useEffect, useState } from 'react';
 import { MainTopBar } from '../frame';
 import { TaskForm } from './form/TaskForm';
 import { AllRunsHistory } from './history/AllRunsHistory';
@@ -18,6 +19,7 @@ import { CARD_GRID, TemplateGallery } from './TemplateGallery';
 import { NowProvider, useClock } from './useNow';
 
 const SEARCH_VISIBLE_MIN_TASKS = 6;
+const FIRST_CARDS = 12;
 const { selectTask, setViewMode } = scheduledTaskSlice.actions;
 type Tab = 'tasks' | 'history';
 
@@ -147,7 +149,7 @@ function TaskList({ onCreate }: { onCreate(template?: ScheduledTaskTemplate): vo
   }
   const wanted = search.trim().toLowerCase();
   const hasSearch = tasks.length >= SEARCH_VISIBLE_MIN_TASKS;
-  const shown = tasks.filter(({ name, payload }) => {
+  const found = tasks.filter(({ name, payload }) => {
     const prompt = 'text' in payload ? payload.text : payload.message;
     return !hasSearch || `${name}\n${prompt}`.toLowerCase().includes(wanted);
   });
@@ -163,17 +165,23 @@ function TaskList({ onCreate }: { onCreate(template?: ScheduledTaskTemplate): vo
           className="max-w-72"
         />
       )}
-      {shown.length > 0 && (
-        <ul className={CARD_GRID}>
-          {shown.map(task => (
-            <TaskCard key={task.id} task={task} />
-          ))}
-        </ul>
-      )}
-      {tasks.length > 0 && shown.length === 0 && (
+      {found.length > 0 && <Cards tasks={found} />}
+      {tasks.length > 0 && found.length === 0 && (
         <p className="py-10 text-center text-text-muted">{t('scheduledTasksNoMatch')}</p>
       )}
       <TemplateGallery onCreateFromTemplate={onCreate} onCreateBlank={() => onCreate()} />
     </div>
+  );
+}
+
+function Cards({ tasks }: { tasks: readonly ScheduledTask[] }) {
+  // The page opens with the cards that fit into it. The others follow in the background.
+  const drawn = useDeferredValue(tasks, tasks.slice(0, FIRST_CARDS));
+  return (
+    <ul className={CARD_GRID}>
+      {drawn.map(task => (
+        <TaskCard key={task.id} task={task} />
+      ))}
+    </ul>
   );
 }

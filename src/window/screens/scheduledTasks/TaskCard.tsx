@@ -7,13 +7,14 @@ import { scheduledTaskSlice } from '@window/state/scheduledTaskSlice';
 import { useAppDispatch, useAppSelector } from '@window/state/store';
 import { EditIcon, IconButton, Menu, MenuItem, MenuSeparator, Switch } from '@window/widgets';
 import { CircleStop, Ellipsis, Play, Trash2 } from 'lucide-react';
+import { memo } from 'react';
 import { NextRun } from './NextRun';
 import { statusColour, statusText } from './status';
 import { useTaskActions } from './useTaskActions';
 
 const { selectTask, setViewMode } = scheduledTaskSlice.actions;
 
-export function TaskCard({ task }: { task: ScheduledTask }) {
+export const TaskCard = memo(function TaskCard({ task }: { task: ScheduledTask }) {
   const dispatch = useAppDispatch();
   const models = useAppSelector(({ model }) => model.availableModels);
   const { dialog, isRunning, toggle, runOrStop, askToDelete } = useTaskActions(task);
@@ -26,7 +27,7 @@ export function TaskCard({ task }: { task: ScheduledTask }) {
     dispatch(setViewMode('edit'));
   };
   return (
-    <li className="relative flex min-w-0 flex-col gap-2 rounded-lg border bg-surface-raised p-3.5 transition-colors hover:bg-surface-hover">
+    <li className="relative flex min-w-0 flex-col gap-2 [contain-intrinsic-height:auto_7rem] [content-visibility:auto] rounded-lg border bg-surface-raised p-3.5 transition-colors hover:bg-surface-hover">
       <div className="flex items-center gap-1">
         <h3 className="min-w-0 flex-1 font-medium">
           {/* The button reaches over the whole card; the others stand above it. */}
@@ -71,4 +72,4 @@ export function TaskCard({ task }: { task: ScheduledTask }) {
       {dialog}
     </li>
   );
-}
+});
