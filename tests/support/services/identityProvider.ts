@@ -91,10 +91,12 @@ export function createIdentityProvider(options: IdentityProviderOptions) {
     },
   });
   provider.on('grant.success', ({ body, oidc }) => {
-    control.grants.push(String(oidc.params!.grant_type));
-    const { access_token, refresh_token, id_token } = body as Record<string, string>;
+    const { grant_type, code, code_verifier, device_code } = oidc.params as Record<string, string | undefined>;
+    const { access_token, refresh_token, id_token } = body as Record<string, string | undefined>;
+    const secrets = [code, code_verifier, device_code, access_token, refresh_token, id_token];
+    control.grants.push(grant_type!);
+    control.secrets.push(...secrets.filter(secret => secret !== undefined));
     accessTokens.add(access_token!);
-    control.secrets.push(...[access_token, refresh_token, id_token].filter(token => token !== undefined));
   });
   const answer = provider.callback();
 
