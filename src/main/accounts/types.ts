@@ -2,6 +2,16 @@ import type { ApiRequestOptions } from '@shared/accounts/bridge';
 import type { AuthRefreshReason, AuthSessionChangeReason } from '@shared/accounts/session';
 import type { AuthRefreshResult } from './session/authSessionManager';
 
+/** The user has to do something about their account: to sign in again (401) or to subscribe (403). */
+export class AccountRefusedError extends Error {
+  constructor(
+    message: string,
+    readonly status: 401 | 403,
+  ) {
+    super(message);
+  }
+}
+
 export interface CopilotAccess {
   copilotToken: string;
   baseUrl: string;
@@ -10,7 +20,7 @@ export interface CopilotAccess {
 /** Provides the short-lived token of the user's Copilot account. */
 export interface CopilotTokens {
   getCurrentCopilotToken(): CopilotAccess | null;
-  /** Throws if the user is not signed in to GitHub Copilot. */
+  /** Throws an `AccountRefusedError` if the user is not signed in to GitHub or has no subscription. */
   refreshCopilotTokenNow(): Promise<CopilotAccess>;
 }
 

@@ -1,4 +1,4 @@
-import type { CopilotAccess, CopilotTokens } from '@main/accounts/types';
+import { AccountRefusedError, type CopilotAccess, type CopilotTokens } from '@main/accounts/types';
 import { COPILOT_API_HEADERS } from '@shared/providers/copilotHeaders';
 import type { FastifyReply } from 'fastify';
 import { chatCompletionsUrl, type Fetch, relay, whileClientListens } from './passthrough';
@@ -13,7 +13,11 @@ export async function passToCopilot(body: string, reply: FastifyReply, tokens: C
     state = await getCopilotAccess(tokens);
   } catch (error) {
     console.warn('[CoworkProxy] Copilot passthrough: no token available and refresh failed:', error);
-    return sendError(reply, 503, 'service_unavailable', 'Copilot token unavailable');
+    if (!(error instanceof AccountRefusedError)) {
+      return sendError(reply, 503, 'service_unavailable', 'Copilot token unavailable');
+    }
+    const reason = error.status === 401 ? 'the token of the sign-in is invalid or expired' : error.message;
+    return sendError(reply, error.status, 'authentication_error', `Copilot token unavailable: ${reason}`);
   }
   const signal = whileClientListens(reply);
   const send = ({ baseUrl, copilotToken }: CopilotAccess) => {

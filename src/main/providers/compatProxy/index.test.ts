@@ -1,6 +1,7 @@
 import { createServer, request, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { AccountRefusedError, type CopilotTokens } from '@main/accounts/types';
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { decodeRequestBody } from './bodyText';
 import { CoworkOpenAICompatProxy } from './index';
 import { extractErrorMessage, extractStreamErrorMessage } from './upstreamErrors';
@@ -12,8 +13,11 @@ let received: { url?: string; authorization?: string; body: string }[];
 let answer: Parameters<typeof createServer>[1];
 
 const copilot = {
-  getCurrentCopilotToken: () => ({ copilotToken: 'old', baseUrl: upstreamUrl }),
-  refreshCopilotTokenNow: async () => ({ copilotToken: 'new', baseUrl: upstreamUrl }),
+  getCurrentCopilotToken: vi.fn<CopilotTokens['getCurrentCopilotToken']>(() => ({
+    copilotToken: 'old',
+    baseUrl: upstreamUrl,
+  })),
+  refreshCopilotTokenNow: vi.fn(async () => ({ copilotToken: 'new', baseUrl: upstreamUrl })),
 };
 const proxy = new CoworkOpenAICompatProxy(fetch, copilot);
 
@@ -119,6 +123,23 @@ describe('on to the provider', () => {
     };
     expect((await call('/v1/copilot/chat/completions')).status).toBe(403);
     expect(received.map(one => one.authorization)).toEqual(['Bearer old', 'Bearer new']);
+  });
+
+  test.each([
+    [new Error('no network'), 503, 'Copilot token unavailable'],
+    [new AccountRefusedError('gone', 401), 401, expect.stringContaining('sign-in is invalid or expired')],
+    [new AccountRefusedError('No subscription', 403), 403, 'Copilot token unavailable: No subscription'],
+  ])('says why there is no Copilot token: %s', async (error, status, message) => {
+    copilot.getCurrentCopilotToken.mockReturnValueOnce(null);
+    copilot.refreshCopilotTokenNow.mockRejectedValueOnce(error);
+    const response = await call('/v1/copilot/chat/completions');
+    expect([response.status, (await response.json()).error.message]).toEqual([status, message]);
+  });
+
+  test('asks the Copilot API with its own token and address for the program itself', async () => {
+    proxy.configureCoworkOpenAICompatProxy({ baseURL: 'http://127.0.0.1:9', model: 'm', provider: 'github-copilot' });
+    expect((await call('/chat/completions')).status).toBe(200);
+    expect(received[0]!.authorization).toBe('Bearer old');
   });
 });
 

@@ -35,6 +35,10 @@ test('signs in, renews the token after a restart, and forgets everything at sign
   const restarted = startCopilot(workbench.main, signIn);
   expect(restarted.getCurrentCopilotToken()).toBeNull();
   expect(await status()).toEqual({ loggedIn: true, githubUser: 'octocat' });
+  answers['/user'] = () => Promise.reject(new Error('no network'));
+  expect(await status()).toEqual({ loggedIn: true });
+  answers['/user'] = () => new Response('', { status: 401 });
+  expect(await status()).toEqual({ loggedIn: false });
   answers['/copilot_internal/v2/token'] = () => Response.json({ token: 'tid=2' });
   expect(await workbench.ask('github-copilot:refresh-token')).toEqual({ success: true, token: 'tid=2', baseUrl });
   expect(workbench.sent).toEqual([['github-copilot:token-updated', { token: 'tid=2', baseUrl }]]);

@@ -1,3 +1,4 @@
+import { AccountRefusedError } from '../../types';
 import type { CopilotTokenManager } from './copilotTokenManager';
 import type { GithubCopilotAuth } from './githubCopilotAuth';
 import type { GithubTokenStore } from './githubTokenStore';
@@ -11,8 +12,6 @@ export interface CopilotAccountDeps {
 /** Signs the user in to GitHub Copilot and out again. */
 export class CopilotAccount {
   private signingIn?: AbortController;
-  /** Remembered by token, because GitHub has to be asked for it. */
-  private user?: { githubToken: string; name: string };
 
   constructor(private readonly deps: CopilotAccountDeps) {}
 
@@ -42,12 +41,11 @@ export class CopilotAccount {
   async getStatus(): Promise<{ loggedIn: boolean; githubUser?: string }> {
     const githubToken = this.deps.githubTokens.get();
     if (!githubToken) return { loggedIn: false };
-    if (this.user?.githubToken !== githubToken) {
-      const name = await this.deps.auth.getGitHubUser(githubToken).catch(() => undefined);
-      if (!name) return { loggedIn: true };
-      this.user = { githubToken, name };
+    try {
+      return { loggedIn: true, githubUser: await this.deps.auth.getGitHubUser(githubToken) };
+    } catch (error) {
+      return { loggedIn: !(error instanceof AccountRefusedError) };
     }
-    return { loggedIn: true, githubUser: this.user.name };
   }
 
   private async runSignIn(deviceCode: string, interval: number, expiresIn: number, signal: AbortSignal) {
@@ -58,7 +56,6 @@ export class CopilotAccount {
     signal.throwIfAborted();
     githubTokens.save(githubToken);
     tokens.setCopilotTokenState({ copilotToken: token, baseUrl, expiresAt, githubToken });
-    this.user = { githubToken, name: githubUser };
     return { token, githubUser, baseUrl };
   }
 }

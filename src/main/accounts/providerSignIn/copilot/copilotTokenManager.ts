@@ -1,4 +1,4 @@
-import type { CopilotAccess, CopilotTokens } from '../../types';
+import { AccountRefusedError, type CopilotAccess, type CopilotTokens } from '../../types';
 import type { CopilotTokenAnswer } from './githubCopilotAuth';
 
 export interface CopilotTokenState extends CopilotAccess {
@@ -79,7 +79,7 @@ export class CopilotTokenManager implements CopilotTokens {
 
   private async renew(): Promise<CopilotTokenState> {
     const githubToken = this.deps.getGithubToken();
-    if (!githubToken) throw new Error('No GitHub token available for Copilot token refresh');
+    if (!githubToken) throw new AccountRefusedError('No GitHub token available for Copilot token refresh', 401);
     console.log('[CopilotTokenManager] refreshing Copilot API token...');
     const { token, baseUrl, expiresAt } = await this.deps.getCopilotToken(githubToken);
     if (this.deps.getGithubToken() !== githubToken) {

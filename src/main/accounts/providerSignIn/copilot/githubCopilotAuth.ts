@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { ProviderSignIns } from '@shared/accounts/providerSignIn';
 import { isRecord, parseJson } from '@shared/json';
 import { COPILOT_EDITOR_HEADERS } from '@shared/providers/copilotHeaders';
+import { AccountRefusedError } from '../../types';
 
 export interface CopilotTokenAnswer {
   token: string;
@@ -61,7 +62,9 @@ export class GithubCopilotAuth {
     const headers = { Authorization: `token ${githubToken}`, Accept: 'application/json', 'User-Agent': 'VudizIzad' };
     const response = await this.send(this.deps.signIn.userEndpoint, { headers }, signal);
     const text = await response.text();
-    if (!response.ok) throw new Error(`HTTP ${response.status}: ${text}`);
+    const { ok, status } = response;
+    if (status === 401) throw new AccountRefusedError(`HTTP 401: ${text}`, 401);
+    if (!ok) throw new Error(`HTTP ${status}: ${text}`);
     return String(readFields(text).login || 'unknown');
   }
 
@@ -70,9 +73,11 @@ export class GithubCopilotAuth {
     const headers = { Authorization: `Bearer ${githubToken}`, Accept: 'application/json', ...COPILOT_EDITOR_HEADERS };
     const response = await this.send(copilotTokenEndpoint, { headers }, signal);
     const text = await response.text();
-    if (response.status === 401) throw new Error('GitHub token is invalid or expired. Please re-authenticate.');
-    if (response.status === 403) throw new Error('You do not have an active GitHub Copilot subscription.');
-    if (!response.ok) throw new Error(`Failed to get Copilot token: HTTP ${response.status} - ${text}`);
+    const { status } = response;
+    if (status === 401)
+      throw new AccountRefusedError('GitHub token is invalid or expired. Please re-authenticate.', 401);
+    if (status === 403) throw new AccountRefusedError('You do not have an active GitHub Copilot subscription.', 403);
+    if (!response.ok) throw new Error(`Failed to get Copilot token: HTTP ${status} - ${text}`);
     const answer = readFields(text);
     const token = String(answer.token ?? '');
     const baseUrl = deriveCopilotApiBaseUrlFromToken(token) ?? defaultApiBaseUrl;
