@@ -71,7 +71,7 @@ export function ProviderDetail({ settings, attention, ...models }: ProviderDetai
               signIn && (
                 <Button
                   look="quiet"
-                  className="-mt-2 -ml-3 self-start"
+                  className="-mt-2 -ml-3.5 self-start"
                   onClick={async () => setPrefersAccount(!(await signIns.resume(key, provider)))}
                 >
                   {t('signInInstead', { account: signIn.account })}
