@@ -1,5 +1,5 @@
-// A model's answer through the compatibility proxy, against the same request sent directly; and what goes to the
-// windows of a tool call, against cloning it.
+// A model's answer through the compatibility proxy and the proxy for the account's models, against the same request
+// sent directly; and what goes to the windows of a tool call, against cloning it.
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
@@ -24,6 +24,7 @@ async function provide() {
         response.write(`data: {"choices":[{"delta":{"content":"word ${chunk} "}}]}\n\n`);
         await wait(2);
       }
+      response.write('data: [DONE]\n\n');
     } else if (request.url.startsWith('/events-')) {
       const content = 'word '.repeat(MEGABYTE / 80);
       const event = `data: {"choices":[{"delta":{"content":"${content}"}}]}\n\n`;
@@ -42,15 +43,27 @@ async function provide() {
 async function measure() {
   const provider = fork(fileURLToPath(import.meta.url), ['provide']);
   const [port] = await once(provider, 'message');
-  const { CoworkOpenAICompatProxy, createFetch, Proxies, sanitizeIpcPayload } = await loadSources(`
+  const sources = await loadSources(`
+    export { OpenClawTokenProxy } from '@main/engine/tokenProxy/tokenProxy';
     export { CoworkOpenAICompatProxy } from '@main/providers/compatProxy';
     export { sanitizeIpcPayload } from '@main/bridge';
     export { createFetch } from '@shell/net/fetch';
     export { Proxies } from '@shell/net/proxies';
   `);
+  const { sanitizeIpcPayload } = sources;
   console.info = () => {};
-  const proxy = new CoworkOpenAICompatProxy(createFetch(new Proxies()));
+  const fetchAsProgram = sources.createFetch(new sources.Proxies());
+  const proxy = new sources.CoworkOpenAICompatProxy(fetchAsProgram);
   await proxy.startCoworkOpenAICompatProxy();
+  let accountUrl;
+  const tokenProxy = new sources.OpenClawTokenProxy({
+    fetch: fetchAsProgram,
+    getProxyToken: () => 'key',
+    getAccessToken: () => 'token',
+    getServerBaseUrl: () => accountUrl,
+    getClientVersion: () => '1',
+  });
+  await tokenProxy.start();
 
   async function read(url, headers, body = '{}') {
     const response = await fetch(url, { method: 'POST', body, headers });
@@ -61,6 +74,11 @@ async function measure() {
     proxy.configureCoworkOpenAICompatProxy({ baseURL: `http://127.0.0.1:${port}/${kind}`, model: 'm' });
     const authorization = `Bearer ${proxy.getCoworkOpenAICompatProxyToken()}`;
     return read(`${proxy.getCoworkOpenAICompatProxyBaseURL()}${path}`, { authorization }, '{"stream":true}');
+  };
+  const fromAccount = kind => {
+    accountUrl = `http://127.0.0.1:${port}/${kind}`;
+    const address = `http://127.0.0.1:${tokenProxy.getOpenClawTokenProxyPort()}/v1/chat/completions`;
+    return read(address, { authorization: 'Bearer key' });
   };
   const translated = kind => proxied(kind, '/v1/messages');
   /** The most memory that this process holds while it runs. */
@@ -88,11 +106,24 @@ async function measure() {
     ours: () => timed(() => translated('stream')),
     bare: () => timed(() => direct('stream')),
   });
-  await translated('events-1');
-  const small = await peakOf(() => translated('events-1'));
-  const large = await peakOf(() => translated(`events-${LARGE_ANSWER_MB}`));
-  const name = `more memory for ${LARGE_ANSWER_MB} MB than for 1 MB, translated`;
-  mark(name, Math.max(0, large - small), { unit: 'MB', most: 30 });
+  await compare({
+    name: "the same answer, from a model of the user's account",
+    limit: 1.03,
+    rounds: 5,
+    ours: () => timed(() => fromAccount('stream')),
+    bare: () => timed(() => direct('stream')),
+  });
+  for (const [kind, run] of [
+    ['translated', translated],
+    ['from the account', fromAccount],
+  ]) {
+    // A tenth already fills the space that is cleared from time to time.
+    await run('events-25');
+    const small = await peakOf(() => run('events-25'));
+    const large = await peakOf(() => run(`events-${LARGE_ANSWER_MB}`));
+    const name = `more memory for ${LARGE_ANSWER_MB} MB than for 25 MB, ${kind}`;
+    mark(name, Math.max(0, large - small), { unit: 'MB', most: 30 });
+  }
   await compare({
     name: `memory while ${LARGE_ANSWER_MB} MB pass through the proxy`,
     unit: 'MB',
@@ -117,6 +148,7 @@ async function measure() {
   });
   provider.kill();
   await proxy.stopCoworkOpenAICompatProxy();
+  await tokenProxy.stop();
   process.exit();
 }
 

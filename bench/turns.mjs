@@ -75,6 +75,7 @@ function openWorkbench({ url, token, stateDir, clientEntryPath }) {
     getCoworkStore: () => store,
     engine: { ensureOpenClawRunningForCowork: async () => status, getOpenClawEngineManager: () => engine },
     modelRefs: { resolveCoworkRunModelRef: () => 'test/model', shouldRefreshServerQuotaForSession: () => false },
+    runGate: { ensureServerModelReadyForRun: async () => ({ allowed: true }) },
     getIMGatewayManager: () => null,
     buildScheduledTaskEnginePrompt: () => '',
   };
