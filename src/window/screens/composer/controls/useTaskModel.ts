@@ -21,7 +21,10 @@ export interface TaskModel {
   choose(model: Model, choice: { group: ModelSelectorGroup }): void;
 }
 
-/** The model that answers next: that of the open session, or for a new task that of the agent. */
+/**
+ * The model that answers next: that of the open session, even if it needs a sign-in first, or for a new task that of the
+ * agent.
+ */
 export function useTaskModel(sessionId?: string): TaskModel {
   const models = useAppSelector(state => state.model);
   const agentId = useAppSelector(({ agent }) => agent.currentAgentId);
@@ -30,9 +33,9 @@ export function useTaskModel(sessionId?: string): TaskModel {
   const { availableModels } = models;
   const model = useMemo(() => {
     const fallbackModel = selectAgentSelectedModel(models, agentId, agentModel);
-    if (!sessionModel) return fallbackModel;
+    if (!sessionId) return fallbackModel;
     return resolveAgentModelSelection({ sessionModel, agentModel, availableModels, fallbackModel }).selectedModel;
-  }, [models, availableModels, agentId, agentModel, sessionModel]);
+  }, [models, availableModels, agentId, agentModel, sessionId, sessionModel]);
 
   const { isPersistingAgentModel, persistAgentModelSelection } = usePersistAgentModelSelection({
     agentId,

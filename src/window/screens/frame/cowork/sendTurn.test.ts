@@ -1,10 +1,12 @@
 // @vitest-environment happy-dom
 import type { CoworkSession } from '@shared/cowork/records';
 import { installTestBridge } from '@support/windowBridge';
+import { type AgentSummary, agentSlice } from '@window/state/agentSlice';
 import { coworkSlice } from '@window/state/cowork';
+import { modelSlice } from '@window/state/modelSlice';
 import { store } from '@window/state/store';
 import { expect, test } from 'vitest';
-import { continueTask } from './sendTurn';
+import { continueTask, startTask } from './sendTurn';
 
 test('a message goes once, and to the task in which it was written', async () => {
   const bridge = installTestBridge({ 'cowork:session:continue': () => ({ success: true }) });
@@ -19,4 +21,22 @@ test('a message goes once, and to the task in which it was written', async () =>
     { sessionId: 'b', prompt: 'two', codingOptimized: false },
     { sessionId: 'a', prompt: 'three' },
   ]);
+});
+
+test.each([
+  ['crubelai-server/hosted', 'custom_0/own'],
+  ['custom_0/own', undefined],
+  ['', undefined],
+])('a new task of an agent with the model %j runs on %j while the user is signed out', async (model, modelOverride) => {
+  const bridge = installTestBridge({ 'cowork:session:start': () => ({ success: false, error: 'Enough.' }) });
+  const own = { id: 'own', name: 'Own', providerKey: 'custom_0', openClawProviderId: 'custom_0' };
+  const hosted = { id: 'hosted', name: 'Hosted', isServerModel: true, accessible: false };
+  store.dispatch(modelSlice.actions.setAvailableModels([own]));
+  store.dispatch(modelSlice.actions.setServerModels([hosted]));
+  store.dispatch(agentSlice.actions.setAgents([{ id: 'main', model } as AgentSummary]));
+  await startTask('Hi');
+  expect(bridge.calls.find(({ channel }) => channel === 'cowork:session:start')?.args[0]).toMatchObject({
+    prompt: 'Hi',
+    modelOverride,
+  });
 });

@@ -4,6 +4,9 @@ import { isEngineReadyForSession } from '@window/services/engine/status';
 import { resolveHomeFolder } from '@window/services/homeFolders';
 import { t } from '@window/services/i18n';
 import { clearSelection, selectionForTurn } from '@window/services/kits';
+import { isModelAccessible, toOpenClawModelRef } from '@window/services/models/model';
+import { resolveOpenClawModelRef } from '@window/services/models/modelRef';
+import { selectAgentSelectedModel } from '@window/services/models/selection';
 import { showToast } from '@window/services/windowEvents';
 import { CoworkCollaborationMode, HOME_DRAFT_KEY } from '@window/state/cowork';
 import { store } from '@window/state/store';
@@ -73,6 +76,14 @@ export const continueTask = (sessionId: string): SubmitPrompt =>
     },
   );
 
+/** The model that is shown in place of the agent's own, if that one can't be used now. */
+function findStandInModel(agentId: string): string | undefined {
+  const { agent, model } = store.getState();
+  const own = agent.agents.find(({ id }) => id === agentId)?.model;
+  if (!own || isModelAccessible(resolveOpenClawModelRef(own, model.availableModels))) return undefined;
+  return toOpenClawModelRef(selectAgentSelectedModel(model, agentId, own));
+}
+
 /** Starts a task of the current agent; it becomes the session on screen. */
 export const startTask = guarded(
   HOME_DRAFT_KEY,
@@ -97,6 +108,7 @@ export const startTask = guarded(
       browserAnnotations,
       ...selectionForTurn(HOME_DRAFT_KEY, mode === CoworkCollaborationMode.Plan),
       agentId: agent.currentAgentId,
+      modelOverride: findStandInModel(agent.currentAgentId),
       cwd: resolveHomeFolder(),
       thinkingLevel,
       codingOptimized: codingOptimized ?? cowork.config.codingOptimizationEnabled ?? true,
