@@ -129,7 +129,6 @@ class AuthService {
       void this.fetchProfileSummary();
     } else if (status === TemporarilyUnavailable) {
       dispatch(actions.setAuthTemporarilyUnavailable(answer));
-      await settleDefaultModel();
       clearTimeout(this.retry);
       this.retry = setTimeout(() => void this.refreshAuthState(), RETRY_MS);
     } else {

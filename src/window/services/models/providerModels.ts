@@ -21,10 +21,11 @@ export function buildProviderModels(providers: AppConfig['providers'] = {}): Mod
   });
 }
 
-/** Server models stand first in the list, so they win where the settings name no provider. */
-export function findDefaultModel(models: readonly Model[], { model }: Pick<AppConfig, 'model'>): Model | undefined {
+export function isDefaultModel({ id, providerKey }: Model, { model }: Pick<AppConfig, 'model'>): boolean {
   const { defaultModel, defaultModelProvider } = model;
-  const isDefault = ({ id, providerKey }: Model) =>
-    id === defaultModel && (!defaultModelProvider || providerKey === defaultModelProvider);
-  return models.find(isDefault) ?? models[0];
+  return id === defaultModel && (!defaultModelProvider || providerKey === defaultModelProvider);
 }
+
+/** Server models stand first in the list, so they win where the settings name no provider. */
+export const findDefaultModel = (models: readonly Model[], config: Pick<AppConfig, 'model'>): Model | undefined =>
+  models.find(model => isDefaultModel(model, config)) ?? models[0];

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import type { CoworkSession } from '@shared/cowork/records';
 import { installTestBridge } from '@support/windowBridge';
+import { configService } from '@window/services/config';
 import { type AgentSummary, agentSlice } from '@window/state/agentSlice';
 import { coworkSlice } from '@window/state/cowork';
 import { modelSlice } from '@window/state/modelSlice';
@@ -26,7 +27,7 @@ test('a message goes once, and to the task in which it was written', async () =>
 test.each([
   ['crubelai-server/hosted', 'custom_0/own'],
   ['custom_0/own', undefined],
-  ['', undefined],
+  ['', 'custom_0/own'],
 ])('a new task of an agent with the model %j runs on %j while the user is signed out', async (model, modelOverride) => {
   const bridge = installTestBridge({ 'cowork:session:start': () => ({ success: false, error: 'Enough.' }) });
   const own = { id: 'own', name: 'Own', providerKey: 'custom_0', openClawProviderId: 'custom_0' };
@@ -34,6 +35,9 @@ test.each([
   store.dispatch(modelSlice.actions.setAvailableModels([own]));
   store.dispatch(modelSlice.actions.setServerModels([hosted]));
   store.dispatch(agentSlice.actions.setAgents([{ id: 'main', model } as AgentSummary]));
+  await configService.updateConfig({
+    model: { defaultModel: 'hosted', defaultModelProvider: 'crubelai-server', availableModels: [] },
+  });
   await startTask('Hi');
   expect(bridge.calls.find(({ channel }) => channel === 'cowork:session:start')?.args[0]).toMatchObject({
     prompt: 'Hi',

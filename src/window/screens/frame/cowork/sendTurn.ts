@@ -1,4 +1,5 @@
 import type { CoworkImageAttachment } from '@shared/cowork/records';
+import { configService } from '@window/services/config';
 import { buildCoworkContinuationSystemPrompt, coworkService } from '@window/services/cowork';
 import { isEngineReadyForSession } from '@window/services/engine/status';
 import { resolveHomeFolder } from '@window/services/homeFolders';
@@ -6,6 +7,7 @@ import { t } from '@window/services/i18n';
 import { clearSelection, selectionForTurn } from '@window/services/kits';
 import { isModelAccessible, toOpenClawModelRef } from '@window/services/models/model';
 import { resolveOpenClawModelRef } from '@window/services/models/modelRef';
+import { isDefaultModel } from '@window/services/models/providerModels';
 import { selectAgentSelectedModel } from '@window/services/models/selection';
 import { showToast } from '@window/services/windowEvents';
 import { CoworkCollaborationMode, HOME_DRAFT_KEY } from '@window/state/cowork';
@@ -76,12 +78,15 @@ export const continueTask = (sessionId: string): SubmitPrompt =>
     },
   );
 
-/** The model that is shown in place of the agent's own, if that one can't be used now. */
+/** The model that is shown in place of the agent's own or the default one, while the account that has it is away. */
 function findStandInModel(agentId: string): string | undefined {
   const { agent, model } = store.getState();
-  const own = agent.agents.find(({ id }) => id === agentId)?.model;
-  if (!own || isModelAccessible(resolveOpenClawModelRef(own, model.availableModels))) return undefined;
-  return toOpenClawModelRef(selectAgentSelectedModel(model, agentId, own));
+  const own = agent.agents.find(({ id }) => id === agentId)?.model ?? '';
+  const shown = selectAgentSelectedModel(model, agentId, own);
+  const isWanted = own
+    ? isModelAccessible(resolveOpenClawModelRef(own, model.availableModels))
+    : isDefaultModel(shown, configService.getConfig());
+  return isWanted ? undefined : toOpenClawModelRef(shown);
 }
 
 /** Starts a task of the current agent; it becomes the session on screen. */

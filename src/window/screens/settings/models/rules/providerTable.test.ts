@@ -134,4 +134,6 @@ test('the default model is one that an enabled provider has', () => {
   const chosen = { ...model, defaultModel: 'y', defaultModelProvider: undefined };
   expect(keepDefaultModelUsable(chosen, usable)).toBe(chosen);
   expect(keepDefaultModelUsable(model, { custom_0: provider({ models }) })).toBe(model);
+  const ofAccount = { ...model, defaultModelProvider: 'crubelai-server' };
+  expect(keepDefaultModelUsable(ofAccount, usable)).toBe(ofAccount);
 });

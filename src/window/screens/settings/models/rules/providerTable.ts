@@ -146,7 +146,10 @@ export function layChangesOver(stored: Providers, opened: Providers, edited: Pro
   return isSameJson(next, stored) ? stored : next;
 }
 
-/** Keeps the default model. If no enabled provider offers it, the first available model takes its place. */
+/**
+ * Keeps the default model, also one of the user's account. If no enabled provider offers it, the first available model
+ * takes its place.
+ */
 export function keepDefaultModelUsable(model: AppConfig['model'], providers: Providers): AppConfig['model'] {
   const offered: [string, ProviderModel][] = Object.entries(providers)
     .filter(([, provider]) => provider.enabled)
@@ -154,6 +157,7 @@ export function keepDefaultModelUsable(model: AppConfig['model'], providers: Pro
   const isDefault = ([key, { id }]: [string, ProviderModel]) =>
     id === model.defaultModel && (!model.defaultModelProvider || key === model.defaultModelProvider);
   const [first] = offered;
-  if (!first || offered.some(isDefault)) return model;
+  const isOfAccount = model.defaultModelProvider === ProviderName.CrubelaiServer;
+  if (!first || isOfAccount || offered.some(isDefault)) return model;
   return { ...model, defaultModel: first[1].id, defaultModelProvider: first[0] };
 }
