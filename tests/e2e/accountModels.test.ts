@@ -1,0 +1,93 @@
+import { type Services, startServices } from '@support/services';
+import { until } from '@support/until';
+import { startWorkbench, type Workbench } from '@support/workbench';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+let services: Services;
+let workbench: Workbench;
+
+const OWN = { id: 'own', name: 'My own model' };
+
+/** Someone who works with a model of their own, and has no account yet. */
+beforeAll(async () => {
+  services = await startServices();
+  workbench = await startWorkbench({ env: services.env });
+  const provider = { enabled: true, apiKey: 'sk-own', baseUrl: services.model.url, apiFormat: 'openai', models: [OWN] };
+  await workbench.page.evaluate(
+    async providers => {
+      const { store } = window.desktopBridge;
+      const config = (await store.get('app_config')) as object;
+      await store.set('app_config', { ...config, providers });
+      await store.set('privacy_agreed', true);
+    },
+    { custom_0: provider },
+  );
+  await workbench.restart();
+});
+afterAll(async () => {
+  await workbench?.stop();
+  await services?.stop();
+});
+
+const find = (selector: string) => workbench.page.locator(selector).setTimeout(15_000);
+const seeText = (text: string) => find(`::-p-text(${text})`).wait();
+const press = (role: string, name: string) => find(`::-p-aria([name="${name}"][role="${role}"])`).click();
+
+async function signIn(): Promise<void> {
+  const login = await services.browser.visit(await services.nextOpenedAddress());
+  await login.click('button');
+}
+
+/** Returns the model that has answered. */
+async function run(prompt: string): Promise<string> {
+  const answer = `Answer to ${prompt}`;
+  services.model.play(answer);
+  await press('button', 'New task');
+  await find('textarea').fill(prompt);
+  await workbench.page.keyboard.press('Enter');
+  await seeText(answer);
+  return services.model.requests.at(-1)!.model;
+}
+
+test('a model of the account leads to the sign-in, and gives way to an own one after the sign-out', async () => {
+  expect(await run('one')).toBe('own');
+  await press('button', 'New task');
+  await press('button', 'Choose a model: My own model');
+  await press('radio', 'Built-in');
+  await find('::-p-text(Vorlo Deep)').click();
+  await seeText('Sign in to use this model');
+  await workbench.page.keyboard.press('Enter');
+  await signIn();
+  await seeText('My account');
+
+  await press('button', 'Choose a model: My own model');
+  await press('radio', 'Built-in');
+  await find('::-p-text(Vorlo Deep)').click();
+  await find('::-p-aria([name="Choose a model: Vorlo Deep"][role="button"])').wait();
+  expect(await run('two')).toBe('vorlo-deep');
+
+  await press('button', 'My account');
+  await press('menuitem', 'Sign out');
+  await seeText('Sign in');
+  expect(await run('three')).toBe('own');
+});
+
+test('an account that signs in over another brings its own credits and models', async () => {
+  await press('button', 'Sign in');
+  await signIn();
+  await seeText('My account');
+  services.account.user = { userId: 'user-2', nickname: 'Ben' };
+  services.account.credits = { total: 90, used: 20 };
+  services.account.models = services.account.models.slice(0, 1);
+  await workbench.page.evaluate(() => window.desktopBridge.auth.login(''));
+  await signIn();
+  await until(() => services.requests.filter(({ path }) => path === '/api/auth/exchange').length === 3, 'the sign-in');
+  await press('button', 'My account');
+  await seeText('70');
+  await workbench.page.keyboard.press('Escape');
+  await press('button', 'New task');
+  await press('button', 'Choose a model: My own model');
+  await press('radio', 'Built-in');
+  await seeText('Vorlo Fast');
+  expect(await workbench.page.evaluate(() => document.body.textContent)).not.toContain('Vorlo Deep');
+});
