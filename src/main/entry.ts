@@ -1,5 +1,5 @@
 import path from 'node:path';
-import { APP_NAME } from '@main/ground/constants';
+import { APP_ID, APP_NAME } from '@main/ground/constants';
 import { getLanguage } from '@main/ground/i18n';
 import { createShell } from '@shell/index';
 import { version } from '../../package.json';
@@ -9,6 +9,7 @@ const built = path.dirname(import.meta.dirname);
 const windowRoot = path.join(built, 'window');
 
 const shell = createShell({
+  id: APP_ID,
   name: APP_NAME,
   version,
   root: path.dirname(built),

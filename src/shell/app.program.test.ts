@@ -14,7 +14,7 @@ const MAIN = `
 import { createShell } from '@shell/index';
 const folder = process.env.FOLDER;
 const shell = createShell({
-  name: 'Test', version: '1', root: folder, windowRoot: folder, language: () => 'en',
+  id: 'test', name: 'Test', version: '1', root: folder, windowRoot: folder, language: () => 'en',
   bridgeScript: folder + '/bridge.js', frameScript: folder + '/frame.js',
 });
 const say = (...words) => console.log(JSON.stringify(words));

@@ -2,6 +2,7 @@ import { App, type AppOptions } from './app/app';
 import { Browsers } from './browser/browsers';
 import { createClipboard } from './desktop/clipboard';
 import { readIcon } from './desktop/icon';
+import { createLoginItem } from './desktop/loginItem/loginItem';
 import { openSystemEntry, readMasterKey } from './desktop/masterKey';
 import { Notifications } from './desktop/notifications';
 import { openExternal, openPath, reveal } from './desktop/open';
@@ -100,6 +101,7 @@ export function createShell(options: ShellOptions): Shell {
     notifications,
     power: new Power(bus, options.name),
     tray: new Tray(options.name),
+    loginItem: createLoginItem(() => app.ownCommand),
     ...later,
   };
 }

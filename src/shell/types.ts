@@ -13,8 +13,8 @@ export interface Shell {
     version: string;
     locale: string;
     ready: boolean;
-    /** Has to be called before `lock`. */
-    setUserData(path: string): void;
+    /** Has to be called before `lock`. The variables make another start use the same directory. */
+    setUserData(path: string, variables?: Record<string, string>): void;
     /** Returns false if the program is already running. That instance has then received our arguments. */
     lock(): Promise<boolean>;
     whenReady(): Promise<void>;
@@ -22,11 +22,10 @@ export interface Shell {
     exit(code: number): void;
     /** Starts the program again after this process has ended. */
     relaunch(executable?: string): void;
-    /** Registers the URL schemes with the system. Does nothing yet. */
-    deepLinks(schemes: string[]): void;
+    /** Lets the system open links with these schemes in the program. Only for the usual user data directory. */
+    deepLinks(schemes: string[]): Promise<void>;
     on: On<{
       secondInstance(argv: string[], cwd: string): void;
-      openUrl(url: string): void;
       quit(cancel: Cancel): void;
       allWindowsClosed(): void;
       activate(): void;
@@ -99,6 +98,14 @@ export interface Shell {
   };
   /** The icon beside the clock. `show` also changes it. */
   tray: { show(o: { icon: string; tooltip: string; items: MenuItem[]; onClick(): void }): void; remove(): void };
+  /** Starts the program when the user logs in. */
+  loginItem: {
+    /** Whether this start was one. Only macOS knows: elsewhere the item's own arguments tell. */
+    wasOpenedAtLogin: boolean;
+    read(): Promise<LoginItem>;
+    /** Changes nothing if the item is as wanted already. Fails if the system refuses. */
+    write(item: { openAtLogin: boolean; args?: string[] }): Promise<void>;
+  };
 
   // The rest is not implemented yet and does nothing.
   attention: {
@@ -107,7 +114,6 @@ export interface Shell {
     overlay(svg: string | null, text: string): void;
     flash(on: boolean): void;
   };
-  loginItem: { read(args?: string[]): LoginItem; write(item: LoginItemChange): void };
   /** Asks for the page of the main window only. */
   microphone: { allow(): Promise<boolean> };
 }
@@ -122,6 +128,7 @@ export interface WindowOptions {
   title: string;
   icon?: string;
   background: string;
+  /** The window needs no browser until it is shown. It is ready at once, without a page. */
   hidden?: boolean;
   /** May be ignored: `frameless` says whether the window has no system frame. */
   titleBar?: 'inset' | 'none' | 'overlay';
@@ -245,10 +252,17 @@ export interface MenuItem {
 
 export interface LoginItem {
   openAtLogin: boolean;
+  /** On macOS: "enabled", "requires-approval" or "not-registered". */
+  status?: string;
+  /** On Windows, where the user can switch an item off without removing it. */
+  executableWillLaunchAtLogin?: boolean;
+  launchItems?: LaunchItem[];
 }
 
-export interface LoginItemChange {
-  openAtLogin: boolean;
-  openAsHidden?: boolean;
-  args?: string[];
+export interface LaunchItem {
+  name: string;
+  path: string;
+  args: string[];
+  enabled: boolean;
+  scope: string;
 }

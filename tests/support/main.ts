@@ -26,7 +26,7 @@ export async function createTestMain() {
     settings: new Settings(store),
     protector,
     bridge: window.bridge,
-    mainWindow: { on() {}, updateTitleBarOverlay() {} },
+    mainWindow: { on() {}, ready: new Promise(() => {}), updateTitleBarOverlay() {} },
     lifecycle: {},
     onStop: (_place: string, stop: () => unknown) => stops.push(stop),
   } as unknown as Main;

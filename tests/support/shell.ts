@@ -29,6 +29,7 @@ export async function startTestShell(html = PAGE, browserArguments: string[] = [
   writeFileSync(join(folder, 'index.html'), html);
   const scripts = await buildPageScripts(folder);
   const shell = createShell({
+    id: 'test-shell',
     name: 'Test shell',
     version: '1.2.3',
     root: folder,

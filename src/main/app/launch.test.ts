@@ -15,7 +15,9 @@ test.each([
   const setUserData = vi.fn();
   const shell = { app: { paths: { appData: '/home/me/.config', userData: '/data' }, setUserData } };
   configureUserDataPath(shell as unknown as Shell, { VORLO_CODE_USER_DATA_DIR: value });
-  expect(setUserData.mock.calls).toEqual(expected ? [[expected]] : []);
+  expect(setUserData.mock.calls).toEqual(
+    expected ? [[expected, value?.trim() ? { VORLO_CODE_USER_DATA_DIR: expected } : {}]] : [],
+  );
 });
 
 test('finds the deep link among the arguments', () => {

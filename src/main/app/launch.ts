@@ -10,7 +10,7 @@ export function configureUserDataPath(shell: Shell, env = process.env) {
   const preferred = wanted ? path.resolve(wanted) : path.join(shell.app.paths.appData, APP_NAME);
   const old = shell.app.paths.userData;
   if (old === preferred) return;
-  shell.app.setUserData(preferred);
+  shell.app.setUserData(preferred, wanted ? { VORLO_CODE_USER_DATA_DIR: preferred } : {});
   console.log(`[Main] userData path updated: ${old} -> ${preferred}`);
 }
 
@@ -21,6 +21,9 @@ export function receiveLaunches(
   mainWindow: MainWindow,
   openDeepLink: (link: string) => void,
 ) {
+  void mainWindow.ready
+    .then(() => app.deepLinks(APP_PROTOCOL_SCHEMES))
+    .catch(error => console.warn('[Main] the system will not open our links:', error));
   app.on('secondInstance', (argv, cwd) => {
     console.debug('[Main] second-instance event', withoutLinkSecrets(argv), cwd);
     if (lifecycle.isDataMigrationRestoreInProgress) {
@@ -31,7 +34,6 @@ export function receiveLaunches(
     if (link) openDeepLink(link);
     mainWindow.focus('second instance activation');
   });
-  app.on('openUrl', openDeepLink);
   app.on('activate', () => {
     if (lifecycle.isDataMigrationRestoreInProgress) return;
     if (mainWindow.current || windows.all().length === 0) mainWindow.create();

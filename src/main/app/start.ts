@@ -5,6 +5,7 @@ import { ArtifactPreviewProtocol } from '@shared/artifacts/constants';
 import type { Shell } from '@shell/types';
 import { createMainBridge, WebConsoleRpcRegistry } from '../bridge';
 
+import { isAutoLaunched } from '../desktop';
 import { createProtector, initStore, Settings } from '../storage';
 import { endInOrder } from './ending';
 import { createLocalFileProtocolResponse } from './files/localFileScheme';
@@ -66,7 +67,7 @@ async function initApp(shell: Shell, windowRoot: string) {
 
   // The browser takes a moment to start. Everything below is ready before its page needs it.
   profiler.mark('window');
-  const mainWindow = new MainWindow({ shell, store, lifecycle });
+  const mainWindow = new MainWindow({ shell, store, lifecycle, startsHidden: isAutoLaunched(shell) });
   applyContentSecurityPolicy(shell, fs.readFileSync(path.join(windowRoot, 'index.html'), 'utf8'));
   shell.scheme(ArtifactPreviewProtocol.LocalFile, createLocalFileProtocolResponse);
   mainWindow.create();

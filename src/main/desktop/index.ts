@@ -1,1 +1,2 @@
+export { isAutoLaunched } from './loginItem';
 export { startDesktop } from './start';

@@ -4,6 +4,7 @@ import type { Main } from '@main/app/types';
 import { normalizeNotificationSettings } from '@shared/app/notificationSettings';
 import { cowork } from '@shared/cowork/bridge';
 import type { CoworkSession } from '@shared/cowork/records';
+import { registerLoginItemRequests } from './loginItem';
 import { createCountBadge } from './notifications/attention';
 import { DesktopNotificationManager } from './notifications/desktopNotificationManager';
 import { followNotificationSettings } from './notifications/followSettings';
@@ -50,5 +51,6 @@ export function startDesktop(main: Main, neighbours: DesktopNeighbours): { notif
   bridge.handle(cowork.setActiveSession, '', sessionId => notifications.setActiveSession(sessionId));
   registerSystemSettingsRequest(main);
   registerSleepRequests(main);
+  registerLoginItemRequests(main);
   return { notifications };
 }

@@ -55,7 +55,7 @@ export function startTray(main: Main, { icon, sendToPage, openWebConsole }: Tray
     });
   }
 
-  mainWindow.on('ready', () => {
+  void mainWindow.ready.then(() => {
     isShown = true;
     update();
   });

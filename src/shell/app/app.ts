@@ -1,14 +1,16 @@
 import { spawn } from 'node:child_process';
+import { createHash } from 'node:crypto';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { registerDeepLinks } from '../desktop/deepLinks/deepLinks';
 import { Events } from '../events';
 import type { Launch } from '../server/handOver';
 import type { Cancel, Shell } from '../types';
+import { type OwnCommand, wordsOfThisStart } from './ownCommand';
 import { applicationData, downloads, temporary } from './paths';
 
 type AppEvents = {
   secondInstance(argv: string[], cwd: string): void;
-  openUrl(url: string): void;
   quit(cancel: Cancel): void;
   allWindowsClosed(): void;
   activate(): void;
@@ -16,6 +18,8 @@ type AppEvents = {
 };
 
 export interface AppOptions {
+  /** Short name without spaces, for the program's entries in the system. */
+  id: string;
   /** The product's name. Also the name of its folder in the user's application data. */
   name: string;
   version: string;
@@ -46,8 +50,10 @@ export class App {
   });
   private failed = false;
   private next: string[] | undefined;
+  private own: Omit<OwnCommand, 'words'>;
 
-  constructor({ name, version, root }: AppOptions, holdings: Holdings) {
+  constructor({ id, name, version, root }: AppOptions, holdings: Holdings) {
+    this.own = { id, name, variables: {} };
     this.holdings = holdings;
     this.version = version;
     const appData = applicationData();
@@ -64,8 +70,16 @@ export class App {
     };
   }
 
-  setUserData(path: string): void {
+  setUserData(path: string, variables: Record<string, string> = {}): void {
     this.paths.userData = path;
+    if (!Object.keys(variables).length) return;
+    const { id, name } = this.own;
+    this.own = { id: `${id}-${createHash('sha256').update(path).digest('hex').slice(0, 8)}`, name, variables };
+  }
+
+  /** For the system, which starts the program for the user. */
+  get ownCommand(): OwnCommand {
+    return { ...this.own, words: wordsOfThisStart() };
   }
 
   async lock(): Promise<boolean> {
@@ -103,11 +117,12 @@ export class App {
   }
 
   relaunch(executable?: string): void {
-    this.next = executable ? [executable] : [process.execPath, ...process.execArgv, ...process.argv.slice(1)];
+    this.next = executable ? [executable] : wordsOfThisStart();
   }
 
-  /** The installer registers them. */
-  deepLinks(_schemes: string[]): void {}
+  deepLinks(schemes: string[]): Promise<void> {
+    return registerDeepLinks(this.ownCommand, schemes, this.paths.userData);
+  }
 
   lastWindowClosed(): void {
     this.events.emit('allWindowsClosed');

@@ -84,6 +84,7 @@ export class WindowPage implements Page {
     this.session = session;
     this.arrived = false;
     this.crashed = false;
+    this.loading = true;
     this.listen(session);
     const { script, frameScript, origin } = this.surroundings;
     if (frameScript && origin) {

@@ -93,7 +93,8 @@ export class BrowserWindow implements ShellWindow {
         if (!this.destroyed) this.open();
       },
     });
-    this.open();
+    if (options.hidden) this.stayAway();
+    else this.open();
   }
 
   get bounds() {
@@ -226,6 +227,13 @@ export class BrowserWindow implements ShellWindow {
     const { platform, arch } = process;
     const settings = { socket: server.socketUrl, token, platform, arch, frameless: this.frameless };
     return { origin, frameScript, script: wrapBridgeScript(bridgeScript, origin, settings) };
+  }
+
+  /** Each new browser window is seen for a moment, so a hidden one gets its browser when it is first shown. */
+  private stayAway(): void {
+    this.page.loading = false;
+    this.wasReady = true;
+    setImmediate(() => this.events.emit('ready'));
   }
 
   private async open(): Promise<void> {

@@ -10,7 +10,12 @@ function openWindow() {
   const window = { destroyed: false, visible: true, page: { on }, on, setColours: vi.fn(), show: vi.fn(), focus() {} };
   const shell = { windows: { create: () => window }, screen: { workAreas: () => [], dark: false } };
   const store = { get: (key: string) => (key === 'app_config' ? settings : undefined), set() {} };
-  const mainWindow = new MainWindow({ shell: shell as unknown as Shell, store, lifecycle: createLifecycle() });
+  const mainWindow = new MainWindow({
+    shell: shell as unknown as Shell,
+    store,
+    lifecycle: createLifecycle(),
+    startsHidden: false,
+  });
   mainWindow.create();
   return { mainWindow, window };
 }

@@ -16,8 +16,6 @@ import { createWindowStatePersistManager } from './windowStatePersist';
 const LOAD_TIMEOUT_MS = 30_000;
 
 interface Events {
-  /** Raised once per window, when it becomes visible. */
-  ready: [];
   /** A page has finished loading. */
   loaded: [ShellWindow];
   focus: [];
@@ -29,18 +27,27 @@ export interface MainWindowDeps {
   shell: Shell;
   store: { get(key: string): unknown; set(key: string, value: unknown): void };
   lifecycle: Lifecycle;
+  /** The first window stays away until somebody asks for it. */
+  startsHidden: boolean;
 }
 
 /** Manages the main window. Closing only hides it. It survives a crash of its page or browser. */
 export class MainWindow extends EventEmitter<Events> {
   private window: ShellWindow | undefined;
+  private becomeReady = () => {};
+  /** Resolved when the first window has something to show, or stays hidden. What can wait for that does. */
+  readonly ready = new Promise<void>(resolve => {
+    this.becomeReady = resolve;
+  });
+  private hidden: boolean;
   private readonly state;
   /** The colours last given to the window. */
   private colours = coloursOf(undefined, false);
 
   constructor(private readonly deps: MainWindowDeps) {
     super();
-    const { store, shell } = deps;
+    const { store, shell, startsHidden } = deps;
+    this.hidden = startsHidden;
     this.state = createWindowStatePersistManager({ window: () => this.window, store, screen: shell.screen });
   }
 
@@ -66,15 +73,18 @@ export class MainWindow extends EventEmitter<Events> {
       background: this.colours.windowBg,
       titleBar: process.platform === 'darwin' ? 'inset' : process.platform === 'win32' ? 'none' : 'overlay',
       bridge: true,
+      hidden: this.hidden,
     });
     if (isMaximized) this.window.maximise(true);
     this.watchPage(this.window);
     this.watchWindow(this.window);
     // The size has to be corrected before the window is shown.
     this.state.bindWindowEvents(initial);
+    const { hidden } = this;
+    this.hidden = false;
     this.window.on('ready', () => {
-      this.current?.show();
-      this.emit('ready');
+      if (!hidden) this.current?.show();
+      this.becomeReady();
     });
   }
 
