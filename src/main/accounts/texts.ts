@@ -3,6 +3,10 @@ import { translator } from '@main/ground/i18n';
 export const accountTexts = {
   authPlanFree: ['免费版', 'Free'],
   authPlanStandard: ['标准版', 'Standard'],
+  accountServiceUnreachable: [
+    '无法连接到账号服务。请检查网络后重试。',
+    'The account service cannot be reached. Check the network and try again.',
+  ],
   serverModelMetadataUnavailable: [
     '此模型来自你的账号，但现在无法连接到账号。请重新登录，或选择其他模型。',
     'This model comes with your account, which cannot be reached now. Sign in again or choose another model.',

@@ -1,6 +1,7 @@
 import { startLoopbackServer } from '@support/loopbackServer';
 import { createTestMain } from '@support/main';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { t } from '../texts';
 import { AccountSession } from './accountSession';
 import { AuthStore } from './authStore';
 import { Keyfrom } from './keyfrom';
@@ -69,6 +70,8 @@ test('says why the service refused the code', async () => {
   await expect(session.exchange('code')).rejects.toThrow('The code is used up.');
   answers['/api/auth/exchange'] = { status: 503 };
   await expect(session.exchange('code')).rejects.toThrow('Exchange failed: 503');
+  vi.stubEnv('VUDIZIZAD_SERVER_API_URL', 'http://127.0.0.1:1');
+  await expect(session.exchange('code')).rejects.toThrow(t('accountServiceUnreachable'));
   expect(auth.getAuthTokens()).toBeNull();
 });
 

@@ -62,11 +62,14 @@ export class AccountSession extends EventEmitter<Events> {
     const number = this.number;
     const url = addressOf('/api/auth/exchange');
     console.log(`[Auth] requesting auth exchange at ${url}`);
-    const response = await this.deps.fetch(url, {
+    const request = this.deps.fetch(url, {
       method: 'POST',
       headers: JSON_HEADERS,
       body: JSON.stringify(this.deps.keyfrom.withKeyfromBody({ authCode: code })),
       signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
+    });
+    const response = await request.catch(cause => {
+      throw new Error(t('accountServiceUnreachable'), { cause });
     });
     if (!response.ok) throw new Error(`Exchange failed: ${response.status}`);
     const { accessToken, refreshToken, user, quota } = await readData(response, 'Exchange failed');
@@ -185,7 +188,7 @@ export class AccountSession extends EventEmitter<Events> {
       signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
     });
     if (!response.ok) throw new Error(`HTTP ${response.status}`);
-    const { code, message, data } = await response.json();
+    const { code, message, data } = await readAnswer(response);
     if (code !== 0) throw new Error(textOf(message) || otherwise);
     return data;
   }
@@ -209,9 +212,15 @@ function addressOf(path: string): string {
 
 /** Returns the data of an answer. If the service refuses, throws its reason. */
 async function readData(response: Response, otherwise: string): Promise<Record<string, unknown>> {
-  const { code, message, data } = await response.json();
+  const { code, message, data } = await readAnswer(response);
   if (response.ok && code === 0 && isRecord(data)) return data;
   throw new Error(textOf(message) || otherwise);
+}
+
+/** Everything that isn't an answer of the service, such as a web page, is empty. */
+async function readAnswer(response: Response): Promise<Record<string, unknown>> {
+  const answer: unknown = await response.json().catch(() => undefined);
+  return isRecord(answer) ? answer : {};
 }
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');

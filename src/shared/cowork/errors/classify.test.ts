@@ -26,6 +26,7 @@ const CASES: [string, string | null][] = [
   ['413 Payload Too Large', 'coworkErrorInputTooLong'],
   ['invalid_request_error: prompt is too long: 210000 tokens', 'coworkErrorInputTooLong'],
   ['The model x does not exist', 'coworkErrorModelNotFound'],
+  ['model not found: crubelai-server/x', 'coworkErrorCrubelAILoginExpired'],
   ['OPENCLAW_ACTIVE_TRANSCRIPT_OVERSIZED: 70 MB', 'coworkErrorTranscriptOversized'],
   ['exited (gatewayFailureKind=heap_out_of_memory)', 'coworkErrorGatewayHeapOutOfMemory'],
   ['gateway request timeout for sessions.patch', 'coworkGatewaySessionSyncTimeout'],

@@ -58,6 +58,8 @@ const ERROR_RULES: readonly [RegExp, CoworkErrorKey][] = [
     'coworkErrorInputTooLong',
   ],
   [/could not process pdf/i, 'coworkErrorCouldNotProcessPdf'],
+  // The models of the account leave the runtime as soon as the user is signed out.
+  [/model not found: crubelai-server\//, CoworkErrorI18nKey.CrubelAILoginExpired],
   [/model.*not.*(found|exist)/i, 'coworkErrorModelNotFound'],
   [anyOf(OpenClawTranscriptSafetyErrorCode.ActiveTranscriptOversized), CoworkErrorI18nKey.TranscriptOversized],
   [
