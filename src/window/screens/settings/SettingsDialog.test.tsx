@@ -48,7 +48,8 @@ const type = (selector: string, value: string) =>
 beforeEach(async () => {
   answer = () => ANSWER;
   stored = { app_config: { language: 'en', language_initialized: true, providers: { custom_0: custom() } } };
-  installTestBridge({ 'api:fetch': () => answer() }, stored);
+  const services = { minimax: null, xai: false };
+  installTestBridge({ 'api:fetch': () => answer(), 'app:getServices': () => services }, stored);
   await configService.init();
   i18nService.setLanguage('en', { persist: false });
 });

@@ -4,6 +4,7 @@ import type { TextKey } from '@window/texts';
 /** The failures that a user can do something about. The services describe them in English only. */
 const KNOWN_FAILURES: [RegExp, TextKey][] = [
   [/fetch failed|\b(ECONN|ENOTFOUND|ETIMEDOUT|EAI_AGAIN|ENETUNREACH)|timeout/, 'signInNotReached'],
+  [/(HTTP |failed: |failed \()5\d\d/, 'coworkErrorServerError'],
   [/expired\. Please try again|timed out/, 'signInTimedOut'],
   [/denied/, 'signInDenied'],
   [/active GitHub Copilot subscription/, 'signInWithoutCopilot'],
