@@ -118,7 +118,11 @@ export function AccountPanel({
         </>
       )}
       <FormError text={phase.kind === 'error' ? phase.message : hasEnded ? t('signInEnded') : undefined} />
-      {requirement && !isWaiting && <p className="text-small text-danger">{requirement}</p>}
+      {requirement && phase.kind === 'idle' && !hasEnded && (
+        <p role="alert" className="text-danger">
+          {requirement}
+        </p>
+      )}
     </div>
   );
 }
