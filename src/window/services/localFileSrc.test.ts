@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { pathToLocalFileSrc, toLocalFileSrc } from './localFileSrc';
+import { pathOfLocalFileSrc, pathToLocalFileSrc, toLocalFileSrc } from './localFileSrc';
 
 test.each([
   ['/tmp/a b.png', 'localfile:///tmp/a%20b.png'],
@@ -13,4 +13,7 @@ test.each([
 
 test('a path of the disk keeps the characters that mean something in an address', () => {
   expect(pathToLocalFileSrc('/tmp/#1 100%20?.png')).toBe('localfile:///tmp/%231%20100%2520%3F.png');
+  for (const path of ['/tmp/#1 100%20?.png', 'C:/图/x.png']) {
+    expect(pathOfLocalFileSrc(`${pathToLocalFileSrc(path)}?v=1`)).toBe(path);
+  }
 });

@@ -17,6 +17,12 @@ export function pathToLocalFileSrc(diskPath: string): string {
   return `localfile://${encoded.startsWith('/') ? '' : '/'}${encoded}`;
 }
 
+/** The path that such an address was made from. */
+export function pathOfLocalFileSrc(address: string): string {
+  const [encoded = ''] = address.replace(/^localfile:\/\//, '').split('?');
+  return safeDecode(encoded).replace(/^\/(?=[a-z]:)/i, '');
+}
+
 function safeDecode(text: string): string {
   try {
     return decodeURIComponent(text);

@@ -110,7 +110,7 @@ const CustomProviderIcon: Glyph = ({ className }) => (
 );
 
 const logo = (
-  <img src="./logo.webp" alt="" aria-hidden="true" width={24} height={24} className="size-6 rounded-md object-cover" />
+  <img src="/logo.webp" alt="" aria-hidden="true" width={24} height={24} className="size-6 rounded-md object-cover" />
 );
 
 export const PROVIDER_ICON_MAP: ReadonlyMap<string, ReactNode> = new Map<string, ReactNode>([

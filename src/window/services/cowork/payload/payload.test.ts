@@ -1,5 +1,5 @@
 import type { CoworkDraftAttachment } from '@window/state/cowork/records';
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { splitAttachmentLines } from './attachmentLines';
 import {
   buildMediaMentionSegments,
@@ -48,6 +48,8 @@ test.each([
 ])('typing %j with the cursor at %i', (text, cursor, trigger) => {
   expect(resolveMediaMentionTrigger(text, cursor)).toEqual(trigger);
 });
+
+beforeEach(() => vi.stubGlobal('desktopBridge', {}));
 
 const prepare = (attachments: CoworkDraftAttachment[], options: object = {}) =>
   prepareCoworkPromptPayload({
@@ -116,5 +118,14 @@ test('large pictures need a preview, and too large ones are refused', async () =
   });
   expect(await prepare([image('/a.png', 30_000_001)], { createImagePreviewDataUrl })).toMatchObject({
     failure: { code: 'image_too_large', maxBytes: 30_000_000 },
+  });
+});
+
+test('in a browser, pictures that do not fit into the call are named in the prompt', async () => {
+  vi.stubGlobal('desktopBridge', { capabilities: {} });
+  const createImagePreviewDataUrl = async () => 'data:image/jpeg;base64,BBBB';
+  const pictures = [image('/a.png', 5_000_000), image('/b.png', 800_000), image('/c.png', 800_000)];
+  expect(await prepare(pictures, { createImagePreviewDataUrl })).toMatchObject({
+    payload: { finalPrompt: 'Look\n\nFile: /a.png\nFile: /c.png', imageAttachments: [{ name: 'b.png' }] },
   });
 });

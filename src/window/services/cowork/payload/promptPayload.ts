@@ -1,13 +1,18 @@
+import { MAX_CALL_BYTES } from '@shared/app/webConsole';
 import {
   COWORK_IMAGE_ATTACHMENT_PREVIEW_FALLBACK_MAX_BYTES,
   formatCoworkImageAttachmentLimit,
   validateCoworkImageAttachmentSize,
 } from '@shared/cowork/attachments/images';
 import type { CoworkImageAttachment, CoworkMediaReference, CoworkSelectedTextSnippet } from '@shared/cowork/records';
+import { isInBrowser } from '@window/services/capabilities';
 import { t } from '@window/services/i18n';
 import type { CoworkDraftAttachment } from '@window/state/cowork';
 import { createDefaultImagePreviewDataUrl } from './imagePreview';
 import { computeMediaLabels, extractMediaReferencesFromPrompt, isInlineAttachment } from './mediaMentions';
+
+/** For the preview of the last picture, and the instructions of agent, skills and kits. */
+const RESERVED_BYTES = 256 * 1024;
 
 export interface CoworkPromptPayloadOptions {
   basePrompt: string;
@@ -50,11 +55,13 @@ export async function prepareCoworkPromptPayload(
   const { attachments, selectedTextSnippets } = options;
   const imageAttachments: CoworkImageAttachment[] = [];
   const sentAsImage = new Set<CoworkDraftAttachment>();
+  let room = roomForPictures(options);
   for (const attachment of attachments) {
     const image = splitDataUrl(await readImage(attachment, options));
-    if (!image) continue;
+    if (!image || (image.base64Data.length > room && !isInlineAttachment(attachment))) continue;
     const prepared = await prepareImage(attachment, image, options);
     if ('code' in prepared) return { success: false, failure: prepared };
+    room -= prepared.base64Data.length + (prepared.previewBase64Data?.length ?? 0);
     imageAttachments.push(prepared);
     sentAsImage.add(attachment);
   }
@@ -82,6 +89,13 @@ export function describePayloadFailure(failure: CoworkPromptPayloadFailure): str
     return t('coworkImageAttachmentPreviewFailed', { name });
   }
   return t('coworkImageAttachmentTooLarge', { name, limit: formatCoworkImageAttachmentLimit(failure.maxBytes) });
+}
+
+/** A browser's call has a limit. What does not fit is named in the prompt, and the agent reads it from the disk. */
+function roomForPictures({ basePrompt, attachments, selectedTextSnippets }: CoworkPromptPayloadOptions): number {
+  if (!isInBrowser()) return Number.POSITIVE_INFINITY;
+  const paths = attachments.map(({ path }) => path);
+  return MAX_CALL_BYTES - RESERVED_BYTES - new Blob([JSON.stringify([basePrompt, paths, selectedTextSnippets])]).size;
 }
 
 async function readImage(

@@ -1,3 +1,4 @@
+import { useLoadableSrc } from '@window/services/loadableSrc';
 import { ImageOff } from 'lucide-react';
 import { useState } from 'react';
 
@@ -11,11 +12,12 @@ interface PictureProps {
 }
 
 /** A picture within a text; its description where there is none to be had. */
-export function Picture({ src, alt, className, onClick }: PictureProps) {
+export function Picture({ src: address, alt, className, onClick }: PictureProps) {
+  const src = useLoadableSrc(address);
   const [isMissing, setMissing] = useState(false);
   if (isMissing) {
     return (
-      <span title={src} className="text-text-muted">
+      <span title={address} className="text-text-muted">
         <ImageOff aria-hidden="true" className="mr-1 inline size-[1em] align-[-0.1em]" />
         {alt}
       </span>

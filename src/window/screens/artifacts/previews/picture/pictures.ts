@@ -1,3 +1,5 @@
+import { toLoadableSrc } from '@window/services/loadableSrc';
+
 /** A picture that the browser can show, with its own size. */
 export interface Picture {
   src: string;
@@ -6,7 +8,8 @@ export interface Picture {
 }
 
 /** Fails for what the browser cannot show. */
-export async function loadPicture(src: string): Promise<Picture> {
+export async function loadPicture(address: string): Promise<Picture> {
+  const src = await toLoadableSrc(address);
   const image = new Image();
   image.src = src;
   await image.decode();

@@ -1,4 +1,5 @@
 import { t } from '@window/services/i18n';
+import { useLoadableSrc } from '@window/services/loadableSrc';
 import { pathToLocalFileSrc } from '@window/services/localFileSrc';
 import { useMemo, useState } from 'react';
 import { FileInfoFallback } from '../frame/FileInfoFallback';
@@ -30,14 +31,15 @@ function Player({ artifact, sources }: PreviewProps & { sources: readonly string
   const [index, setIndex] = useState(0);
   const [aspectRatio, setAspectRatio] = useState<string>();
   const source = sources[index];
-  if (sources.length === 0) return <PreviewMessage>{t('artifactVideoLoading')}</PreviewMessage>;
+  const src = useLoadableSrc(source);
+  if (sources.length === 0 || (source && !src)) return <PreviewMessage>{t('artifactVideoLoading')}</PreviewMessage>;
   if (!source) return <FileInfoFallback artifact={artifact} reason={t('artifactVideoError')} />;
   return (
     <div className="grid h-full place-items-center p-4">
       {/* biome-ignore lint/a11y/useMediaCaption: the agent's films come without one */}
       <video
         key={source}
-        src={source}
+        src={src}
         controls
         playsInline
         preload="metadata"
