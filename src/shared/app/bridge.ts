@@ -122,7 +122,7 @@ export const shell = {
   openPath: request<[path: string], ShellOpenResult>(ShellIpc.OpenPath, { web: true }),
   showItemInFolder: request<[path: string], ShellOpenResult>(ShellIpc.ShowItemInFolder, { web: true }),
   openExternal: request<[url: string]>(ShellIpc.OpenExternal),
-  openHtmlInBrowser: request<[html: string]>(ShellIpc.OpenHtmlInBrowser),
+  openHtmlInBrowser: request<[html: string]>(ShellIpc.OpenHtmlInBrowser, { web: true }),
   getAppsForFile: request<[path: string], IpcResult<{ apps: ShellAppInfo[] }>>(ShellIpc.GetAppsForFile),
   getBrowserApps: request<[options?: { projectDirectory?: string }], IpcResult<{ apps: ShellAppInfo[] }>>(
     ShellIpc.GetBrowserApps,

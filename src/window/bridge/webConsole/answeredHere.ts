@@ -2,11 +2,22 @@ import { MAX_CALL_BYTES } from '@shared/app/webConsole';
 import type { DesktopBridge } from '@shared/bridge/table';
 import { uploadBrowserDirectory, uploadBrowserFiles, uploadWorkspaceBlob } from './uploads';
 
+/** A browser may ask where to save a file before it reads it. */
+const DOWNLOAD_MS = 60_000;
+
 /** Members that a browser's page answers by itself, because they concern this browser and not the desktop. */
 export const ANSWERED_HERE: Record<string, (...args: any[]) => unknown> = {
   'log.fromRenderer': (level, tag, message) => console.debug(`[${tag}][${level}] ${message}`),
   'appInfo.relaunch': async () => location.reload(),
   'cowork.notifyOpenSessionFromNotificationReady': async () => {},
+  'cowork.exportSessionText': async ({ content, defaultFileName = 'session.txt' }) => {
+    const link = document.createElement('a');
+    link.href = URL.createObjectURL(new Blob([content]));
+    link.download = defaultFileName;
+    link.click();
+    setTimeout(() => URL.revokeObjectURL(link.href), DOWNLOAD_MS);
+    return { success: true, canceled: false, path: defaultFileName };
+  },
   'appUpdate.checkNow': async () => ({ success: true, state: { status: 'idle' } }),
   'skin.getActive': async () => ({ success: true, activeSkin: null }),
   'skin.list': async () => ({ success: true, skins: [] }),

@@ -13,6 +13,8 @@ export interface SpecialTab {
   /** Stays mounted, hidden, while its tab is open. */
   Content: ComponentType<SpecialTabProps>;
   onClose?(): void;
+  /** The user's own browser does not offer it. */
+  needsWindow?: boolean;
 }
 
 export interface SpecialTabProps {

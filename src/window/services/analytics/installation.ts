@@ -1,4 +1,5 @@
 import { isRecord } from '@shared/json';
+import { isInBrowser } from '../capabilities';
 import { localStore } from '../localStore';
 import { writeReporterLog } from './log';
 
@@ -8,6 +9,7 @@ const INSTALLATION_UUID_KEY = 'installation_uuid';
 export const getWindowAppVersion = askOnce('app version', () => window.desktopBridge.appInfo.getVersion());
 
 export const getInstallationIdForAnalytics = askOnce('installation uuid', async () => {
+  if (isInBrowser()) return undefined; // it can't read or store the id, and would report a new installation each time
   const stored = await localStore.getItem<string>(INSTALLATION_UUID_KEY);
   if (stored) return stored;
   const id = crypto.randomUUID();
@@ -17,6 +19,7 @@ export const getInstallationIdForAnalytics = askOnce('installation uuid', async 
 
 /** Where the installation came from. */
 export const getWindowKeyfromAttribution = askOnce('keyfrom attribution', async () => {
+  if (isInBrowser()) return undefined;
   const attribution = await window.desktopBridge.appInfo.getKeyfromAttribution();
   if (!isRecord(attribution)) throw new Error('There is no attribution.');
   const { firstKeyfrom = '', latestKeyfrom = '' } = attribution;

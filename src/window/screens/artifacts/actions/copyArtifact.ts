@@ -1,6 +1,9 @@
 import { type Artifact, ArtifactTypeValue } from '@window/services/artifacts';
+import { isInBrowser } from '@window/services/capabilities';
 import { copyTextToClipboard } from '@window/services/copyText';
 import { t } from '@window/services/i18n';
+import { toLoadableSrc } from '@window/services/loadableSrc';
+import { pathToLocalFileSrc } from '@window/services/localFileSrc';
 import { showErrorToast, showToast } from '@window/services/windowEvents';
 import { getFileExtension, reportArtifactPreviewAction } from '../analytics';
 import { readWholeText } from './readWholeText';
@@ -35,8 +38,9 @@ export async function copyArtifact(artifact: Artifact): Promise<void> {
 class CopyFailure extends Error {}
 
 async function copyPicture({ filePath, content }: Artifact): Promise<void> {
-  if (!filePath) {
-    await navigator.clipboard.write([new ClipboardItem({ 'image/png': await dataUrlToPngBlob(content) })]);
+  if (!filePath || isInBrowser()) {
+    const src = filePath ? await toLoadableSrc(pathToLocalFileSrc(filePath)) : content;
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': await dataUrlToPngBlob(src) })]);
     return;
   }
   const answer = await window.desktopBridge.clipboard.writeImageFromFile(filePath);

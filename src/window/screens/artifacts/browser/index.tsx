@@ -10,4 +10,5 @@ export const browserTab: SpecialTab = {
   icon: <Globe size={14} />,
   Content: BrowserTab,
   onClose: clearBrowser,
+  needsWindow: true,
 };

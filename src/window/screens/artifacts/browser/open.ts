@@ -1,4 +1,5 @@
 import type { Artifact } from '@window/services/artifacts';
+import { isInBrowser } from '@window/services/capabilities';
 import { t } from '@window/services/i18n';
 import { showErrorToast } from '@window/services/windowEvents';
 import { ArtifactSpecialTab, artifactSlice } from '@window/state/artifact';
@@ -23,10 +24,14 @@ export function openAddress(sessionId: string, url: string): void {
   store.dispatch(changeBrowserPage({ sessionId, page: { url, address: url, title: '' } }));
 }
 
-/** Shows a web service of this machine in the browser tab. */
+/** Shows a web service of this machine in the browser tab, or in a tab of the user's own browser. */
 export function openLocalServiceInBrowser(artifact: Artifact): void {
   const { sessionId, url, content } = artifact;
   reportArtifactPreviewAction({ actionType: 'open_local_service', source, artifact, params: { openTarget } });
+  if (isInBrowser()) {
+    void window.desktopBridge.shell.openExternal(url || content);
+    return;
+  }
   requests.delete(sessionId);
   store.dispatch(activateArtifactBrowserTab({ sessionId }));
   openAddress(sessionId, url || content);
@@ -35,6 +40,12 @@ export function openLocalServiceInBrowser(artifact: Artifact): void {
 /** Shows a web page of the disk in the browser tab, with all that lies beside it. */
 export async function openHtmlFileInBrowser(sessionId: string, filePath: string): Promise<void> {
   reportArtifactPreviewAction({ actionType: 'open_crubel_browser', source, params: { openTarget } });
+  if (isInBrowser()) {
+    const answer = await window.desktopBridge.artifact.createPreviewSession(filePath);
+    if (answer.success) void window.desktopBridge.shell.openExternal(answer.url);
+    else showErrorToast(answer.error || t('artifactSourceLoadFailed'));
+    return;
+  }
   store.dispatch(activateArtifactBrowserTab({ sessionId }));
   const request = Symbol();
   requests.set(sessionId, request);

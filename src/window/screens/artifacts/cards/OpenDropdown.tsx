@@ -1,5 +1,6 @@
 import type { ShellAppInfo } from '@shared/app/bridge';
 import { type Artifact, ArtifactTypeValue } from '@window/services/artifacts';
+import { isInBrowser } from '@window/services/capabilities';
 import { t } from '@window/services/i18n';
 import { revealLocalPathWithToast, showShellFailureToast } from '@window/services/localFileActions';
 import { showErrorToast } from '@window/services/windowEvents';
@@ -11,7 +12,7 @@ import { normalizeLocalFilePath } from '../previews/frame/filePaths';
 
 /** The programs that can open a result, and its folder. */
 export function OpenDropdown({ artifact }: { artifact: Artifact }) {
-  const [apps, setApps] = useState<ShellAppInfo[]>();
+  const [apps, setApps] = useState<ShellAppInfo[] | undefined>(isInBrowser() ? [] : undefined);
   const { filePath, localService } = artifact;
   const folder = filePath ?? localService?.projectDirectory;
 
@@ -23,7 +24,7 @@ export function OpenDropdown({ artifact }: { artifact: Artifact }) {
       artifact,
       params,
     });
-    if (isOpen) listApps(artifact).then(setApps);
+    if (isOpen && !isInBrowser()) listApps(artifact).then(setApps);
   };
   return (
     <Menu
@@ -50,10 +51,12 @@ export function OpenDropdown({ artifact }: { artifact: Artifact }) {
           {app.name}
         </MenuItem>
       ))}
-      {apps?.length === 0 && <p className="px-2 py-1.5 text-small text-text-muted">{t('artifactCardNoApps')}</p>}
+      {apps?.length === 0 && !isInBrowser() && (
+        <p className="px-2 py-1.5 text-small text-text-muted">{t('artifactCardNoApps')}</p>
+      )}
       {folder && (
         <>
-          <MenuSeparator />
+          {!isInBrowser() && <MenuSeparator />}
           <MenuItem
             icon={<FolderOpen size={15} />}
             onSelect={() => revealLocalPathWithToast(normalizeLocalFilePath(folder))}

@@ -1,5 +1,6 @@
 import type { CoworkSession } from '@shared/cowork/records';
 import type { Artifact } from '@window/services/artifacts';
+import { isInBrowser } from '@window/services/capabilities';
 import { reachesEnd } from '@window/services/cowork/sessions/messageWindow';
 import { buildConversationTurns, buildDisplayItems, getTurnMessageIds } from '@window/services/cowork/turns';
 import { artifactSlice } from '@window/state/artifact';
@@ -55,6 +56,8 @@ const OPENERS: Partial<Record<ArtifactAutoPreviewOpenTarget, (artifact: Artifact
 
 function isPreviewable(artifact: Artifact): boolean {
   const target = getAutoPreviewOpenTarget(artifact);
+  // The user's own browser has no tab within the page, and would open one beside it.
+  if (target === ArtifactAutoPreviewOpenTarget.LocalServiceBrowser && isInBrowser()) return false;
   return !!target && target in OPENERS;
 }
 

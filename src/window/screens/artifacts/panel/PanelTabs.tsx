@@ -1,4 +1,5 @@
 import { ArtifactTypeValue } from '@window/services/artifacts';
+import { isInBrowser } from '@window/services/capabilities';
 import { t } from '@window/services/i18n';
 import { artifactSlice } from '@window/state/artifact';
 import { store } from '@window/state/store';
@@ -47,7 +48,7 @@ export function PanelTabs({ sessionId, previews, specialTabs, shown, isExpanded,
       return hasChosen.current ? findShownTab() : null;
     },
   });
-  const unopened = SPECIAL_TABS.filter(tab => !specialTabs.includes(tab));
+  const unopened = SPECIAL_TABS.filter(tab => !specialTabs.includes(tab) && !(tab.needsWindow && isInBrowser()));
   return (
     <div className="flex h-11 shrink-0 items-center gap-1 border-b px-2">
       <div

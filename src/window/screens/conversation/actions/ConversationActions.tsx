@@ -1,4 +1,5 @@
 import type { CoworkSession } from '@shared/cowork/records';
+import { isInBrowser } from '@window/services/capabilities';
 import { coworkService } from '@window/services/cowork';
 import { t } from '@window/services/i18n';
 import { CoworkUiEvent, onWindowEvent, showErrorToast, showToast } from '@window/services/windowEvents';
@@ -74,12 +75,16 @@ function ShareMenu({ session }: { session: CoworkSession }) {
         <MenuItem icon={<Braces size={14} />} onSelect={() => handleExportText(session, 'json')}>
           {t('coworkShareJson')}
         </MenuItem>
-        <MenuItem icon={<Image size={14} />} disabled={isStreaming} onSelect={() => setIsTakingPicture(true)}>
-          {t('coworkShareImage')}
-        </MenuItem>
-        <MenuItem icon={<FileArchive size={14} />} onSelect={() => saveDiagnostics(session.id)}>
-          {t('coworkShareDiagnostics')}
-        </MenuItem>
+        {!isInBrowser() && (
+          <>
+            <MenuItem icon={<Image size={14} />} disabled={isStreaming} onSelect={() => setIsTakingPicture(true)}>
+              {t('coworkShareImage')}
+            </MenuItem>
+            <MenuItem icon={<FileArchive size={14} />} onSelect={() => saveDiagnostics(session.id)}>
+              {t('coworkShareDiagnostics')}
+            </MenuItem>
+          </>
+        )}
       </Menu>
       <Suspense>
         {isTakingPicture && <PictureTaker session={session} onDone={() => setIsTakingPicture(false)} />}
