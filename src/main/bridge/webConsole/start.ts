@@ -72,7 +72,7 @@ export function startWebConsole(main: Main, neighbours: WebConsoleNeighbours) {
   bridge.answer(webConsole.getStatus, getStatus);
   bridge.answer(webConsole.open, openWebConsole);
   bridge.answer(webConsole.stop, stop);
-  return { openWebConsole };
+  return { openWebConsole, invokeRpc };
 }
 
 const isDirectory = (folder: string) => !!fs.statSync(folder, { throwIfNoEntry: false })?.isDirectory();
