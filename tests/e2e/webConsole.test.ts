@@ -1,6 +1,12 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import type { AppConfig } from '@shared/app/appConfig';
+import { webMethods } from '@shared/bridge/webMethods';
+import { startLoopbackServer } from '@support/loopbackServer';
 import { type Services, startServices } from '@support/services';
 import { TaskRoom } from '@support/taskRoom';
 import type { Page } from 'puppeteer-core';
+import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let services: Services;
@@ -11,9 +17,14 @@ beforeAll(async () => {
   services = await startServices();
   room = await TaskRoom.open({ env: services.env });
   await room.workbench.page.evaluate(async () => {
-    await window.desktopBridge.store.set('privacy_agreed', true);
-    await window.desktopBridge.webConsole.open();
+    const { store, webConsole } = window.desktopBridge;
+    await store.set('privacy_agreed', true);
+    const settings = (await store.get('app_config')) as AppConfig;
+    settings.providers!.custom_0!.models![0]!.supportsImage = true;
+    await store.set('app_config', settings);
+    await webConsole.open();
   });
+  await room.workbench.page.reload();
   page = await services.browser.visit(await services.nextOpenedAddress());
 });
 afterAll(async () => {
@@ -29,4 +40,81 @@ test('a task is given and followed in the user’s own browser', async () => {
   await page.keyboard.press('Enter');
   await see('The answer is 42.');
   expect(page.url()).toMatch(/^http:\/\/127\.0\.0\.1:\d+\/$/);
+});
+
+test('a question is answered in the browser, and then the window no longer asks', async () => {
+  const { page: window } = room.workbench;
+  const question = { question: 'Which one?', header: 'Pick', options: [{ label: 'Left' }, { label: 'Right' }] };
+  room.model.play([{ tool: 'AskUserQuestion', input: { questions: [question] } }], 'Left it is.');
+  await page.locator('textarea').fill('Choose');
+  await page.keyboard.press('Enter');
+  await window.waitForSelector('[role=alertdialog] ::-p-text(Which one?)');
+  await page.locator('[role=alertdialog] button ::-p-text(Left)').click();
+  await see('Left it is.');
+  await window.waitForFunction(() => !document.querySelector('[role=alertdialog]'));
+});
+
+test('a photo that is too large for a call reaches the agent as a file', async () => {
+  const noise = { type: 'gaussian', mean: 128, sigma: 60 } as const;
+  const photo = path.join(room.folder, 'photo.png');
+  await sharp({ create: { width: 1300, height: 1300, channels: 3, background: '#fff', noise } }).toFile(photo);
+  expect(fs.statSync(photo).size).toBeGreaterThan(3_000_000);
+  room.model.play('I see.');
+  await page.locator('::-p-text(New task)').click();
+  await page.locator('[aria-label="Add"]').click();
+  const [chooser] = await Promise.all([page.waitForFileChooser(), page.locator('::-p-text(Add files)').click()]);
+  await chooser.accept([photo]);
+  await page.waitForSelector('[title$="photo.png"] img');
+  await page.locator('textarea').fill('Look at this');
+  await page.keyboard.press('Enter');
+  await see('I see.');
+  const copy = /Input file: (\S+photo\.png)/.exec(JSON.stringify(room.model.requests.at(-1)!.body.messages))![1]!;
+  expect(fs.readFileSync(copy).equals(fs.readFileSync(photo))).toBe(true);
+});
+
+test('others on this machine get nothing, and no answer holds a key', async () => {
+  const { origin } = new URL(page.url());
+  const call = { method: 'POST', credentials: 'include', headers: { 'Content-Type': 'text/plain' } } as const;
+  const body = JSON.stringify({ id: '1', method: 'cowork.listSessions', params: [{}] });
+  const stranger = await startLoopbackServer((_request, response) => response.end('<!doctype html>'));
+  const strange = await page.browser().newPage();
+  await strange.goto(stranger.url);
+  const taken = await strange.evaluate(
+    (url, options) =>
+      fetch(url, options).then(
+        answer => answer.text(),
+        () => 'nothing',
+      ),
+    `${origin}/api/rpc`,
+    { ...call, body },
+  );
+  const closed = await strange.evaluate(
+    url =>
+      new Promise(resolve => {
+        new WebSocket(url).onclose = ({ code }) => resolve(code);
+      }),
+    `${origin.replace('http', 'ws')}/api/events`,
+  );
+  expect([taken, closed]).toEqual(['nothing', 1008]);
+  await strange.close();
+  stranger.stop();
+
+  const answers = await page.evaluate(
+    async methods => {
+      const ask = async (method: string, params: unknown[]) => {
+        const request = { method: 'POST', headers: { 'Content-Type': 'application/json' } };
+        return (await fetch('/api/rpc', { ...request, body: JSON.stringify({ id: '1', method, params }) })).text();
+      };
+      return {
+        outside: await ask('dialog.readTextFile', ['/etc/hostname']),
+        other: await ask('store.get', ['auth_tokens']),
+        all: await Promise.all([ask('store.get', ['app_config']), ...methods.map(method => ask(method, []))]),
+      };
+    },
+    [...webMethods.keys()].filter(name => !/restart|logout/.test(name)),
+  );
+  expect(answers.outside).toContain('WEB_WORKSPACE_PATH_REJECTED');
+  expect(answers.other).toContain('METHOD_NOT_FOUND');
+  expect(answers.all.filter(text => text.includes('"ok":true')).length).toBeGreaterThan(20);
+  expect(answers.all.filter(text => text.includes('sk-for-tests'))).toEqual([]);
 });

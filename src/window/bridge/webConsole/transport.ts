@@ -59,8 +59,17 @@ export class WebConsoleTransport {
     };
     socket.onclose = () => {
       if (wasOpen) this.raise('bridge:disconnected', undefined);
-      setTimeout(() => this.connectEvents(isLost || wasOpen), RECONNECT_MS);
+      this.connectAgain(isLost || wasOpen);
     };
+  }
+
+  /** Firefox makes a page wait longer after each socket that fails, so first find out whether the program answers. */
+  private connectAgain(isLost: boolean): void {
+    setTimeout(async () => {
+      const answer = await fetch('/api/capabilities').catch(() => undefined);
+      if (answer?.ok) this.connectEvents(isLost);
+      else this.connectAgain(isLost);
+    }, RECONNECT_MS);
   }
 
   private receive(data: string): void {
