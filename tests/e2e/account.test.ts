@@ -71,3 +71,13 @@ test('renews a token that expires during a turn once for all who need it', async
   expect(answers.map(({ success }) => success)).toEqual([true, true, true]);
   expect([countRefreshes(), await gateway()]).toEqual([1, first]);
 });
+
+test('the gateway goes on when the user signs out, and the models of the account say why they cannot run', async () => {
+  const first = await gateway();
+  await workbench.page.evaluate(() => window.desktopBridge.auth.logout());
+  const answer = await workbench.page.evaluate(() =>
+    window.desktopBridge.cowork.startSession({ prompt: 'Hi', modelOverride: 'crubelai-server/vorlo-fast' }),
+  );
+  expect(answer).toMatchObject({ success: false, error: expect.stringContaining('Sign in again') });
+  expect(await gateway()).toBe(first);
+});

@@ -78,7 +78,9 @@ export class ServerModelCatalogue {
 
   private async request(): Promise<ServerModelItem[]> {
     const { accounts, clientVersion } = this.deps;
-    const url = accounts.appendKeyfromQuery(`${accounts.getServerBaseUrl()}/api/models/available`);
+    const base = accounts.getServerBaseUrl();
+    if (!base) throw new Error('There is no account service.');
+    const url = accounts.appendKeyfromQuery(`${base}/api/models/available`);
     console.log(`[Auth:getModels] requesting available models at ${sanitizeUrlForLog(url)}`);
     const response = await accounts.fetchWithAuth(url, {
       headers: buildServerModelCapabilityHeaders(clientVersion),

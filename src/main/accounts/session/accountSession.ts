@@ -141,7 +141,9 @@ export class AccountSession extends EventEmitter<Events> {
   /** The prices of the account's models, for everybody. */
   async getPricingCatalog(): Promise<unknown[]> {
     const data = await this.readPublic('/api/models/pricing-catalog', 'Failed to load pricing catalog.');
-    return isRecord(data) && Array.isArray(data.textModels) ? data.textModels : [];
+    const textModels = isRecord(data) && Array.isArray(data.textModels) ? data.textModels : [];
+    console.log(`[Auth:getPricingCatalog] loaded ${textModels.length} public text models.`);
+    return textModels;
   }
 
   /** Always succeeds: the service is told if it can be reached. */
@@ -172,6 +174,7 @@ export class AccountSession extends EventEmitter<Events> {
     store.clearAuthUser();
     this.cachedSubscriptionStatus = AuthSubscriptionStatus.Free;
     this.emit('cleared', reason);
+    console.log('[Auth] cleared login state and scheduled server model config refresh');
     if (!notifyRenderer) return;
     const status = AuthSessionStatus.Expired;
     publish(auth.onSessionChanged, { status, reason });
