@@ -73,6 +73,7 @@ export function ModelSettingsSection() {
           key={activeKey}
           settings={settings}
           attention={attention?.key === activeKey ? attention : undefined}
+          focusSoon={focusSoon}
           addModelRef={addModelRef}
           onAddModel={() => setForm(emptyModelForm)}
           onEditModel={model => setForm(openModelForm(model))}

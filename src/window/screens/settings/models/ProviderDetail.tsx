@@ -17,13 +17,14 @@ interface ProviderDetailProps {
   settings: ProviderSettings;
   /** Set after the user tried to enable this provider without a key or account. */
   attention?: Attention;
+  focusSoon(fieldId: string): void;
   addModelRef: RefObject<HTMLButtonElement | null>;
   onAddModel(): void;
   onEditModel(model: ProviderModel): void;
   onDeleteModel(id: string): void;
 }
 
-export function ProviderDetail({ settings, attention, ...models }: ProviderDetailProps) {
+export function ProviderDetail({ settings, attention, focusSoon, ...models }: ProviderDetailProps) {
   const { activeKey: key, active: provider, signIns, isTesting, test } = settings;
   const [prefersAccount, setPrefersAccount] = useState(false);
   const signIn = signIns.find(key);
@@ -61,6 +62,7 @@ export function ProviderDetail({ settings, attention, ...models }: ProviderDetai
             onUseKey={() => {
               setPrefersAccount(false);
               void signIns.chooseKey(key, provider);
+              focusSoon(getFieldId(key, 'apiKey'));
             }}
           />
         ) : (

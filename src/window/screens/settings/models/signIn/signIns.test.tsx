@@ -76,7 +76,9 @@ test('stores a ChatGPT account at once, beside what others have stored meanwhile
   await show('openai');
   await press('Sign in with ChatGPT instead');
   await press('Use an API key instead');
+  await vi.waitFor(() => expect(document.activeElement?.id).toBe('openai-apiKey'));
   await press('Sign in with ChatGPT instead');
+  expect(document.activeElement?.textContent).toBe('Sign in with ChatGPT');
   await press('Sign in with ChatGPT');
   expect(text()).toContain('Signed in to ChatGPT as ann@example.com');
   expect(text()).not.toContain('Test connection');
