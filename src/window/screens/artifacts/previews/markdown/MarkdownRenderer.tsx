@@ -1,10 +1,11 @@
 import { CoworkSelectedTextSource } from '@shared/cowork/enums';
-import { createMarkdownFileResolver, MarkdownContent } from '@window/widgets/text';
+import { createMarkdownFileResolver, type LocalPathResolver, MarkdownContent } from '@window/widgets/text';
 import { useMemo } from 'react';
 import { PreviewFrame, PreviewMessage } from '../frame/PreviewFrame';
 import { useArtifactSelectedTextAction } from '../frame/useArtifactSelectedTextAction';
 import { useTextContent } from '../frame/useTextContent';
 import type { PreviewProps } from '../types';
+import { usePortions } from './usePortions';
 
 export default function MarkdownRenderer({ artifact, selectedTextContext }: PreviewProps) {
   const file = useTextContent(artifact);
@@ -21,18 +22,26 @@ export default function MarkdownRenderer({ artifact, selectedTextContext }: Prev
           // biome-ignore lint/a11y/noStaticElementInteractions: only looks at what was selected
           <div ref={containerRef} className="relative h-full overflow-auto px-6 py-5" onMouseUp={handleMouseUp}>
             {actionButton}
-            <MarkdownContent
-              className="mx-auto max-w-[760px]"
-              content={text}
-              resolveLocalFilePath={resolveLocalFilePath}
-              showRevealInFolderAction
-              enableLargePreview={false}
-            />
+            <MarkdownText text={text} resolveLocalFilePath={resolveLocalFilePath} />
           </div>
         ) : (
           <PreviewMessage>No content</PreviewMessage>
         )
       }
     </PreviewFrame>
+  );
+}
+
+function MarkdownText({ text, resolveLocalFilePath }: { text: string; resolveLocalFilePath?: LocalPathResolver }) {
+  const shown = usePortions(text);
+  return (
+    <MarkdownContent
+      className="mx-auto max-w-[760px]"
+      content={shown}
+      isGrowing={shown !== text}
+      resolveLocalFilePath={resolveLocalFilePath}
+      showRevealInFolderAction
+      enableLargePreview={false}
+    />
   );
 }
