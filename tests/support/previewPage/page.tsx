@@ -6,19 +6,19 @@ import './page.css';
 
 /** The previews of the window on a page of their own, above a text area. Their files come from a test. */
 
-const files = new Map<string, string>();
+const files = new Map<string, { base64: string; text: string }>();
 const opened: string[] = [];
 const missing = (path: string) => ({ success: false, error: `ENOENT: no such file or directory, stat '${path}'` });
 installTestBridge({
   'log:fromRenderer': () => undefined,
   'dialog:readFileAsDataUrl': path => {
-    const content = files.get(path);
-    return content === undefined ? missing(path) : { success: true, dataUrl: `data:;base64,${content}` };
+    const file = files.get(path);
+    return file ? { success: true, dataUrl: `data:;base64,${file.base64}` } : missing(path);
   },
   'dialog:readTextFile': path => {
-    const content = files.get(path);
-    if (content === undefined) return missing(path);
-    const text = new TextDecoder().decode(Uint8Array.from(atob(content), char => char.charCodeAt(0)));
+    const file = files.get(path);
+    if (!file) return missing(path);
+    const { text } = file;
     return { success: true, content: text, size: text.length, readBytes: text.length, truncated: false };
   },
   'shell:openExternal': address => {
@@ -38,8 +38,11 @@ const root = createRoot(document.getElementById('root')!);
 const previews = {
   /** What was opened outside of the window. */
   opened,
-  /** Takes a file as base64. */
-  put: (path: string, content: string) => void files.set(path, content),
+  /** Takes a file as base64. Decoding it later would take time that no preview takes in the program. */
+  put(path: string, base64: string) {
+    const text = new TextDecoder().decode(Uint8Array.from(atob(base64), char => char.charCodeAt(0)));
+    files.set(path, { base64, text });
+  },
   show(artifact: Partial<Artifact>) {
     const whole = { id: 'a', messageId: 'm', sessionId: 's', title: 'A file', content: '', createdAt: 0, ...artifact };
     root.render(
