@@ -46,6 +46,19 @@ const targets = {
         alias: { '@nodesecure/ts-source-parser': './src/main/skills/security/noTypeScript.ts' },
       }),
   },
+  proxyFile: {
+    sources: ['src/shell/net/proxyFile'],
+    output: 'dist/proxyFile.cjs',
+    build: output =>
+      bundle({
+        entryPoints: ['src/shell/net/proxyFile/thread.ts'],
+        outfile: output,
+        platform: 'node',
+        target: 'node20',
+        format: 'cjs',
+        external: ['@tootallnate/quickjs-emscripten'],
+      }),
+  },
   computerUse: {
     sources: ['src/computerUse', 'src/shared'],
     output: 'dist/computerUse.mjs',

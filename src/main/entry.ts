@@ -16,6 +16,7 @@ const shell = createShell({
   windowRoot,
   bridgeScript: path.join(built, 'bridge.js'),
   frameScript: path.join(built, 'frame.js'),
+  proxyFileScript: path.join(built, 'proxyFile.cjs'),
   language: getLanguage,
 });
 await start(shell, windowRoot);

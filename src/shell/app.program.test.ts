@@ -15,7 +15,7 @@ import { createShell } from '@shell/index';
 const folder = process.env.FOLDER;
 const shell = createShell({
   id: 'test', name: 'Test', version: '1', root: folder, windowRoot: folder, language: () => 'en',
-  bridgeScript: folder + '/bridge.js', frameScript: folder + '/frame.js',
+  bridgeScript: folder + '/bridge.js', frameScript: folder + '/frame.js', proxyFileScript: '',
 });
 const say = (...words) => console.log(JSON.stringify(words));
 shell.app.setUserData(process.env.USER_DATA);

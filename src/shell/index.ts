@@ -26,6 +26,8 @@ export interface ShellOptions extends AppOptions {
   bridgeScript: string;
   /** The built script for the frames in windows with a bridge. */
   frameScript: string;
+  /** The built script that runs the system's proxy file. */
+  proxyFileScript: string;
   /** Called whenever a dialog opens. */
   language(): Language;
 }
@@ -35,7 +37,7 @@ type Handler = (event: { sender: Page }, ...args: any[]) => unknown;
 /** Implements the shell with a Chromium browser. */
 export function createShell(options: ShellOptions): Shell {
   const handlers = new Map<string, Handler>();
-  const proxies = new Proxies();
+  const proxies = new Proxies(options.proxyFileScript);
   const screens = new Screens();
   const bus = new SessionBus();
   const notifications = new Notifications(bus, options.name, options.language);

@@ -35,6 +35,7 @@ export async function startTestShell(html = PAGE, browserArguments: string[] = [
     root: folder,
     windowRoot: folder,
     ...scripts,
+    proxyFileScript: '',
     language: () => 'en',
   });
   const userData = join(folder, 'user data');

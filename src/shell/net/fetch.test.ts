@@ -34,7 +34,7 @@ test('bodies and headers travel as they are', async () => {
     response.setHeader('Set-Cookie', ['a=1', 'b=2']).setHeader('Content-Encoding', 'gzip');
     response.writeHead(201).end(gzipSync(JSON.stringify([request.method, request.headers, await read(request)])));
   });
-  const answer = await createFetch(new Proxies())(url, {
+  const answer = await createFetch(new Proxies(''))(url, {
     method: 'POST',
     body: '{"ä":1}',
     headers: { 'X-Own': 'yes' },
@@ -58,7 +58,7 @@ test('a redirect takes no secrets to another site', async () => {
     note(request);
     response.writeHead(request.url === '/' ? 302 : 307, { Location: request.url === '/' ? '/next' : target }).end();
   });
-  const fetch = createFetch(new Proxies());
+  const fetch = createFetch(new Proxies(''));
   const answer = await fetch(url, { method: 'POST', body: 'x', headers: { Authorization: 'secret' } });
   expect([await answer.text(), answer.redirected, answer.url]).toEqual(['there', true, `${target}/`]);
   expect(seen).toEqual([
@@ -73,14 +73,16 @@ test('a redirect takes no secrets to another site', async () => {
 test('an abort ends the request, also while the body comes', async () => {
   const url = await serve((_request, response) => void response.write('begun'));
   const control = new AbortController();
-  const answer = await createFetch(new Proxies())(url, { signal: control.signal });
+  const answer = await createFetch(new Proxies(''))(url, { signal: control.signal });
   const reader = answer.body!.getReader();
   expect(String(Buffer.from((await reader.read()).value!))).toBe('begun');
   setFlagsFromString('--expose-gc');
   runInNewContext('gc')(); // in the minutes that an answer may take it happens by itself
   control.abort();
   await expect(reader.read()).rejects.toThrow();
-  await expect(createFetch(new Proxies())(url, { signal: AbortSignal.abort(new Error('stopped')) })).rejects.toThrow();
+  await expect(
+    createFetch(new Proxies(''))(url, { signal: AbortSignal.abort(new Error('stopped')) }),
+  ).rejects.toThrow();
 });
 
 test('the proxy is used for others than this machine, and not in direct mode', async () => {
@@ -95,7 +97,7 @@ test('the proxy is used for others than this machine, and not in direct mode', a
   });
   vi.stubEnv('http_proxy', proxy);
   vi.stubEnv('https_proxy', proxy);
-  const proxies = new Proxies();
+  const proxies = new Proxies('');
   vi.unstubAllEnvs();
   const fetch = createFetch(proxies);
   const own = await serve((_request, response) => response.end('direct'));
@@ -114,5 +116,5 @@ test('a redirect may name its target in plain UTF-8', async () => {
     if (request.url === '/') response.writeHead(302, { Location: Buffer.from('/中').toString('latin1') }).end();
     else response.end(request.url);
   });
-  expect(await (await createFetch(new Proxies())(url)).text()).toBe('/%E4%B8%AD');
+  expect(await (await createFetch(new Proxies(''))(url)).text()).toBe('/%E4%B8%AD');
 });

@@ -36,6 +36,17 @@ const environment = {
 };
 
 test.each([
+  ['GNOME', rulesOfGnome(gnome('auto').replace("url ''", "url 'http://office.example/a.pac'"))],
+  [
+    'macOS',
+    rulesOfMac(`${mac}\n  ProxyAutoConfigEnable : 1\n  ProxyAutoConfigURLString : http://office.example/a.pac`),
+  ],
+  ['Windows', rulesOfWindows(`${windows('a:1')}    AutoConfigURL    REG_SZ    http://office.example/a.pac\n`)],
+])('%s may name a file in place of proxies', (_, rules) => {
+  expect(rules).toEqual({ file: 'http://office.example/a.pac', bypass: [] });
+});
+
+test.each([
   ['environment', rulesOfEnvironment(environment), 'https://a.example/', 'PROXY web.example:8080'],
   ['environment, other scheme', rulesOfEnvironment(environment), 'http://a.example/', 'DIRECT'],
   ['environment, left out', rulesOfEnvironment(environment), 'https://x.intern.example/', 'DIRECT'],

@@ -6,6 +6,8 @@ export interface ProxyRules {
   https?: string;
   /** Used for all other schemes (`all_proxy`). */
   other?: string;
+  /** The address of a script that names the proxies. Then the other rules don't count. */
+  file?: string;
   /** Hosts without a proxy: names, patterns starting with "." or "*.", networks, or "*" for all. */
   bypass: string[];
 }
@@ -27,6 +29,8 @@ export function rulesOfGnome(output: string): ProxyRules | undefined {
     const [schema, key, ...value] = line.split(' ');
     if (key) values.set(`${schema}.${key}`.replace('org.gnome.system.proxy.', ''), value.join(' '));
   }
+  const file = values.get('autoconfig-url')?.replaceAll("'", '');
+  if (values.get('mode') === "'auto'" && file) return { file, bypass: [] };
   if (values.get('mode') !== "'manual'") return undefined;
   const read = (kind: string, scheme: string) => {
     const host = values.get(`${kind}.host`)?.replaceAll("'", '');
@@ -39,6 +43,8 @@ export function rulesOfGnome(output: string): ProxyRules | undefined {
 
 /** Parses the output of `scutil --proxy`. */
 export function rulesOfMac(output: string): ProxyRules | undefined {
+  const file = /ProxyAutoConfigURLString : (\S+)/.exec(output)?.[1];
+  if (file && output.includes('ProxyAutoConfigEnable : 1')) return { file, bypass: [] };
   const read = (kind: string, scheme: string) => {
     const value = (name: string) => new RegExp(`\\b${kind}${name} : (\\S+)`).exec(output)?.[1];
     return value('Enable') === '1' ? `${scheme}://${value('Proxy')}:${value('Port')}` : undefined;
@@ -52,6 +58,8 @@ export function rulesOfMac(output: string): ProxyRules | undefined {
 /** Parses the output of `reg query` for the user's Internet Settings. */
 export function rulesOfWindows(output: string): ProxyRules | undefined {
   const read = (name: string) => new RegExp(`\\b${name}\\s+REG_\\w+\\s+(.+)`).exec(output)?.[1]?.trim();
+  const file = read('AutoConfigURL');
+  if (file) return { file, bypass: [] };
   const server = read('ProxyServer');
   if (Number(read('ProxyEnable')) !== 1 || !server) return undefined;
   const bypass = splitList(read('ProxyOverride') ?? '', ';');
@@ -71,6 +79,14 @@ export function chooseProxy(rules: ProxyRules | undefined, url: string): string 
   return (secure ? rules.https : rules.http) ?? rules.other;
 }
 
+const SCHEMES: Record<string, string> = { HTTPS: 'https', SOCKS: 'socks5', SOCKS5: 'socks5', SOCKS4: 'socks4' };
+
+/** Reads what a proxy file answers, such as "PROXY host:port; DIRECT". Returns undefined for a direct connection. */
+export function firstProxyOf(answer: string): string | undefined {
+  const [kind = '', host] = answer.split(';', 1)[0]!.trim().split(/\s+/);
+  return host && `${SCHEMES[kind.toUpperCase()] ?? 'http'}://${host}`;
+}
+
 /** Returns the notation of proxy configuration files: "PROXY host:port" or "DIRECT". */
 export function describeProxy(proxy: string | undefined): string {
   if (!proxy) return 'DIRECT';
@@ -85,7 +101,7 @@ export function describeProxy(proxy: string | undefined): string {
   return `${kinds[protocol] ?? 'PROXY'} ${hostname}:${port || standard}`;
 }
 
-function isLoopback(hostname: string): boolean {
+export function isLoopback(hostname: string): boolean {
   return /^(localhost|.*\.localhost|127(\.\d+){3}|\[::1\]|::1)$/i.test(hostname);
 }
 
