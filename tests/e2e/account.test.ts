@@ -70,6 +70,13 @@ test('renews a token that expires during a turn once for all who need it', async
   await seeText('Still here.');
   expect(answers.map(({ success }) => success)).toEqual([true, true, true]);
   expect([countRefreshes(), await gateway()]).toEqual([1, first]);
+
+  // The program's own questions to the model take another way.
+  services.account.expireTokens();
+  services.model.play('Ready.');
+  const check = await workbench.page.evaluate(() => window.desktopBridge.cowork.checkApiConfig({ probeModel: true }));
+  expect(check).toMatchObject({ hasConfig: true });
+  expect(countRefreshes()).toBe(2);
 });
 
 test('the gateway goes on when the user signs out, and the models of the account say why they cannot run', async () => {
