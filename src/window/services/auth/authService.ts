@@ -1,6 +1,7 @@
 import { type AuthLifecycleEvent, AuthLifecycleEventType, AuthSessionStatus } from '@shared/accounts/session';
 import { errorText } from '@shared/errorText';
 import { isRecord } from '@shared/json';
+import { withTimeLimit } from '@shared/withTimeLimit';
 import { authSlice } from '@window/state/authSlice';
 import { modelSlice } from '@window/state/modelSlice';
 import { store } from '@window/state/store';
@@ -16,6 +17,8 @@ import { mapAvailableServerModelsToModels, mapPricingCatalogTextModelsToServerMo
 const REFRESH_ON_FOCUS_MS = 30_000;
 /** How soon a service that could not be reached is asked again. */
 const RETRY_MS = 30_000;
+/** Meanwhile the user waits for their browser. */
+const LOGIN_URL_PATIENCE_MS = 3_000;
 
 const { Authenticated, Expired, TemporarilyUnavailable } = AuthSessionStatus;
 const { setServerModels, clearServerModels } = modelSlice.actions;
@@ -137,8 +140,14 @@ class AuthService {
   }
 
   async logout(): Promise<void> {
-    await window.desktopBridge.auth.logout();
-    this.applyLoggedOutState(false);
+    // The account service is told first, which takes seconds if it cannot be reached.
+    dispatch(actions.setAuthLoading(true));
+    try {
+      await window.desktopBridge.auth.logout();
+      this.applyLoggedOutState(false);
+    } finally {
+      dispatch(actions.setAuthLoading(false));
+    }
   }
 
   async refreshQuota(): Promise<void> {
@@ -175,7 +184,8 @@ class AuthService {
     const headers = { Accept: 'application/json' };
     try {
       const url = `${service?.api}/api/desktop/login-url`;
-      const { ok, data } = await window.desktopBridge.api.fetch({ url, method: 'GET', headers });
+      const request = window.desktopBridge.api.fetch({ url, method: 'GET', headers });
+      const { ok, data } = await withTimeLimit(request, LOGIN_URL_PATIENCE_MS, 'The service takes too long.');
       const value = ok && isRecord(data) && isRecord(data.data) && data.data.value;
       if (typeof value === 'string' && value.trim()) {
         note('debug', 'resolved login URL from quarnel');

@@ -15,7 +15,8 @@ export async function settleDefaultModel(): Promise<void> {
   store.dispatch(modelSlice.actions.setDefaultSelectedModel(shown));
   const { defaultModel, defaultModelProvider } = config.model;
   if (shown.id === defaultModel && shown.providerKey === defaultModelProvider) return;
-  await configService.updateConfig(({ model }) => ({
-    model: { ...model, defaultModel: shown.id, defaultModelProvider: shown.providerKey },
-  }));
+  const model = { defaultModel: shown.id, defaultModelProvider: shown.providerKey };
+  await configService
+    .updateConfig(stored => ({ model: { ...stored.model, ...model } }))
+    .catch(error => console.warn('[Models] the default model could not be stored:', error));
 }
