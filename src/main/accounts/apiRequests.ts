@@ -32,16 +32,18 @@ export function registerApiRequests(deps: ApiRequestDeps) {
   const fetchWhole = async (request: ApiRequestOptions): Promise<ApiFetchResponse> => {
     const name = `[api:fetch] ${request.method} ${sanitizeUrlForLog(request.url)}`;
     console.log(`${name}, headers: ${serializeForLog(request.headers)}`);
+    let sent = request;
     try {
-      const response = await send(deps, request, '[api:fetch]');
+      sent = withCredential(deps, request);
+      const response = await send(deps, sent, '[api:fetch]');
       const { ok, status, statusText, headers } = response;
       const data = await readBody(response);
-      console.log(`${name} -> ${status} ${statusText} ${serializeForLog(withoutKeysInside(data, request))}`);
-      return { ok, status, statusText, headers: Object.fromEntries(headers), data };
+      console.log(`${name} -> ${status} ${statusText} ${serializeForLog(withoutKeysInside(data, sent))}`);
+      return { ok, status, statusText, headers: Object.fromEntries(headers), data: forWindow(data, sent) };
     } catch (error) {
       const message = reasonOf(error);
-      console.log(`${name} -> ERROR: ${withoutKeys(message, request)}`);
-      return { ...noAnswer(message), headers: {}, data: null };
+      console.log(`${name} -> ERROR: ${withoutKeys(message, sent)}`);
+      return { ...noAnswer(forWindow(message, sent)), headers: {}, data: null };
     }
   };
 
@@ -74,14 +76,16 @@ async function openStream(
   request: ApiRequestOptions,
   signal: AbortSignal,
 ): Promise<{ answer: ApiStreamResponse; body?: ReadableStream<Uint8Array> }> {
+  let sent = request;
   try {
-    const response = await send(deps, request, '[api:stream]', signal);
+    sent = withCredential(deps, request);
+    const response = await send(deps, sent, '[api:stream]', signal);
     const { ok, status, statusText, body } = response;
-    if (!ok) return { answer: { ok, status, statusText, error: await response.text() } };
+    if (!ok) return { answer: { ok, status, statusText, error: forWindow(await response.text(), sent) } };
     if (!body) return { answer: { ok: false, status, statusText: 'No response body' } };
     return { answer: { ok, status, statusText }, body };
   } catch (error) {
-    return { answer: noAnswer(reasonOf(error)) };
+    return { answer: noAnswer(forWindow(reasonOf(error), sent)) };
   }
 }
 
@@ -102,6 +106,15 @@ async function passOn(body: ReadableStream<Uint8Array>, signal: AbortSignal, pag
   }
 }
 
+const withCredential = (deps: ApiRequestDeps, request: ApiRequestOptions): ApiRequestOptions => ({
+  ...request,
+  headers: deps.injectProviderCredential(request),
+});
+
+/** The window knows its own keys, but must not learn one that was added to its request. */
+const forWindow = <Value>(value: Value, sent: ApiRequestOptions): Value =>
+  sent.credentialRef ? (withoutKeysInside(value, sent) as Value) : value;
+
 /** If GitHub Copilot refuses a request, repeats it once with a new token. */
 async function send(
   deps: ApiRequestDeps,
@@ -109,8 +122,7 @@ async function send(
   tag: string,
   signal?: AbortSignal,
 ): Promise<Response> {
-  const { url, method, body } = request;
-  const headers = deps.injectProviderCredential(request);
+  const { url, method, headers, body } = request;
   const first = await deps.fetch(url, { method, headers, body, signal });
   if ((first.status !== 401 && first.status !== 403) || !isCopilotUrl(url)) return first;
 

@@ -68,12 +68,3 @@ export interface RunGate {
   /** Decides whether a turn can use this model. Never throws; the error is for the user. */
   ensureServerModelReadyForRun(modelRef: string): Promise<RunGateResult>;
 }
-
-/** The sign-ins that don't exist yet. */
-export const SIGNED_OUT: Pick<AccountAccess, 'resolveCredentialRef' | 'injectProviderCredential'> = {
-  resolveCredentialRef: () => null,
-  injectProviderCredential({ headers, credentialRef }) {
-    if (credentialRef) throw new Error('Coding Plan credential is unavailable.');
-    return headers;
-  },
-};

@@ -12,7 +12,6 @@ const STILL_TO_COME = [
   'appUpdate.installReady',
   'appUpdate.getCompletedUpdate',
   'asr.*',
-  'codingPlan.*',
   'cowork.cancelMediaTask',
   'cowork.getTempStorageUsage',
   'cowork.cleanTempStorage',

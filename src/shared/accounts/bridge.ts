@@ -1,6 +1,12 @@
 import { event, keyedEvent, request } from '../bridge/define';
 import type { IpcResult } from '../bridge/result';
 import { CodingPlanAccountIpc } from '../codingPlanAccount/constants';
+import type {
+  CodingPlanAccount,
+  CodingPlanAccountResult,
+  CodingPlanConfiguration,
+  CodingPlanSnapshot,
+} from '../codingPlanAccount/records';
 import type { AuthLifecycleEvent, AuthQuota, AuthUser, AuthUserResult } from './session';
 
 const AuthIpcChannel = {
@@ -93,11 +99,16 @@ export const api = {
 };
 
 export const codingPlan = {
-  configure: request<[tokenId: string], Answer>(CodingPlanAccountIpc.Configure),
-  getAccount: request<[], Answer>(CodingPlanAccountIpc.GetAccount),
-  getOverview: request<[], Answer>(CodingPlanAccountIpc.GetOverview),
-  login: request<[email: string, password: string], Answer>(CodingPlanAccountIpc.Login),
-  logout: request<[], Answer>(CodingPlanAccountIpc.Logout),
+  /** Stores the key that has this id, and returns the name under which requests can use it. */
+  configure: request<[tokenId: number], CodingPlanAccountResult<CodingPlanConfiguration>>(
+    CodingPlanAccountIpc.Configure,
+  ),
+  getAccount: request<[], CodingPlanAccountResult<CodingPlanAccount | null>>(CodingPlanAccountIpc.GetAccount),
+  getOverview: request<[], CodingPlanAccountResult<CodingPlanSnapshot>>(CodingPlanAccountIpc.GetOverview),
+  login: request<[email: string, password: string], CodingPlanAccountResult<CodingPlanAccount>>(
+    CodingPlanAccountIpc.Login,
+  ),
+  logout: request<[], CodingPlanAccountResult<null>>(CodingPlanAccountIpc.Logout),
 };
 
 /** The token that the model requests are sent with. */

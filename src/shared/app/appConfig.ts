@@ -35,7 +35,8 @@ export interface ProviderConfig {
   oauthBaseUrl?: string;
   /** Entry of the secure credential store that holds the key instead of `apiKey`. */
   credentialRef?: string;
-  codingPlanTokenId?: string;
+  /** The plan's key that is in use. */
+  codingPlanTokenId?: number;
   /** The user's name for a custom provider. */
   displayName?: string;
 }

@@ -88,6 +88,8 @@ function toResponse(answer: IncomingMessage, step: Step, hops: number): Response
   if (bare) answer.resume();
   const body = bare ? null : (Readable.toWeb(answer) as unknown as ReadableStream);
   const response = new Response(body, { status, statusText: answer.statusMessage, headers });
-  Object.defineProperties(response, { url: { value: step.url }, redirected: { value: hops > 0 } });
+  // Whoever follows redirects in our place says so afterwards.
+  const redirected = { value: hops > 0, configurable: true };
+  Object.defineProperties(response, { url: { value: step.url }, redirected });
   return response;
 }

@@ -1,0 +1,25 @@
+import type { Protector, SqliteStore } from '@main/storage';
+import { isRecord } from '@shared/json';
+import fetchCookie from 'fetch-cookie';
+import { CookieJar } from 'tough-cookie';
+
+const KEY = 'coding_plan_cookies';
+
+type Fetch = (url: string, init?: RequestInit) => Promise<Response>;
+
+/** Returns a `fetch` that keeps cookies. Without a key store they are gone when the program ends. */
+export function keepCookies(
+  fetch: Fetch,
+  store: Pick<SqliteStore, 'get' | 'set'>,
+  protector: Pick<Protector, 'isAvailable'>,
+): Fetch {
+  const stored = store.get(KEY);
+  const jar = isRecord(stored) ? CookieJar.fromJSON(JSON.stringify(stored)) : new CookieJar();
+  const fetchWithCookies = fetchCookie(fetch, jar);
+  return async (url, init) => {
+    if (init?.credentials === 'omit') return fetch(url, init);
+    const answer = await fetchWithCookies(url, init);
+    if (protector.isAvailable()) store.set(KEY, jar.toJSON());
+    return answer;
+  };
+}
