@@ -293,6 +293,9 @@ export class Scheduler {
       active.run = createJobRun(job, runId, sessionKey, this.services);
       return active.run;
     }, this.runs);
+    if (isCronSessionKey(sessionKey)) {
+      void ended.then(() => this.services.toolbox()).then(({ closeTabs }) => closeTabs(sessionKey));
+    }
     void ended.then(end => end && this.finish(job, end, { runAtMs: now, sessionId: runId, sessionKey }));
     return { runId, sessionKey };
   }

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { CronFailure, type CronJob, type CronJobInput, CronRefusal } from '@shared/runtime';
 import { entry, type RaisedEvent, startRuntime, type TestRuntime } from '@support/runtime';
 import type { Turn } from '@support/scriptedModel/turns';
+import { until } from '@support/until';
 import { afterEach, expect, test } from 'vitest';
 
 let runtime: TestRuntime;
@@ -49,6 +50,23 @@ test('runs a job at its moment, in a session of its own, and knows the task and 
   expect(await runsOf(id)).toMatchObject([{ sessionKey, sessionId: runId, action: 'finished' }]);
   expect(await runtime.request('cron.remove', { id })).toEqual({ removed: true });
   expect((await runtime.request('cron.runs', { scope: 'all' })).entries).toEqual([]);
+});
+
+test('the pages that a run has opened go with it', async () => {
+  const look = { tool: 'browser', input: { action: 'open', url: 'file:///' } };
+  runtime = await startRuntime([look, [{ pause: 500 }, { text: 'Seen.' }]], {
+    config: { browser: { headless: true } },
+  });
+  const countTabs = async () => {
+    const headers = { authorization: `Bearer ${runtime.token}` };
+    const answer = await fetch(`http://127.0.0.1:${runtime.port + 2}/status`, { headers });
+    return ((await answer.json()) as { tabs: unknown[] }).tabs.length;
+  };
+  const { id } = await runtime.request('cron.add', task('Look.'));
+  await runtime.request('cron.run', { id });
+  await until(async () => (await countTabs()) === 1, 'the page');
+  await finished(id);
+  await until(async () => (await countTabs()) === 0, 'the end of the page');
 });
 
 test('runs three jobs at a time, and one that is started by hand at once', async () => {

@@ -73,6 +73,8 @@ export interface Toolbox {
   mcpFailures(): Promise<McpServerFailure[]>;
   /** Called when a helper has ended. Its running commands now belong to the session it worked for. */
   handOver(from: string, to: string): void;
+  /** Called when a run has ended that nobody watched. */
+  closeTabs(sessionKey: string): void;
   /** Called when a session is deleted. Ends its commands and forgets what it has read. */
   endSession(sessionKey: string): void;
   /** Stops all commands and servers at once. */
@@ -123,6 +125,7 @@ export function createToolbox({ home, approvals, browser, mcpServers = {} }: Too
       commands.handOver(from, to);
       browser.endSession(from);
     },
+    closeTabs: sessionKey => browser.endSession(sessionKey),
     endSession(sessionKey) {
       commands.endSession(sessionKey);
       browser.endSession(sessionKey);
