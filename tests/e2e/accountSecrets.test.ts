@@ -1,8 +1,7 @@
-import { execFileSync } from 'node:child_process';
 import fs from 'node:fs';
 import path from 'node:path';
+import { startKeyStore } from '@support/keyStore';
 import { startServices } from '@support/services';
-import { startSessionBus } from '@support/sessionBus';
 import { needPrograms } from '@support/system';
 import { until } from '@support/until';
 import { startWorkbench } from '@support/workbench';
@@ -20,22 +19,13 @@ function findTexts(folder: string, texts: string[]): string[] {
 
 test('no token or code lies open on the disk, in the log or in what the agent’s commands see', async context => {
   needPrograms(context, 'dbus-daemon', 'gnome-keyring-daemon');
-  const bus = await startSessionBus();
-  onTestFinished(() => bus.close());
+  const keyStore = await startKeyStore();
+  onTestFinished(() => keyStore.close());
   const services = await startServices();
   onTestFinished(() => services.stop());
   const { VORLO_CODE_USER_DATA_DIR: userData } = services.env;
-  const keyrings = path.join(path.dirname(userData), 'keyrings');
-  fs.mkdirSync(keyrings, { mode: 0o700 });
-  const env = { DBUS_SESSION_BUS_ADDRESS: bus.address, XDG_DATA_HOME: keyrings, XDG_RUNTIME_DIR: keyrings };
-  // It goes on in the background, and ends with the bus.
-  execFileSync('gnome-keyring-daemon', ['--unlock', '--components=secrets'], {
-    env: { ...process.env, ...env },
-    input: 'password',
-    stdio: ['pipe', 'ignore', 'ignore'],
-  });
 
-  const workbench = await startWorkbench({ env: { ...services.env, ...env } });
+  const workbench = await startWorkbench({ env: { ...services.env, ...keyStore.env } });
   onTestFinished(async () => void (await workbench.stop()));
   const login = () => workbench.page.evaluate(() => window.desktopBridge.auth.login(''));
   await login();

@@ -1,5 +1,6 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import { type AccountService, type AuthQuota, AuthSessionStatus } from '@shared/accounts/session';
+import type { CodingPlanAccount } from '@shared/codingPlanAccount/records';
 import type { AuthProfileSummary } from '@window/services/auth/profileSummary';
 
 /** The profile as the account service gives it; any of its ids may be missing. */
@@ -21,6 +22,8 @@ export interface AuthState {
   user: AuthUser | null;
   quota: AuthQuota | null;
   profileSummary: AuthProfileSummary | null;
+  /** Another account, as far as the settings have asked for it. */
+  codingPlanAccount: CodingPlanAccount | null;
 }
 
 const signedOut = {
@@ -31,7 +34,7 @@ const signedOut = {
   quota: null,
   profileSummary: null,
 };
-const initialState: AuthState = { service: null, ...signedOut };
+const initialState: AuthState = { service: null, codingPlanAccount: null, ...signedOut };
 
 export const authSlice = createSlice({
   name: 'auth',
@@ -39,6 +42,9 @@ export const authSlice = createSlice({
   reducers: {
     setAccountService(state, { payload }: PayloadAction<AccountService | null>) {
       state.service = payload;
+    },
+    setCodingPlanAccount(state, { payload }: PayloadAction<CodingPlanAccount | null>) {
+      state.codingPlanAccount = payload;
     },
     setAuthLoading(state, { payload }: PayloadAction<boolean>) {
       state.isLoading = payload;

@@ -4,6 +4,7 @@ import { agentTexts } from './agents';
 import { appearanceTexts } from './appearance';
 import { artifactTexts } from './artifacts';
 import { browserTexts } from './browser';
+import { codingPlanTexts } from './codingPlan';
 import { commonTexts } from './common';
 import { composerTexts } from './composer';
 import { contextTexts } from './context';
@@ -41,6 +42,7 @@ const tables = {
   ...accountTexts,
   ...agentTexts,
   ...browserTexts,
+  ...codingPlanTexts,
   ...commonTexts,
   ...startUpTexts,
   ...textTexts,

@@ -29,7 +29,7 @@ export const modelTexts = {
   apiFormat: ['接口格式', 'API format'],
   apiFormatOpenAI: ['OpenAI 兼容', 'OpenAI compatible'],
   apiFormatAnthropic: ['Anthropic 兼容', 'Anthropic compatible'],
-  enableRequiresApiKey: ['请先填写 API 密钥', 'Enter an API key first'],
+  enableRequiresApiKey: ['请先设置 API 密钥', 'Set up an API key first'],
   apiKeyRequired: ['请先填写 API 密钥', 'Enter an API key first'],
   apiKeyDamaged: [
     'API 密钥中混入了其他字符，请重新复制。',

@@ -14,6 +14,9 @@ services.browser.events.on('opened', address => {
   services.browser.visit(address, { headless: false }).catch(error => console.error(error.message));
 });
 
+const { email, password } = services.codingPlan;
+console.log(`The coding plan knows ${email} with the password "${password}".`);
+
 const workbench = spawn(process.execPath, ['dist/main/index.js'], {
   env: { ...process.env, ...services.env },
   stdio: 'inherit',

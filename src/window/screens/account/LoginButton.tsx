@@ -19,14 +19,14 @@ interface LoginButtonProps {
 
 /** Signs the user in, and afterwards opens the menu of their account. */
 export function LoginButton({ contentLeftOffset }: LoginButtonProps) {
-  const { isLoading, isLoggedIn, user } = useAppSelector(({ auth }) => auth);
+  const { isLoading, isLoggedIn, user, codingPlanAccount } = useAppSelector(({ auth }) => auth);
   const finalReward = useFinalReward();
   if (isLoading) return null;
   if (!isLoggedIn) {
     return (
       <button type="button" onClick={logIn} className={FACE}>
         <UserAvatarIcon className="size-5 shrink-0" />
-        <span className="truncate">{t('login')}</span>
+        <span className="truncate">{codingPlanAccount?.name ?? t('login')}</span>
       </button>
     );
   }

@@ -1,15 +1,13 @@
-import { getLanguage } from '@window/services/i18n';
-
-const locale = () => (getLanguage() === 'zh' ? 'zh-CN' : 'en-US');
+import { getLanguage, getLocale } from '@window/services/i18n';
 
 export const formatCredits = (credits: number): string =>
-  new Intl.NumberFormat(locale(), { maximumFractionDigits: 1 }).format(credits);
+  new Intl.NumberFormat(getLocale(), { maximumFractionDigits: 1 }).format(credits);
 
 /** Takes an ISO text. Whatever is no date stays as it is. */
 export function formatDate(moment: string): string {
   const date = new Date(moment);
   if (Number.isNaN(date.getTime())) return moment;
-  return new Intl.DateTimeFormat(locale(), { dateStyle: 'medium' }).format(date);
+  return new Intl.DateTimeFormat(getLocale(), { dateStyle: 'medium' }).format(date);
 }
 
 /** The day as it is written, whatever the time zone: a campaign ends on the same day for everybody. */

@@ -188,7 +188,7 @@ test('a provider without its key asks for it instead of going on', async () => {
   vi.useRealTimers();
   expect(document.activeElement?.id).toBe('deepseek-apiKey');
   expect(named('Enable DeepSeek').getAttribute('aria-checked')).toBe('false');
-  expect(find('[role="alert"]').textContent).toBe('Enter an API key first');
+  expect(find('[role="alert"]').textContent).toBe('Set up an API key first');
   await type('#deepseek-apiKey', 'k');
   expect(document.activeElement?.id).toBe('deepseek-apiKey');
   expect(find('[role="alert"]')).toBeNull();

@@ -1,6 +1,7 @@
 import { isRecord } from '@shared/json';
 import { t } from '@window/services/i18n';
 import { showErrorToast } from '@window/services/windowEvents';
+import { useAppSelector } from '@window/state/store';
 import {
   Button,
   ConfirmDialog,
@@ -14,6 +15,7 @@ import {
 import { X } from 'lucide-react';
 import { Tabs } from 'radix-ui';
 import { type RefObject, useEffect, useId, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { Banner } from './Banner';
 import { type PendingChange, type SettingsDialogCommands, SettingsDialogProvider, type SettingsPage } from './page';
 import { SETTINGS_PAGES } from './pages';
@@ -35,9 +37,11 @@ export interface SettingsDialogProps {
 const findPage = (pages: SettingsPage[], key?: string) => pages.find(page => page.key === key) ?? pages[0]!;
 
 /** An organisation can hide pages. */
-function listPages(enterpriseConfig: unknown): SettingsPage[] {
+function listPages(enterpriseConfig: unknown, hasAccountService: boolean): SettingsPage[] {
   const ui = isRecord(enterpriseConfig) && isRecord(enterpriseConfig.ui) ? enterpriseConfig.ui : {};
-  return SETTINGS_PAGES.filter(({ key }) => ui[`settings.${key}`] !== 'hide').toSorted((a, b) => a.order - b.order);
+  return SETTINGS_PAGES.filter(({ key }) => ui[`settings.${key}`] !== 'hide')
+    .filter(({ needsAccountService }) => hasAccountService || !needsAccountService)
+    .toSorted((a, b) => a.order - b.order);
 }
 
 /** The frame of the pages. It saves what they let wait for it; what applies at once is no part of that. */
@@ -51,7 +55,8 @@ export function SettingsDialog({
   const titleId = useId();
   const panelRef = useDialogFocus<HTMLDivElement>(() => close());
   const isOpen = useRef(true);
-  const pages = listPages(enterpriseConfig);
+  const hasAccountService = useAppSelector(({ auth }) => auth.service !== null);
+  const pages = listPages(enterpriseConfig, hasAccountService);
   const [page, setPage] = useState(() => findPage(pages, initialTab));
   const [shownNotice, setShownNotice] = useState(notice);
   const [error, setError] = useState<string>();
@@ -71,31 +76,35 @@ export function SettingsDialog({
     };
   }, []);
 
+  const findShownTab = () => panelRef.current?.querySelector<HTMLElement>('[role="tab"][data-state="active"]');
   // In a narrow window the tabs stand side by side, and not all of them fit.
   // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another page is shown
   useEffect(() => {
-    panelRef.current
-      ?.querySelector('[role="tab"][data-state="active"]')
-      ?.scrollIntoView?.({ inline: 'nearest', block: 'nearest' });
+    findShownTab()?.scrollIntoView?.({ inline: 'nearest', block: 'nearest' });
   }, [page.key]);
 
   // Storing may take longer than the settings are open, and its failure must be seen all the same.
   const fail = (text: string) => (isOpen.current ? setError(text) : showErrorToast(text));
 
-  const commandsFor = (page: SettingsPage): SettingsDialogCommands => ({
+  const commandsFor = (each: SettingsPage): SettingsDialogCommands => ({
+    isPageShown: each === page,
     fail,
     notify: setShownNotice,
     clearBanners() {
       setError(undefined);
       setShownNotice(undefined);
     },
+    openPage(key) {
+      flushSync(() => setPage(findPage(pages, key)));
+      findShownTab()?.focus();
+    },
     addPendingChange(change) {
-      const ofPage = pendingChanges.current.get(page) ?? new Set();
-      pendingChanges.current.set(page, ofPage.add(change));
+      const ofPage = pendingChanges.current.get(each) ?? new Set();
+      pendingChanges.current.set(each, ofPage.add(change));
       return () => ofPage.delete(change);
     },
     setHasMainButton: hasOne =>
-      setPagesWithMainButton(pages => [...pages.filter(other => other !== page), ...(hasOne ? [page] : [])]),
+      setPagesWithMainButton(pages => [...pages.filter(other => other !== each), ...(hasOne ? [each] : [])]),
   });
 
   const [isAskingToDiscard, setIsAskingToDiscard] = useState(false);

@@ -24,6 +24,8 @@ export interface SettingsPage {
   shortcuts: ShortcutAction[];
   /** The page draws up to its edges and scrolls by itself. */
   isBare?: boolean;
+  /** Without an account service the page is not shown. */
+  needsAccountService?: boolean;
 }
 
 export interface PendingChange {
@@ -33,11 +35,15 @@ export interface PendingChange {
 
 /** What a page can ask of the dialog around it. */
 export interface SettingsDialogCommands {
+  /** False while another page stands in front. */
+  isPageShown: boolean;
   /** Shows an error above the page, or as a toast once the settings are closed. */
   fail(text: string): void;
   /** Shows a text above the page until it is closed. */
   notify(text: string): void;
   clearBanners(): void;
+  /** Turns to the page with this key. */
+  openPage(key: string): void;
   /** Returns what removes the change again. */
   addPendingChange(change: RefObject<PendingChange>): () => void;
   /** Says whether the page has a button of its own that matters more than "Save". */

@@ -1,5 +1,6 @@
 import { appearance } from './appearance';
 import { browser } from './browser';
+import { codingPlan } from './codingPlan';
 import { dreaming } from './dreaming';
 import { email } from './email';
 import { engine } from './engine';
@@ -16,6 +17,7 @@ export const SETTINGS_PAGES: SettingsPage[] = [
   engine,
   browser,
   models,
+  codingPlan,
   email,
   memory,
   dreaming,

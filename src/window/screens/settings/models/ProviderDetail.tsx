@@ -1,10 +1,12 @@
 import type { ProviderModel } from '@shared/app/appConfig';
 import { hasText } from '@shared/cowork/text';
+import { ProviderName } from '@shared/providers';
 import { t } from '@window/services/i18n';
 import { hasProviderAuthConfigured } from '@window/services/providers/auth';
 import { getProviderDisplayName, isCustomProvider } from '@window/services/providers/keys';
 import { Button, getProviderIcon, Spinner } from '@window/widgets';
 import { type RefObject, useState } from 'react';
+import { CodingPlanKey } from './CodingPlanKey';
 import { getFieldId, KeyFields } from './KeyFields';
 import { ModelList } from './ModelList';
 import type { Attention } from './ModelSettingsSection';
@@ -29,8 +31,10 @@ export function ProviderDetail({ settings, attention, focusSoon, ...models }: Pr
   const [prefersAccount, setPrefersAccount] = useState(false);
   const signIn = signIns.find(key);
   const showsAccount = signIn !== undefined && (prefersAccount || signIns.isByAccount(key, provider));
+  const hasAuth = hasProviderAuthConfigured(key, provider);
+  const isCodingPlan = key === ProviderName.KelvraCoding;
   // The tokens of other accounts are not at hand for a test.
-  const canTest = !showsAccount || (!signIn.takesKey && hasProviderAuthConfigured(key, provider));
+  const canTest = isCodingPlan ? hasAuth : !showsAccount || (!signIn.takesKey && hasAuth);
   const missing = isCustomProvider(key) ? listMissing(provider) : [];
   const requirement = attention && (
     <span key={attention.nonce} className="animate-rise">
@@ -51,7 +55,9 @@ export function ProviderDetail({ settings, attention, focusSoon, ...models }: Pr
           test();
         }}
       >
-        {showsAccount ? (
+        {isCodingPlan ? (
+          <CodingPlanKey hasKey={hasAuth} requirement={requirement} buttonId={getFieldId(key, 'apiKey')} />
+        ) : showsAccount ? (
           <AccountPanel
             providerKey={key}
             provider={provider}

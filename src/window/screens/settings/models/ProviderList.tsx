@@ -1,9 +1,11 @@
+import { ProviderName } from '@shared/providers';
 import { t } from '@window/services/i18n';
 import { hasProviderAuthConfigured } from '@window/services/providers/auth';
 import { getProviderDisplayName, isCustomProvider } from '@window/services/providers/keys';
 import { classNames, getProviderIcon, IconButton, Switch, TextInput, Tooltip } from '@window/widgets';
 import { Plus, Trash2 } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { useSettingsDialog } from '../page';
 import { ExchangeControls } from './exchange/ExchangeControls';
 import type { Attention } from './ModelSettingsSection';
 import { findFreeCustomKey, isProviderOn } from './rules/providerTable';
@@ -22,6 +24,7 @@ interface ProviderListProps {
 /** The list is one Tab stop. The arrow keys move through it and open each provider. */
 export function ProviderList({ settings, attention, onToggle, onOpen, onDelete, onAdd }: ProviderListProps) {
   const { providers, shown, activeKey, select, signIns } = settings;
+  const { isPageShown } = useSettingsDialog();
   const [filter, setFilter] = useState('');
   const wanted = filter.trim().toLowerCase();
   const entries = shown
@@ -31,9 +34,10 @@ export function ProviderList({ settings, attention, onToggle, onOpen, onDelete, 
   const tabStop = entries.some(({ key }) => key === activeKey) ? activeKey : entries[0]?.key;
 
   const list = useRef<HTMLUListElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a hidden page cannot scroll, so it does when it is shown
   useEffect(() => {
     rowOf(list.current, activeKey)?.scrollIntoView({ block: 'nearest' });
-  }, [activeKey]);
+  }, [activeKey, isPageShown]);
 
   const walk = (event: KeyboardEvent<HTMLElement>) => {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
@@ -72,6 +76,7 @@ export function ProviderList({ settings, attention, onToggle, onOpen, onDelete, 
             className={classNames(
               'group relative flex items-center gap-1 rounded-lg pr-2 transition-colors',
               key === activeKey ? 'bg-surface-hover' : 'hover:bg-surface-hover/60',
+              key !== activeKey && isCodingPlan(key) && 'bg-primary/5',
             )}
           >
             <button
@@ -88,7 +93,10 @@ export function ProviderList({ settings, attention, onToggle, onOpen, onDelete, 
             >
               <span aria-hidden="true">{getProviderIcon(key)}</span>
               <span className="min-w-0">
-                <span className="block truncate">{label}</span>
+                <span className={classNames('block truncate', isCodingPlan(key) && 'text-primary')}>{label}</span>
+                {isCodingPlan(key) && (
+                  <span className="block text-caption text-text-muted">{t('codingPlanOfficialProvider')}</span>
+                )}
                 {isCustomProvider(key) && (
                   <span className="block text-caption text-text-muted">{t('customBadge')}</span>
                 )}
@@ -138,6 +146,8 @@ export function ProviderList({ settings, attention, onToggle, onOpen, onDelete, 
     </section>
   );
 }
+
+const isCodingPlan = (key: string) => key === ProviderName.KelvraCoding;
 
 const rowOf = (list: HTMLElement | null, key: string) => list?.querySelector<HTMLElement>(`[data-provider="${key}"]`);
 

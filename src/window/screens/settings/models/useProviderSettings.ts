@@ -1,10 +1,13 @@
 import type { ProviderConfig } from '@shared/app/appConfig';
 import { isSameJson } from '@shared/json';
+import { ProviderName } from '@shared/providers';
 import { reportAnalytics } from '@window/services/analytics';
 import { configService } from '@window/services/config';
 import { t, useLanguage } from '@window/services/i18n';
 import { getDefaultActiveProvider, getDefaultProviders } from '@window/services/providers/defaults';
-import { useRef, useState } from 'react';
+import { onWindowEvent } from '@window/services/windowEvents';
+import { useAppSelector } from '@window/state/store';
+import { useEffect, useRef, useState } from 'react';
 import { usePendingChange, useSettingsDialog } from '../page';
 import { describeSaveFailure } from '../saveFailure';
 import { buildModel, type ModelForm, putModel } from './rules/modelForm';
@@ -33,6 +36,8 @@ export type ProviderSettings = ReturnType<typeof useProviderSettings>;
 export function useProviderSettings() {
   const { fail, clearBanners } = useSettingsDialog();
   const language = useLanguage();
+  const hasCodingPlan = useAppSelector(({ auth }) => auth.service !== null);
+  const listShown = (all: Providers, activeKey?: string) => listShownProviders(all, language, hasCodingPlan, activeKey);
   const [initial] = useState(() =>
     setUpProviders(configService.getConfig().providers ?? {}, getDefaultProviders(t('modelSuffixSecure'))),
   );
@@ -42,12 +47,12 @@ export function useProviderSettings() {
   const latest = useRef(providers);
   latest.current = providers;
   const [activeKey, setActiveKey] = useState(() =>
-    chooseActiveProvider(initial, listShownProviders(initial, language), getDefaultActiveProvider()),
+    chooseActiveProvider(initial, listShown(initial), getDefaultActiveProvider()),
   );
   const [isTesting, setIsTesting] = useState(false);
   const [testResult, setTestResult] = useState<TestResult>();
 
-  const shown = listShownProviders(providers, language, activeKey);
+  const shown = listShown(providers, activeKey);
   const active = providers[activeKey]!;
 
   const change = (key: string, next: (provider: ProviderConfig) => ProviderConfig) =>
@@ -67,6 +72,20 @@ export function useProviderSettings() {
     change(key, next);
     if (isAtOnce) await store(key, next);
   });
+
+  // The page of the coding plan stores its provider itself.
+  useEffect(
+    () =>
+      onWindowEvent('config-updated', () => {
+        const key = ProviderName.KelvraCoding;
+        const stored = setUpProviders(configService.getConfig().providers ?? {}, {})[key];
+        if (!stored || stored.codingPlanTokenId === latest.current[key]?.codingPlanTokenId) return;
+        setOpened(known => ({ ...known, [key]: stored }));
+        setProviders(all => ({ ...all, [key]: stored }));
+        setActiveKey(key);
+      }),
+    [],
+  );
 
   usePendingChange(!isSameJson(providers, opened), async () => {
     const saved = switchOnFirstKeys(opened, switchOffWithoutAccess(providers));
@@ -112,7 +131,7 @@ export function useProviderSettings() {
     deleteCustom: async (key: string) => {
       const remaining = omit(providers, key);
       setProviders(remaining);
-      if (key === activeKey) setActiveKey(chooseRemainingProvider(remaining, listShownProviders(remaining, language)));
+      if (key === activeKey) setActiveKey(chooseRemainingProvider(remaining, listShown(remaining)));
       try {
         await storeProviders(stored => omit(stored, key));
         setOpened(known => omit(known, key));

@@ -42,15 +42,15 @@ test('stored entries win over the defaults and are brought up to date', () => {
 
 test('the list has what the language suggests, what is in use, then the custom ones', () => {
   const providers = { ...defaults, ...customs(1), openai: provider({ apiKey: 'k' }) };
-  const shown = listShownProviders(providers, 'zh');
+  const shown = listShownProviders(providers, 'zh', false);
   expect(shown[0]).toBe('deepseek');
   expect(shown.slice(-2)).toEqual(['openai', 'custom_1']);
   expect(shown).not.toContain('anthropic');
   expect(shown).not.toContain('kelvra-coding');
-  expect(listShownProviders(defaults, 'zh', 'openai')).toContain('openai');
+  expect(listShownProviders(defaults, 'zh', false, 'openai')).toContain('openai');
   const signedIn = { ...defaults, 'github-copilot': provider({ authType: 'oauth' }) };
-  expect(listShownProviders(defaults, 'zh')).not.toContain('github-copilot');
-  expect(listShownProviders(signedIn, 'zh')).toContain('github-copilot');
+  expect(listShownProviders(defaults, 'zh', false)).not.toContain('github-copilot');
+  expect(listShownProviders(signedIn, 'zh', false)).toContain('github-copilot');
 });
 
 test('an enabled provider is shown first, else the usual one, else the first of the list', () => {

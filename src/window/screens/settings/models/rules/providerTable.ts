@@ -48,7 +48,12 @@ export function getCurrentModelId(key: string, id: string, position = 0): string
  * Returns the providers to list: those suggested for the language, then others in use, then custom ones. The active one
  * stays in the list while its key is being retyped.
  */
-export function listShownProviders(providers: Providers, language: string, activeKey?: string): string[] {
+export function listShownProviders(
+  providers: Providers,
+  language: string,
+  hasCodingPlan: boolean,
+  activeKey?: string,
+): string[] {
   const suggested = getVisibleProviders(language);
   const inUse = providerKeys.filter(key => {
     const provider = providers[key];
@@ -58,7 +63,7 @@ export function listShownProviders(providers: Providers, language: string, activ
   });
   const custom = CUSTOM_PROVIDER_KEYS.filter(key => providers[key]);
   return [...new Set([...suggested, ...inUse, ...custom])].filter(
-    key => providers[key] && key !== ProviderName.KelvraCoding,
+    key => providers[key] && (hasCodingPlan || key !== ProviderName.KelvraCoding),
   );
 }
 

@@ -2,8 +2,10 @@
 import { type Handlers, installTestBridge } from '@support/windowBridge';
 import { configService } from '@window/services/config/configService';
 import { i18nService } from '@window/services/i18n';
+import { store } from '@window/state/store';
 import { act, type RefObject } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
+import { Provider } from 'react-redux';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type PendingChange, SettingsDialogProvider } from '../../page';
 import { ModelSettingsSection } from '../ModelSettingsSection';
@@ -40,9 +42,11 @@ async function open(handlers: Handlers) {
   );
   await configService.init();
   const dialog = {
+    isPageShown: true,
     fail: vi.fn(),
     notify: vi.fn(),
     clearBanners: vi.fn(),
+    openPage: vi.fn(),
     addPendingChange(change: RefObject<PendingChange>) {
       pending = change;
       return () => {};
@@ -52,9 +56,11 @@ async function open(handlers: Handlers) {
   root = createRoot(document.body.appendChild(document.createElement('div')));
   await act(async () =>
     root.render(
-      <SettingsDialogProvider value={dialog}>
-        <ModelSettingsSection />
-      </SettingsDialogProvider>,
+      <Provider store={store}>
+        <SettingsDialogProvider value={dialog}>
+          <ModelSettingsSection />
+        </SettingsDialogProvider>
+      </Provider>,
     ),
   );
   onTestFinished(async () => {

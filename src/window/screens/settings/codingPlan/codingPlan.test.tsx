@@ -1,0 +1,173 @@
+// @vitest-environment happy-dom
+import type { CodingPlanOverview } from '@shared/codingPlanAccount/records';
+import { installTestBridge } from '@support/windowBridge';
+import { configService } from '@window/services/config/configService';
+import { i18nService } from '@window/services/i18n';
+import { authSlice } from '@window/state/authSlice';
+import { store } from '@window/state/store';
+import { act } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { Provider } from 'react-redux';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { SettingsDialog } from '../SettingsDialog';
+import { resolveCodingPlanDefaultModel } from './configureKey';
+import { describeQuota, describeUsage, formatCount, formatMoment } from './format';
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+
+const { setAccountService } = authSlice.actions;
+const ACCOUNT = { id: '1', email: 'ann@a.example', name: 'Ann' };
+const OVERVIEW: CodingPlanOverview = {
+  plans: [{ planName: 'Pro', keys: [{ tokenId: 7, name: 'Team', keyMasked: 'sk-…1' }] }],
+  unboundKeys: [],
+};
+const CONFIGURED = {
+  credentialRef: 'coding-plan-account-key',
+  tokenId: 7,
+  models: [{ id: 'm', name: 'M', contextWindow: 9 }],
+};
+
+let root: Root | undefined;
+let answers: Record<string, unknown>;
+let stored: Record<string, any>;
+
+const done = (data: unknown) => ({ success: true, data });
+const failed = (errorCode: string) => ({ success: false, errorCode });
+const named = (text: string) =>
+  [...document.querySelectorAll<HTMLElement>('button')].findLast(
+    element => element.textContent === text || element.getAttribute('aria-label') === text,
+  )!;
+const press = (text: string) => act(async () => named(text).click());
+const openTab = (text: string) =>
+  act(async () => void named(text).dispatchEvent(new MouseEvent('mousedown', { bubbles: true })));
+const type = (selector: string, value: string) =>
+  act(async () => {
+    const field = document.querySelector<HTMLInputElement>(selector)!;
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, value);
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+  });
+const alerts = () => [...document.querySelectorAll('[role="alert"]')].map(({ textContent }) => textContent);
+
+beforeEach(async () => {
+  answers = {
+    getOverview: done({ account: ACCOUNT, overview: OVERVIEW }),
+    configure: done(CONFIGURED),
+    logout: done(null),
+  };
+  stored = { app_config: { language: 'en', language_initialized: true } };
+  const names = ['getOverview', 'configure', 'login', 'logout'];
+  installTestBridge(
+    Object.fromEntries(names.map(name => [`coding-plan-account:${name}`, () => answers[name]])),
+    stored,
+  );
+  await configService.init();
+  i18nService.setLanguage('en', { persist: false });
+  store.dispatch(setAccountService({ api: 'https://a.example', portal: 'https://a.example' }));
+});
+afterEach(async () => {
+  await act(async () => root?.unmount());
+  root = undefined;
+  document.body.replaceChildren();
+  store.dispatch(setAccountService(null));
+});
+
+async function open(initialTab = 'codingPlan') {
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+  await act(async () =>
+    root!.render(
+      <Provider store={store}>
+        <SettingsDialog initialTab={initialTab} onClose={() => {}} />
+      </Provider>,
+    ),
+  );
+}
+
+test('a key is put to use at once, beside changes of other providers that wait for "Save"', async () => {
+  await open('model');
+  await act(async () => document.querySelector<HTMLElement>('[data-provider="deepseek"]')!.click());
+  await type('#deepseek-apiKey', 'sk-1');
+  await openTab('Coding plan');
+  expect(store.getState().auth.codingPlanAccount).toEqual(ACCOUNT);
+  await press('Use the key Team');
+  expect(named('In use').getAttribute('aria-disabled')).toBe('true');
+  const { providers, model, api } = stored.app_config;
+  expect(providers['kelvra-coding']).toMatchObject({
+    enabled: true,
+    apiKey: '',
+    credentialRef: 'coding-plan-account-key',
+    codingPlanTokenId: 7,
+    models: [{ id: 'm', name: 'M', contextWindow: 9, supportsImage: false }],
+  });
+  expect(model).toMatchObject({ defaultModel: 'm', defaultModelProvider: 'kelvra-coding' });
+  expect(api).toEqual({ key: '', baseUrl: providers['kelvra-coding'].baseUrl });
+  expect(providers.deepseek.apiKey).toBe('');
+
+  await openTab('Models');
+  expect(document.querySelector('[aria-current="true"]')!.textContent).toContain('Official coding plan');
+  await press('Save');
+  expect(stored.app_config.providers.deepseek.apiKey).toBe('sk-1');
+  expect(stored.app_config.providers['kelvra-coding'].enabled).toBe(true);
+});
+
+test.each([
+  ['plan_key_rejected', 'The coding plan does not accept this key, or it has no models. Choose another one.'],
+  ['secure_storage_unavailable', expect.stringContaining('key store')],
+  ['network_error', 'This key could not be set up. Try again.'],
+])('a key that cannot be used because of %s changes nothing', async (errorCode, text) => {
+  answers.configure = failed(errorCode);
+  await open();
+  await press('Use the key Team');
+  expect(alerts()).toEqual([text]);
+  expect(stored.app_config.model.defaultModelProvider).not.toBe('kelvra-coding');
+});
+
+test('the password is gone after each try, and the account after the sign-out', async () => {
+  await open();
+  await press('Sign out');
+  expect(store.getState().auth.codingPlanAccount).toBeNull();
+  await press('Sign in');
+  expect(alerts()).toEqual(['Enter your email address and password']);
+  await type('input[type="email"]', 'ann@a.example');
+  await type('input[type="password"]', 'pw');
+  answers.login = failed('invalid_credentials');
+  await press('Sign in');
+  expect(alerts()).toEqual(['The email address or the password is wrong']);
+  expect(document.querySelector<HTMLInputElement>('input[type="password"]')!.value).toBe('');
+});
+
+test('a service that does not answer is asked again when the user wants so', async () => {
+  answers.getOverview = failed('network_error');
+  await open();
+  expect(alerts()[0]).toContain('could not be reached');
+  answers.getOverview = failed('not_authenticated');
+  await press('Try again');
+  expect(alerts()[0]).toContain('Sign in again');
+  expect(named('Sign in')).toBeDefined();
+});
+
+test('nothing of the plan is shown without an account service', async () => {
+  store.dispatch(setAccountService(null));
+  await open('model');
+  expect(named('Coding plan')).toBeUndefined();
+  expect(document.querySelector('[data-provider="kelvra-coding"]')).toBeNull();
+});
+
+test.each([
+  [['vorlo-5.1', 'Vorlo 5.2'], 'Vorlo 5.2'],
+  [['a', 'b'], 'a'],
+  [[], undefined],
+])('of the models %j, %s is the first choice', (names, expected) => {
+  const models = names.map((name, position) => ({ id: `id-${position}`, name }));
+  expect(resolveCodingPlanDefaultModel(models)?.name).toBe(expected);
+});
+
+test('numbers and dates are written as far as they are known', () => {
+  expect(describeUsage({ used: 1200, limit: 5000, usedPercent: 24 })).toBe('1,200 / 5,000');
+  expect(describeUsage({ used: 1200, usedPercent: 33.6 })).toBe('34%');
+  expect(describeUsage({})).toBe('--');
+  expect(describeQuota({ granted: 5000 })).toBe('5,000');
+  expect(formatCount('7')).toBe('--');
+  expect(formatMoment(null)).toBe('further notice');
+  expect(formatMoment('soon')).toBe('soon');
+  expect(formatMoment('2027-01-02T03:04:00')).toBe('Jan 2, 2027, 3:04 AM');
+});

@@ -1,0 +1,133 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { tabTo } from '@support/keyboard';
+import { startKeyStore } from '@support/keyStore';
+import { type Services, startServices } from '@support/services';
+import { needPrograms } from '@support/system';
+import { until } from '@support/until';
+import { startWorkbench, type Workbench } from '@support/workbench';
+import { expect, onTestFinished, test } from 'vitest';
+
+let services: Services;
+let workbench: Workbench;
+
+async function start(env: Record<string, string> = {}) {
+  services = await startServices();
+  onTestFinished(() => services.stop());
+  workbench = await startWorkbench({ env: { ...services.env, ...env } });
+  onTestFinished(async () => void (await workbench.stop()));
+  await workbench.page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
+  await workbench.page.reload();
+}
+
+const press = (name: string) => workbench.page.locator(`::-p-aria(${name}[role="button"])`).click();
+const sees = (text: string) =>
+  workbench.page.waitForFunction(wanted => document.body.textContent.includes(wanted), {}, text);
+
+async function signIn() {
+  const { page } = workbench;
+  await press('Set up a model');
+  await page.locator('::-p-aria(Coding plan[role="tab"])').click();
+  await sees('Sign in to your coding plan');
+  await tabTo(page, 'Email');
+  await page.keyboard.type(services.codingPlan.email);
+  await tabTo(page, 'Password');
+  await page.keyboard.type('wrong');
+  await page.keyboard.press('Enter');
+  await sees('The email address or the password is wrong');
+  await page.keyboard.type(services.codingPlan.password);
+  await page.keyboard.press('Enter');
+  await sees('Signed in as Ann');
+}
+
+async function useKey(name: string) {
+  await tabTo(workbench.page, `Use the key ${name}`);
+  await workbench.page.keyboard.press('Enter');
+}
+
+/** Starts a task and returns what was said in it. */
+async function runTask(prompt: string): Promise<string[]> {
+  const started = await workbench.page.evaluate(prompt => window.desktopBridge.cowork.startSession({ prompt }), prompt);
+  if (!started.success) throw new Error(started.error);
+  const session = await until(async () => {
+    const answer = await workbench.page.evaluate(id => window.desktopBridge.cowork.getSession(id), started.session.id);
+    return answer.success && answer.session?.status !== 'running' && answer.session;
+  }, 'the end of the task');
+  return session.messages.map(({ content }) => content);
+}
+
+const lastKey = () => services.requests.findLast(({ path }) => path === '/v1/chat/completions')!.headers.authorization;
+
+test('works with a key of the coding plan, which nobody but the plan gets to see', async context => {
+  needPrograms(context, 'dbus-daemon', 'gnome-keyring-daemon');
+  const keyStore = await startKeyStore();
+  onTestFinished(() => keyStore.close());
+  await start(keyStore.env);
+  const { page } = workbench;
+  const { codingPlan, model } = services;
+  await signIn();
+  await useKey('Team');
+  await sees('The models of your plan are ready to use (Pro)');
+  await page.keyboard.press('Escape');
+
+  model.play({ tool: 'exec', input: { command: 'env' } }, 'Hello from your plan.');
+  const said = await runTask('Use the plan');
+  expect(said.at(-1)).toBe('Hello from your plan.');
+  expect(lastKey()).toBe(`Bearer ${codingPlan.keys.team}`);
+  expect(model.requests.at(-1)!.body.model).toBe('vorlo-5.2');
+
+  const seenByPage = await page.evaluate(async () => {
+    const { codingPlan, store, api } = window.desktopBridge;
+    const credentialRef = 'coding-plan-account-key';
+    const ask = (url: string) => api.fetch({ url, method: 'GET', headers: {}, credentialRef });
+    return JSON.stringify([
+      await codingPlan.getOverview(),
+      await codingPlan.configure(7),
+      await store.get('app_config'),
+      await ask('https://coding.kelvra.invalid/v1/models'),
+      await ask('https://api.openai.com/v1/models'),
+      await ask('https://coding.kelvra.invalid/api/auth/session'),
+    ]);
+  });
+  expect(seenByPage).toContain('"display_name":"Vorlo 5.1"');
+  expect(seenByPage).toContain('Managed provider credential target is not allowed.');
+  expect(seenByPage).toContain('Managed provider credential path is not allowed.');
+  expect(services.requests.filter(({ host }) => host === 'api.openai.com')).toEqual([]);
+
+  await workbench.restart();
+  model.play('Hello again.');
+  expect((await runTask('Use the plan again')).at(-1)).toBe('Hello again.');
+
+  // Still signed in, and another key takes effect at once.
+  await press('Settings');
+  await workbench.page.locator('::-p-aria(Coding plan[role="tab"])').click();
+  await sees('In use');
+  await useKey('Spare');
+  await sees('ready to use');
+  await workbench.page.locator('::-p-aria(Save[role="button"])').click();
+  model.play('Hello from another key.');
+  expect((await runTask('Use the other key')).at(-1)).toBe('Hello from another key.');
+  expect(lastKey()).toBe(`Bearer ${codingPlan.keys.spare}`);
+
+  codingPlan.revokeKeys();
+  const refused = (await runTask('Use a revoked key')).at(-1);
+  expect(refused).toBe('The API key is invalid or has expired. Check the key of this provider in the settings.');
+
+  const files = fs
+    .readdirSync(workbench.userData, { recursive: true, withFileTypes: true })
+    .filter(entry => entry.isFile())
+    .map(({ parentPath, name }) => path.join(parentPath, name));
+  const places = { page: seenByPage, task: said.join(), log: workbench.log() };
+  const found = [...Object.entries(places), ...files.map(file => [file, fs.readFileSync(file, 'latin1')] as const)]
+    .filter(([, text]) => codingPlan.secrets.some(secret => text.includes(secret)))
+    .map(([place]) => place);
+  expect(found).toEqual([]);
+});
+
+test('says why it cannot keep the key without a key store', async () => {
+  await start();
+  await signIn();
+  await useKey('Team');
+  await sees("The key may only be kept in your system's key store");
+  await expect(runTask('Use the plan')).rejects.toThrow('no model');
+});
