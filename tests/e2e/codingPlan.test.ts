@@ -2,9 +2,9 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { tabTo } from '@support/keyboard';
 import { startKeyStore } from '@support/keyStore';
+import { runTask as runTaskIn } from '@support/runTask';
 import { type Services, startServices } from '@support/services';
 import { needPrograms } from '@support/system';
-import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
 import { expect, onTestFinished, test } from 'vitest';
 
@@ -45,16 +45,7 @@ async function useKey(name: string) {
   await workbench.page.keyboard.press('Enter');
 }
 
-/** Starts a task and returns what was said in it. */
-async function runTask(prompt: string): Promise<string[]> {
-  const started = await workbench.page.evaluate(prompt => window.desktopBridge.cowork.startSession({ prompt }), prompt);
-  if (!started.success) throw new Error(started.error);
-  const session = await until(async () => {
-    const answer = await workbench.page.evaluate(id => window.desktopBridge.cowork.getSession(id), started.session.id);
-    return answer.success && answer.session?.status !== 'running' && answer.session;
-  }, 'the end of the task');
-  return session.messages.map(({ content }) => content);
-}
+const runTask = (prompt: string) => runTaskIn(workbench.page, { prompt });
 
 const lastKey = () => services.requests.findLast(({ path }) => path === '/v1/chat/completions')!.headers.authorization;
 
@@ -68,7 +59,13 @@ test('works with a key of the coding plan, which nobody but the plan gets to see
   await signIn();
   await useKey('Team');
   await sees('The models of your plan are ready to use (Pro)');
+  await page.locator('::-p-aria(Models[role="tab"])').click();
+  model.play('Hi.');
+  await press('Test connection');
+  await sees('Kelvra Coding is switched on and ready to use.');
   await page.keyboard.press('Escape');
+  await press('Cancel');
+  await page.waitForSelector('::-p-aria(Ann[role="button"])');
 
   model.play({ tool: 'exec', input: { command: 'env' } }, 'Hello from your plan.');
   const said = await runTask('Use the plan');

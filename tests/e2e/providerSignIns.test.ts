@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import path from 'node:path';
+import { runTask as runTaskIn } from '@support/runTask';
 import { type Services, startServices } from '@support/services';
 import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
@@ -36,19 +37,7 @@ async function save() {
   await until(() => workbench.page.evaluate(() => !document.querySelector('[role="dialog"]')), 'the end of the save');
 }
 
-/** Starts a task and returns what was said in it. */
-async function runTask(prompt: string): Promise<string[]> {
-  const started = await workbench.page.evaluate(request => window.desktopBridge.cowork.startSession(request), {
-    prompt,
-    cwd: workbench.userData,
-  });
-  if (!started.success) throw new Error(started.error);
-  const session = await until(async () => {
-    const answer = await workbench.page.evaluate(id => window.desktopBridge.cowork.getSession(id), started.session.id);
-    return answer.success && answer.session?.status !== 'running' && answer.session;
-  }, 'the end of the task');
-  return session.messages.map(({ content }) => content);
-}
+const runTask = (prompt: string) => runTaskIn(workbench.page, { prompt, cwd: workbench.userData });
 
 /** The files of the user's data that contain one of the texts. */
 function findFilesWith(texts: string[]): string[] {
