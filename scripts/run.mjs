@@ -1,5 +1,5 @@
 // Starts the workbench or checks the project. Uses nothing but Node, so it works before anything is installed.
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -98,6 +98,22 @@ async function build() {
   await buildAll().catch(error => stop(error.message));
 }
 
+/** Serves the window from its sources, with each change at once. In a process of its own, since it sets NODE_ENV. */
+async function serveWindow() {
+  const address = 'http://127.0.0.1:5175/';
+  const { hostname, port } = new URL(address);
+  const server = spawn(process.execPath, [tool('vite'), '--host', hostname, '--port', port, '--strictPort'], {
+    cwd: root,
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  process.once('exit', () => server.kill());
+  await new Promise(ready => {
+    server.stdout.on('data', text => String(text).includes(port) && ready());
+    server.once('exit', () => stop('The development server ended; the lines above say why.'));
+  });
+  return address;
+}
+
 /** Runs one measurement or all, one after another, and fails with any that misses its mark. */
 function bench(name) {
   const names = readdirSync(join(root, 'bench'))
@@ -130,5 +146,6 @@ if (process.argv[2] === 'test') {
   await runnerImport('./tests/support/services/run.ts', { resolve: { tsconfigPaths: true } });
 } else {
   await build();
+  if (process.argv[2] === 'dev') process.env.CRUBELAI_DEV_SERVER_URL = await serveWindow();
   await import('../dist/main/index.js');
 }

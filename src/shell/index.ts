@@ -6,13 +6,13 @@ import { createLoginItem } from './desktop/loginItem/loginItem';
 import { openSystemEntry, readMasterKey } from './desktop/masterKey';
 import { Notifications } from './desktop/notifications';
 import { openExternal, openPath, reveal } from './desktop/open';
+import { PageNotifications } from './desktop/pageNotifications';
 import { Power } from './desktop/power';
 import { Screens } from './desktop/screens';
 import { SessionBus } from './desktop/sessionBus';
 import { Tray } from './desktop/tray/tray';
 import { Dialogs } from './dialogs/dialogs';
 import type { Language } from './dialogs/texts';
-import { later } from './later';
 import { createFetch } from './net/fetch';
 import { Proxies } from './net/proxies';
 import { WindowServer } from './server/server';
@@ -40,7 +40,6 @@ export function createShell(options: ShellOptions): Shell {
   const proxies = new Proxies(options.proxyFileScript);
   const screens = new Screens();
   const bus = new SessionBus();
-  const notifications = new Notifications(bus, options.name, options.language);
   const server = new WindowServer(options.windowRoot);
   const browsers = new Browsers(() => ({
     userData: app.paths.userData,
@@ -74,6 +73,11 @@ export function createShell(options: ShellOptions): Shell {
     },
   });
 
+  const notifications =
+    process.platform === 'linux'
+      ? new Notifications(bus, options.name, options.language)
+      : new PageNotifications(windows);
+
   return {
     app,
     windows,
@@ -104,6 +108,7 @@ export function createShell(options: ShellOptions): Shell {
     power: new Power(bus, options.name),
     tray: new Tray(options.name),
     loginItem: createLoginItem(() => app.ownCommand),
-    ...later,
+    attention: { badge() {}, overlay() {}, flash() {} },
+    microphone: { decide: mayRecord => windows.decideRecording(mayRecord) },
   };
 }

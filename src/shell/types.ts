@@ -76,7 +76,6 @@ export interface Shell {
   screen: { workAreas(): Rect[]; dark: boolean };
 
   notifications: {
-    /** So far only on Linux. */
     supported: boolean;
     close(id: string): void;
     /** Replaces the notification with the same id. Fails if the system does not show it. */
@@ -107,15 +106,17 @@ export interface Shell {
     write(item: { openAtLogin: boolean; args?: string[] }): Promise<void>;
   };
 
-  // The rest is not implemented yet and does nothing.
+  /** Marks at the program's icon in the Dock or taskbar. A window of a browser has none of its own. */
   attention: {
     badge(text: string): void;
     /** Takes a small picture as SVG. */
     overlay(svg: string | null, text: string): void;
     flash(on: boolean): void;
   };
-  /** Asks for the page of the main window only. */
-  microphone: { allow(): Promise<boolean> };
+  microphone: {
+    /** No page may record anything, unless it has a bridge and `mayRecord` allows it. Nobody gets the camera. */
+    decide(mayRecord: (page: Page, mediaTypes: string[]) => boolean): void;
+  };
 }
 
 export interface WindowOptions {

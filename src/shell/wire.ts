@@ -15,6 +15,8 @@ export const DISCONNECTED = 'bridge:disconnected';
 export const RECONNECTED = 'bridge:reconnected';
 export const DIALOG = '@dialog';
 export const FRAME_PRESSED = '@framePressed';
+export const NOTIFY = '@notify';
+export const UNNOTIFY = '@unnotify';
 
 /** Calls to the shell. The "@" distinguishes them from the program's channels. */
 export const ShellCall = {
@@ -25,6 +27,8 @@ export const ShellCall = {
   ListFolder: '@listFolder',
   CreateFolder: '@createFolder',
   DialogAnswer: '@dialogAnswer',
+  Microphone: '@microphone',
+  NotificationClicked: '@notificationClicked',
 } as const;
 
 /** Settings for the script in the page. They are in a closure that the page can't read. */
@@ -67,6 +71,14 @@ export function fillHoles(root: unknown, holes: Hole[]): void {
     if (typeof holder !== 'object' || holder === null || last === undefined || last === '__proto__') continue;
     holder[last] = undefined;
   }
+}
+
+/** A notification that the page shows for the shell. */
+export interface NotificationRequest {
+  id: string;
+  title: string;
+  body: string;
+  persistent?: boolean;
 }
 
 /** A dialog that the page shows for the shell. The texts are already translated. */

@@ -21,6 +21,7 @@ export async function createTestMain() {
       net: { fetch, setProxyMode() {}, resolveProxy: async () => 'DIRECT' },
       windows: { all: () => [] },
       tray: { show() {}, remove() {} },
+      microphone: { decide() {} },
     },
     store,
     settings: new Settings(store),

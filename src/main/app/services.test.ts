@@ -28,7 +28,6 @@ const STILL_TO_COME = [
   'skin.bindTheme',
   'skin.deactivate',
   'skin.delete',
-  'window.showSystemMenu',
 ];
 
 function pathsOf(table: BridgeTable, path = ''): { path: string; channel: string }[] {

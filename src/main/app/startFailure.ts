@@ -17,7 +17,8 @@ export async function failToStart(shell: Shell, error: unknown) {
 
 function describe(shell: Shell, error: unknown): string {
   const reason = errorText(error);
-  const { code = '', path: file = '' } = (error ?? {}) as NodeJS.ErrnoException;
+  const { code = '', path: file = '', pid = 0 } = (error ?? {}) as NodeJS.ErrnoException & { pid?: number };
+  if (code === 'HOLDER_SILENT') return t('appStillBusy', { pid });
   const { userData } = shell.app.paths;
   // If the disk is full from the beginning, SQLite reports an I/O error.
   if (/^(ENOSPC|SQLITE_FULL|SQLITE_IOERR)/.test(code)) return t('appDiskFull', { path: userData, reason });

@@ -3,6 +3,10 @@ import { translator } from '@main/ground/i18n';
 export const appTexts = {
   appStartFailedTitle: ['Kelvra Vorlo Code 无法启动', 'Kelvra Vorlo Code could not start'],
   appStartFailed: ['{reason}\n\n日志：{log}', '{reason}\n\nLog: {log}'],
+  appStillBusy: [
+    '程序已在运行，但没有响应，可能正忙于长时间的工作。请稍后再试；如果一直没有响应，请结束进程 {pid} 后重新启动。',
+    'The program is already running, but does not answer. It may be busy with long work. Try again in a while; if it stays silent, end process {pid} and start again.',
+  ],
   appUserDataUnusable: [
     '无法写入用户数据目录 {path}，请检查磁盘和目录权限。\n{reason}',
     'The user data directory {path} cannot be written. Check the disk and the permissions of the directory.\n{reason}',

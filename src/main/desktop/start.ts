@@ -11,6 +11,8 @@ import { followNotificationSettings } from './notifications/followSettings';
 import { createSessionOpener } from './notifications/openFromNotification';
 import { registerSystemSettingsRequest } from './notifications/systemSettings';
 import { createPageDelivery } from './pageDelivery';
+import { registerPermissionIpcHandlers } from './permissions/calendar';
+import { registerVoiceInputPermissionHandler } from './permissions/microphone';
 import { registerSleepRequests } from './sleep';
 import { startTray } from './tray';
 import type { Notifications } from './types';
@@ -52,5 +54,7 @@ export function startDesktop(main: Main, neighbours: DesktopNeighbours): { notif
   registerSystemSettingsRequest(main);
   registerSleepRequests(main);
   registerLoginItemRequests(main);
+  registerPermissionIpcHandlers(main);
+  registerVoiceInputPermissionHandler(main);
   return { notifications };
 }

@@ -12,6 +12,7 @@ import {
   ShellIpc,
   WebConsoleIpc,
 } from './channels';
+import { PermissionIpcChannel, type SystemPermissionStatus } from './permissions';
 import type { ShellOpenFailureReason } from './shellOpen';
 import type { WebConsoleStatus } from './webConsole';
 
@@ -66,6 +67,15 @@ export const autoLaunch = {
     [enabled: boolean],
     { success: boolean; enabled?: boolean; error?: string; errorCode?: AppSettingsAutoLaunchErrorCode }
   >(AppSettingsIpc.SetAutoLaunch),
+};
+
+export const permissions = {
+  checkCalendar: request<[], IpcResult<{ status: SystemPermissionStatus; autoRequested?: boolean }>>(
+    PermissionIpcChannel.CheckCalendar,
+  ),
+  requestCalendar: request<[], IpcResult<{ granted: boolean; status: SystemPermissionStatus }>>(
+    PermissionIpcChannel.RequestCalendar,
+  ),
 };
 
 export const preventSleep = {

@@ -15,7 +15,7 @@ const OPEN: Record<Language, string> = { zh: '打开', en: 'Open' };
 
 /** Shows notifications through the service of a Linux desktop. */
 export class Notifications {
-  readonly supported = process.platform === 'linux';
+  readonly supported = true;
   /** What is on screen, or on its way there. The service numbers notifications, and only it knows the number. */
   private shown = new Map<string, { number: Promise<number>; onClick(): void }>();
   private listening: Promise<void> | undefined;

@@ -3,6 +3,8 @@ import { keepBrowserCommandsOut } from './commands';
 import { drawDialogs } from './dialogs';
 import { keepFocus } from './focus';
 import { Link } from './link';
+import { askBeforeRecording } from './microphone';
+import { showNotifications } from './notifications';
 import { keepPagesOut } from './openings';
 import { reportScreens } from './screens';
 import { reportWindowState } from './state';
@@ -29,6 +31,8 @@ export function connect(): ShellLink {
   keepBrowserCommandsOut();
   keepFocus(pressed => link.on(FRAME_PRESSED, pressed));
   keepPagesOut(url => link.invoke(ShellCall.OpenUrl, url));
+  askBeforeRecording(mediaTypes => link.invoke(ShellCall.Microphone, mediaTypes));
+  showNotifications(link);
   reportWindowState(() => link.invoke(ShellCall.State, document.hasFocus()));
   reportScreens(state => link.invoke(ShellCall.Screens, state)).catch(error => console.warn(error));
 

@@ -9,6 +9,8 @@ export interface Address {
   secret: string;
   /** The port to use while another program occupies ours. */
   standIn?: number;
+  /** The process that had the address last. */
+  holder?: number;
 }
 
 // Below the range for outgoing connections, and above the ports that browsers block.
@@ -46,9 +48,9 @@ export function writeAddress(userData: string, address: Address): void {
 
 function parseAddress(text: string): Address | undefined {
   try {
-    const { port, secret, standIn } = JSON.parse(text);
+    const { port, secret, standIn, holder } = JSON.parse(text);
     if (!isPort(port) || typeof secret !== 'string' || secret.length < 32) return undefined;
-    return isPort(standIn) ? { port, secret, standIn } : { port, secret };
+    return { port, secret, ...(isPort(standIn) && { standIn }), ...(Number.isInteger(holder) && { holder }) };
   } catch {
     return undefined;
   }

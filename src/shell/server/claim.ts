@@ -14,6 +14,24 @@ export interface Claim {
 
 const DRAWS = 20;
 
+/** The program runs already, but doesn't answer. */
+export class HolderSilent extends Error {
+  readonly code = 'HOLDER_SILENT';
+
+  constructor(readonly pid: number) {
+    super(`The running program (process ${pid}) does not answer.`);
+  }
+}
+
+function isAlive(pid: number): boolean {
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM';
+  }
+}
+
 /**
  * Claims the address of a user data directory. The open port is the lock, because the system releases it when the
  * process ends. Returns undefined if a running program holds it. That program has then received this launch.
@@ -22,26 +40,35 @@ export async function claimAddress(
   userData: string,
   launch: Launch,
   answer: (address: Address) => RequestListener,
+  patience?: number,
 ): Promise<Claim | undefined> {
   const address = readAddress(userData);
-  const { port, secret, standIn } = address;
+  const { port, secret, standIn, holder } = address;
   const host = hostOf(port);
 
+  /** Returns whether a running program has taken this launch. */
+  async function offer(at: number): Promise<boolean> {
+    const outcome = await handOver(at, host, secret, launch, patience);
+    // It is busy. A second program would write to the same data.
+    if (outcome === 'silent' && holder && isAlive(holder)) throw new HolderSilent(holder);
+    return outcome === 'taken';
+  }
+
   // The running program may still use the replacement, although the usual port is free again.
-  if (standIn && (await handOver(standIn, host, secret, launch))) return undefined;
+  if (standIn && (await offer(standIn))) return undefined;
 
   const servers = await listen(port, answer(address));
   if (servers) {
-    if (standIn) writeAddress(userData, { port, secret });
+    writeAddress(userData, { port, secret, holder: process.pid });
     return { servers, address, port };
   }
-  if (await handOver(port, host, secret, launch)) return undefined;
+  if (await offer(port)) return undefined;
 
   for (let draw = 0; draw < DRAWS; draw++) {
     const other = drawPort();
     const servers = await listen(other, answer(address));
     if (!servers) continue;
-    writeAddress(userData, { port, secret, standIn: other });
+    writeAddress(userData, { port, secret, standIn: other, holder: process.pid });
     console.warn(`[Shell] Another program uses port ${port}; the window is served on port ${other} meanwhile.`);
     return { servers, address, port: other };
   }

@@ -45,18 +45,26 @@ export function createLaunchReceiver(secret: string, received: (launch: Launch) 
   };
 }
 
-/** Sends the launch. Returns false if another program answers on the port. */
-export async function handOver(port: number, host: string, secret: string, launch: Launch): Promise<boolean> {
+/** Sends the launch to whoever has the port: our program, a stranger, or one that does not answer. */
+export async function handOver(
+  port: number,
+  host: string,
+  secret: string,
+  launch: Launch,
+  patience = ANSWER_MS,
+): Promise<'taken' | 'stranger' | 'silent'> {
   const challenge = randomBytes(16).toString('hex');
-  const greeting = await ask(port, host, 'GET', { 'x-challenge': challenge });
+  const greeting = await ask(port, host, patience, 'GET', { 'x-challenge': challenge });
+  if (greeting === 'silent') return 'silent';
   const holder = parseGreeting(greeting?.body);
-  if (!holder || !matches(holder.proof, prove(secret, `holder ${challenge}`))) return false;
+  if (!holder || !matches(holder.proof, prove(secret, `holder ${challenge}`))) return 'stranger';
 
   const body = JSON.stringify(launch);
   const proof = prove(secret, `launch ${holder.challenge} ${body}`);
-  const answer = await ask(port, host, 'POST', { 'x-challenge': holder.challenge, 'x-proof': proof }, body);
+  const answer = await ask(port, host, patience, 'POST', { 'x-challenge': holder.challenge, 'x-proof': proof }, body);
+  if (answer === 'silent') return 'silent';
   if (answer?.status !== 204) throw new Error('The running program did not take over this start. Try again.');
-  return true;
+  return 'taken';
 }
 
 function parseGreeting(text: string | undefined): { proof: string; challenge: string } | undefined {
@@ -71,10 +79,12 @@ function parseGreeting(text: string | undefined): { proof: string; challenge: st
 function ask(
   port: number,
   host: string,
+  patience: number,
   method: string,
   headers: Record<string, string>,
   body?: string,
-): Promise<{ status?: number; body: string } | undefined> {
+): Promise<{ status?: number; body: string } | 'silent' | undefined> {
+  const signal = AbortSignal.timeout(patience);
   return new Promise(resolve => {
     // Node can't resolve subdomains of "localhost".
     const outgoing = request(
@@ -85,14 +95,14 @@ function ask(
         path: HAND_OVER_PATH,
         headers: { ...headers, host },
         agent: false,
-        signal: AbortSignal.timeout(ANSWER_MS),
+        signal,
       },
       async incoming => {
         const text = await readBody(incoming).catch(() => '');
         resolve({ status: incoming.statusCode, body: text });
       },
     );
-    outgoing.on('error', () => resolve(undefined));
+    outgoing.on('error', () => resolve(signal.aborted ? 'silent' : undefined));
     outgoing.end(body);
   });
 }

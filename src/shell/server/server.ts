@@ -19,6 +19,7 @@ export class WindowServer {
   private root: string;
   private servers: Server[] = [];
   private peers = new Map<string, Peer>();
+  private pageOrigins = new Set<string>();
   private headerHook: HeaderHook = (_url, headers) => headers;
   readonly schemes = new Schemes();
   /** Empty until `claim` has succeeded. */
@@ -40,7 +41,8 @@ export class WindowServer {
     this.origin = `http://${host}`;
     if (claim.port !== claim.address.port) this.resolverRule = `MAP ${host} 127.0.0.1:${claim.port}`;
     this.servers = claim.servers;
-    acceptSockets(claim.servers, this.origin, token => this.peers.get(token));
+    const isOurs = (origin: string) => this.pageOrigins.has(origin);
+    acceptSockets(claim.servers, host, isOurs, token => this.peers.get(token));
     return true;
   }
 
@@ -54,7 +56,9 @@ export class WindowServer {
     return path && this.origin + path;
   }
 
-  admit(token: string, peer: Peer): Off {
+  /** Lets a page of this origin connect with the token. */
+  admit(token: string, origin: string, peer: Peer): Off {
+    this.pageOrigins.add(origin);
     this.peers.set(token, peer);
     return () => this.peers.delete(token);
   }

@@ -16,12 +16,17 @@ export interface Peer {
 }
 
 /** Accepts sockets of the bridge. Checks origin and host, then expects a token as the first message. */
-export function acceptSockets(servers: Server[], origin: string, findPeer: (token: string) => Peer | undefined): void {
+export function acceptSockets(
+  servers: Server[],
+  ownHost: string,
+  isOurs: (origin: string) => boolean,
+  findPeer: (token: string) => Peer | undefined,
+): void {
   const acceptor = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES, perMessageDeflate: false });
 
   const upgrade = (request: IncomingMessage, stream: Duplex, head: Buffer) => {
-    const { origin: from, host } = request.headers;
-    if (request.url !== SOCKET_PATH || from !== origin || host !== new URL(origin).host) {
+    const { origin = '', host } = request.headers;
+    if (request.url !== SOCKET_PATH || !isOurs(origin) || host !== ownHost) {
       console.warn('[Shell] A socket from elsewhere was turned away.');
       // The client may have disconnected, which would be an unhandled error.
       stream.on('error', () => {});

@@ -19,7 +19,14 @@ type PageEvents = {
 };
 
 /** Permissions that our pages have without asking the user. */
-const GRANTED = [{ name: 'clipboard-write', allowWithoutSanitization: true }, { name: 'window-management' }];
+const GRANTED = [
+  { name: 'clipboard-write', allowWithoutSanitization: true },
+  { name: 'window-management' },
+  { name: 'notifications' },
+];
+
+/** Not for any page, embedded or ours. */
+const DENIED = [{ name: 'microphone' }, { name: 'camera' }];
 
 /** What a page needs from its window. */
 export interface PageSurroundings extends RequestRules {
@@ -106,6 +113,7 @@ export class WindowPage implements Page {
       ...(origin ? GRANTED : []).map(permission =>
         session.send('Browser.setPermission', { permission, setting: 'granted', origin }),
       ),
+      ...DENIED.map(permission => session.send('Browser.setPermission', { permission, setting: 'denied' })),
     ]);
     this.mainFrame = frameTree.frame.id;
     this.home = url;
@@ -228,6 +236,12 @@ export class WindowPage implements Page {
 
   async forgetSites(what: 'cookies' | 'cache'): Promise<void> {
     await this.need().send(what === 'cookies' ? 'Network.clearBrowserCookies' : 'Network.clearBrowserCache');
+  }
+
+  async allowMicrophone(allowed: boolean): Promise<void> {
+    const { origin } = this.surroundings;
+    const setting = allowed ? 'granted' : 'denied';
+    await this.need().send('Browser.setPermission', { permission: { name: 'microphone' }, setting, origin });
   }
 
   get linkedNow(): boolean {

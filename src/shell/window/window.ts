@@ -218,12 +218,12 @@ export class BrowserWindow implements ShellWindow {
   private admit() {
     const { server, bridgeScript, frameScript } = this.world;
     const token = randomBytes(32).toString('base64url');
-    this.retreat = server.admit(token, {
+    const { origin } = new URL(this.home);
+    this.retreat = server.admit(token, origin, {
       linked: socket => this.page.linked(socket),
       unlinked: socket => this.page.unlinked(socket),
       called: (socket, call) => this.page.called(socket, call),
     });
-    const { origin } = new URL(this.home);
     const { platform, arch } = process;
     const settings = { socket: server.socketUrl, token, platform, arch, frameless: this.frameless };
     return { origin, frameScript, script: wrapBridgeScript(bridgeScript, origin, settings) };

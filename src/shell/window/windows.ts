@@ -4,7 +4,7 @@ import type { Browsers } from '../browser/browsers';
 import { openExternal } from '../desktop/open';
 import { broughtIntoSight, type Screens } from '../desktop/screens';
 import type { WindowServer } from '../server/server';
-import type { Size, WindowOptions } from '../types';
+import type { Page, Size, WindowOptions } from '../types';
 import { ShellCall } from '../wire';
 import type { WindowPage } from './page';
 import { BrowserWindow, type BrowserWindowOptions } from './window';
@@ -36,6 +36,14 @@ export class Windows {
     this.onCall(ShellCall.FilePath, (window, [name]) => window.page.pathOfFile(String(name)));
     this.onCall(ShellCall.OpenUrl, (window, [url]) => this.openFromPage(window, String(url)));
     this.onCall(ShellCall.Screens, (_window, [state]) => this.screensChanged(state));
+  }
+
+  /** The browser knows only pages that may record and pages that may not, so each request is decided before it. */
+  decideRecording(mayRecord: (page: Page, mediaTypes: string[]) => boolean): void {
+    this.onCall(ShellCall.Microphone, async (window, [types]) => {
+      const mediaTypes = Array.isArray(types) ? types.filter(type => typeof type === 'string') : [];
+      await window.page.allowMicrophone(mayRecord(window.page, mediaTypes));
+    });
   }
 
   /** Registers the handler for a call from the shell's script in the page. */

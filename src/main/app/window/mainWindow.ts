@@ -1,10 +1,13 @@
 import { EventEmitter } from 'node:events';
 import { APP_NAME } from '@main/ground/constants';
+import { developmentUrl } from '@main/ground/development';
 import { APP_CONFIG_KEY } from '@shared/app/appConfig';
 import type { Cancel, Shell, ShellWindow } from '@shell/types';
 import type { Lifecycle } from '../lifecycle';
+import { followDevelopmentServer } from './development';
 import { hideMainWindowForClose } from './hide';
 import { scheduleReload } from './reload';
+import { wecomPopup } from './wecom';
 import {
   AppWindowStoreKey,
   MIN_APP_WINDOW_HEIGHT,
@@ -74,10 +77,13 @@ export class MainWindow extends EventEmitter<Events> {
       titleBar: process.platform === 'darwin' ? 'inset' : process.platform === 'win32' ? 'none' : 'overlay',
       bridge: true,
       hidden: this.hidden,
+      url: developmentUrl(),
+      popup: wecomPopup,
     });
     if (isMaximized) this.window.maximise(true);
     this.watchPage(this.window);
     this.watchWindow(this.window);
+    if (developmentUrl()) followDevelopmentServer(this.window);
     // The size has to be corrected before the window is shown.
     this.state.bindWindowEvents(initial);
     const { hidden } = this;
@@ -161,7 +167,7 @@ export class MainWindow extends EventEmitter<Events> {
     console.log(
       `[Main] main window close event, isQuitting=${isQuitting}, platform=${process.platform}, fullscreen=${window.fullScreen}, visible=${window.visible}`,
     );
-    if (isQuitting) return;
+    if (isQuitting || developmentUrl()) return;
     cancel();
     hideMainWindowForClose(window);
   }
