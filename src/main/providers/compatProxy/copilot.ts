@@ -13,11 +13,8 @@ export async function passToCopilot(body: string, reply: FastifyReply, tokens: C
     state = await getCopilotAccess(tokens);
   } catch (error) {
     console.warn('[CoworkProxy] Copilot passthrough: no token available and refresh failed:', error);
-    if (!(error instanceof AccountRefusedError)) {
-      return sendError(reply, 503, 'service_unavailable', 'Copilot token unavailable');
-    }
-    const reason = error.status === 401 ? 'the token of the sign-in is invalid or expired' : error.message;
-    return sendError(reply, error.status, 'authentication_error', `Copilot token unavailable: ${reason}`);
+    if (error instanceof AccountRefusedError) return refuse(reply, error);
+    return sendError(reply, 503, 'service_unavailable', 'Copilot token unavailable');
   }
   const signal = whileClientListens(reply);
   const send = ({ baseUrl, copilotToken }: CopilotAccess) => {
@@ -41,6 +38,14 @@ export async function passToCopilot(body: string, reply: FastifyReply, tokens: C
     return relay(reply, retried);
   } catch (error) {
     console.warn('[CoworkProxy] Copilot passthrough: token refresh failed:', error);
-    return relay(reply, answer);
+    if (!(error instanceof AccountRefusedError)) return relay(reply, answer);
+    await answer.body?.cancel();
+    return refuse(reply, error);
   }
+}
+
+/** Worded so that the user is told to sign in again where that helps. */
+function refuse(reply: FastifyReply, { status, message }: AccountRefusedError) {
+  const reason = status === 401 ? 'the token of the sign-in is invalid or expired' : message;
+  return sendError(reply, status, 'authentication_error', `Copilot token unavailable: ${reason}`);
 }
