@@ -39,6 +39,8 @@ export function accountService({ answerByModel }: SubjectContext) {
     /** Whoever signs in next. */
     user: ann,
     credits: { total: 1_000, used: 250 },
+    /** Free credits that the user can claim once. */
+    reward: undefined as { campaignCode: string; credits: number; claimDeadline: string } | undefined,
     models: [model('vorlo-fast', 'Vorlo Fast'), model('vorlo-deep', 'Vorlo Deep')] as Record<string, unknown>[],
     tokenLifetimeMs: 3_600_000,
     /** Every access token is refused from now on, until it is renewed. */
@@ -129,7 +131,17 @@ export function accountService({ answerByModel }: SubjectContext) {
         own.get('/api/user/profile-summary', request => {
           const { total, used } = control.credits;
           const free = { type: 'free', label: '免费积分', labelEn: 'Free credits', creditsRemaining: total - used };
-          return good({ id: sessionOf(request)!.user.userId, creditItems: [free] });
+          const creditsResetCampaign = control.reward && { freeCreditsRewards: [control.reward] };
+          return good({ id: sessionOf(request)!.user.userId, creditItems: [free], creditsResetCampaign });
+        });
+        own.post('/api/credits-reset-campaign/free-credits/claim', request => {
+          const { reward } = control;
+          if (reward?.campaignCode !== (request.body as Record<string, string>).campaignCode) {
+            return { code: 40002, message: 'This reward has ended' };
+          }
+          control.reward = undefined;
+          control.credits.total += reward!.credits;
+          return good({ creditsGranted: reward!.credits, expiresAt: reward!.claimDeadline });
         });
         own.get('/api/models/available', () => good(control.models));
         own.post('/api/proxy/*', answerByModel);

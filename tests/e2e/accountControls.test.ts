@@ -91,3 +91,21 @@ test('an account that signs in over another brings its own credits and models', 
   await seeText('Vorlo Fast');
   expect(await workbench.page.evaluate(() => document.body.textContent)).not.toContain('Vorlo Deep');
 });
+
+test('free credits are offered until they are claimed', async () => {
+  const reward = { campaignCode: 'spring', credits: 500, claimDeadline: '2030-01-01T00:00:00Z' };
+  services.account.reward = reward;
+  await workbench.restart();
+  await seeText('500 free credits for you');
+  services.account.reward = { ...reward, campaignCode: 'another' };
+  await workbench.page.keyboard.press('Enter');
+  await seeText('This reward has ended');
+
+  services.account.reward = reward;
+  await workbench.restart();
+  await seeText('500 free credits for you');
+  await workbench.page.keyboard.press('Enter');
+  await seeText('500 credits are yours');
+  await press('button', 'My account');
+  await seeText('570');
+});
