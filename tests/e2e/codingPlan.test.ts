@@ -1,10 +1,11 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { tabTo } from '@support/keyboard';
+import { focusedName, tabTo } from '@support/keyboard';
 import { startKeyStore } from '@support/keyStore';
 import { runTask as runTaskIn } from '@support/runTask';
 import { type Services, startServices } from '@support/services';
 import { needPrograms } from '@support/system';
+import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
 import { expect, onTestFinished, test } from 'vitest';
 
@@ -63,7 +64,8 @@ test('works with a key of the coding plan, which nobody but the plan gets to see
   model.play('Hi.');
   await press('Test connection');
   await sees('Kelvra Coding is switched on and ready to use.');
-  await page.keyboard.press('Escape');
+  await until(async () => (await focusedName(page)) === 'Close', 'the focus on the result');
+  await page.keyboard.press('Enter');
   await press('Cancel');
   await page.waitForSelector('::-p-aria(Ann[role="button"])');
 

@@ -29,6 +29,7 @@ test('without an account service, the program only reaches the provider of the u
   await pressFocused('Accept');
   await pressFocused('Set up a model');
   await until(async () => (await focusedName(page())) === 'API key', 'the field for the key');
+  expect(await page().evaluate(() => document.body.textContent)).not.toMatch(/coding plan/i);
   await page().keyboard.type('sk-of-the-user');
   services.model.play('Hi');
   await tabTo(page(), 'Test connection');
@@ -50,5 +51,8 @@ test('offers the sign-in while the account service is out of reach', async () =>
   workbench = await startWorkbench({ env: { ...services.env, VUDIZIZAD_SERVER_API_URL: 'http://127.0.0.1:1' } });
   await pressFocused('Accept');
   await until(async () => (await focusedName(page())) === 'Sign in', 'the sign-in');
+  await tabTo(page(), 'Set up a model');
+  await page().keyboard.press('Enter');
+  await seeText('Coding plan');
   expect(services.requests).toEqual([]);
 });

@@ -20,7 +20,7 @@ const secretKey = (tokenId: number, keyFull = `key ${tokenId}`) => ({
   x: 1,
 });
 const OVERVIEW = {
-  plans: [{ planName: 'Pro', extra: 1, keys: [secretKey(1), secretKey(2, ' ')] }, null],
+  plans: [{ planName: 'Pro', extra: 1, keys: [secretKey(1), secretKey(2, ' '), secretKey(0)] }, null],
   unboundKeys: [secretKey(3)],
 };
 

@@ -215,11 +215,20 @@ function readModel({ id, display_name, context_length }: Fields): CodingPlanMode
 
 /** Removes the whole keys. */
 function sanitizeOverview(overview: Fields): CodingPlanOverview {
-  const plans = recordsIn(overview.plans).map(plan => ({ ...plan, keys: sanitizeKeys(plan.keys) }));
+  const plans = recordsIn(overview.plans).map(plan => ({
+    ...plan,
+    planName: textOf(plan.planName),
+    keys: sanitizeKeys(plan.keys),
+  }));
   return { ...overview, plans, unboundKeys: sanitizeKeys(overview.unboundKeys) } as CodingPlanOverview;
 }
 
-const sanitizeKeys = (keys: unknown) => recordsIn(keys).map(sanitizeBoundKey);
+const sanitizeKeys = (keys: unknown) =>
+  recordsIn(keys).flatMap(key => (isTokenId(key.tokenId) ? sanitizeBoundKey(key) : []));
 
-const sanitizeBoundKey = ({ tokenId, name, keyMasked, boundAt }: Fields) =>
-  ({ tokenId, name, keyMasked, boundAt }) as CodingPlanKey;
+const sanitizeBoundKey = ({ tokenId, name, keyMasked, boundAt }: Fields): CodingPlanKey => ({
+  tokenId: tokenId as number,
+  name: textOf(name),
+  keyMasked: textOf(keyMasked),
+  boundAt,
+});

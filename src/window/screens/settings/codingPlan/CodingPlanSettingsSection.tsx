@@ -48,8 +48,8 @@ export function CodingPlanSettingsSection() {
           <FormError text={error} />
           <Plans
             plan={plan}
-            // Without the reference, the id is that of a key which the provider does not use any more.
-            configuredTokenId={provider?.credentialRef ? provider.codingPlanTokenId : undefined}
+            // Whoever switches the provider off can choose the same key again, for example after it was renewed.
+            configuredTokenId={provider?.enabled ? provider.codingPlanTokenId : undefined}
           />
         </>
       )}

@@ -109,6 +109,18 @@ test('a key is put to use at once, beside changes of other providers that wait f
   expect(stored.app_config.providers['kelvra-coding'].enabled).toBe(true);
 });
 
+test('the same key can be chosen again once its provider is switched off', async () => {
+  const providers = {
+    'kelvra-coding': { credentialRef: CONFIGURED.credentialRef, codingPlanTokenId: 7, enabled: true },
+  };
+  await configService.updateConfig({ providers: providers as never });
+  await open();
+  expect(named('Use the key Team')).toBeUndefined();
+  providers['kelvra-coding'].enabled = false;
+  await act(() => configService.updateConfig({ providers: providers as never }));
+  expect(named('Use the key Team')).toBeDefined();
+});
+
 test.each([
   ['plan_key_rejected', 'The coding plan does not accept this key, or it has no models. Choose another one.'],
   ['secure_storage_unavailable', expect.stringContaining('key store')],

@@ -10,7 +10,7 @@ export const formatCount = (count: unknown): string =>
 export function formatMoment(moment?: string | null): string {
   if (!moment) return t('codingPlanNoExpiry');
   const date = new Date(moment);
-  if (Number.isNaN(date.getTime())) return moment;
+  if (Number.isNaN(date.getTime())) return String(moment);
   return date.toLocaleString(getLocale(), { dateStyle: 'medium', timeStyle: 'short' });
 }
 
