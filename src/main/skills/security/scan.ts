@@ -1,5 +1,6 @@
+import { TaskTimeout } from '@main/ground/taskThread';
 import { type SkillAuditReport, SkillSecurityDimension, type SkillSecurityFinding } from '@shared/skills/security';
-import { type SkillWorker, WorkerTimeout } from '../worker/skillWorker';
+import type { SkillWorker } from '../worker/skillWorker';
 import { buildReport } from './report';
 import type { ScanNews } from './scanner';
 
@@ -30,7 +31,7 @@ async function scanSkillSecurity(worker: SkillWorker, skillDir: string): Promise
     await worker.run('scan', [skillDir], { limitMs: SCAN_LIMIT_MS, onNews });
   } catch (error) {
     isComplete = false;
-    const reason = error instanceof WorkerTimeout ? `${file} takes too long` : error;
+    const reason = error instanceof TaskTimeout ? `${file} takes too long` : error;
     console.warn('[SkillSecurity] Scan ended early:', reason);
   }
   return buildReport({
