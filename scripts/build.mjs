@@ -36,28 +36,21 @@ const targets = {
     sources: ['src/main/skills', 'src/main/ground', 'src/shared'],
     output: 'dist/skillWorker.cjs',
     build: output =>
-      bundle({
-        entryPoints: ['src/main/skills/worker/thread.ts'],
-        outfile: output,
-        platform: 'node',
-        target: 'node20',
-        format: 'cjs',
+      bundleThread('src/main/skills/worker/thread.ts', output, {
         // Only analyses TypeScript, and would bring its whole compiler.
         alias: { '@nodesecure/ts-source-parser': './src/main/skills/security/noTypeScript.ts' },
       }),
+  },
+  migrationWorker: {
+    sources: ['src/main/storage', 'src/main/ground', 'src/shared'],
+    output: 'dist/migrationWorker.cjs',
+    build: output => bundleThread('src/main/storage/migration/thread.ts', output, { external: ['better-sqlite3'] }),
   },
   proxyFile: {
     sources: ['src/shell/net/proxyFile'],
     output: 'dist/proxyFile.cjs',
     build: output =>
-      bundle({
-        entryPoints: ['src/shell/net/proxyFile/thread.ts'],
-        outfile: output,
-        platform: 'node',
-        target: 'node20',
-        format: 'cjs',
-        external: ['@tootallnate/quickjs-emscripten'],
-      }),
+      bundleThread('src/shell/net/proxyFile/thread.ts', output, { external: ['@tootallnate/quickjs-emscripten'] }),
   },
   computerUse: {
     sources: ['src/computerUse', 'src/shared'],
@@ -112,6 +105,18 @@ async function bundle(options) {
     format: 'esm',
     target: 'chrome120',
     logLevel: 'warning',
+    ...options,
+  });
+}
+
+/** Builds the script of a thread in the main process. */
+function bundleThread(entry, output, options) {
+  return bundle({
+    entryPoints: [entry],
+    outfile: output,
+    platform: 'node',
+    target: 'node20',
+    format: 'cjs',
     ...options,
   });
 }

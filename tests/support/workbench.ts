@@ -1,9 +1,10 @@
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { execFileSync, spawn } from 'node:child_process';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Browser, Page } from 'puppeteer-core';
 import { connectToBrowser, findWindowPage, OPEN_TO_TESTS } from './browser';
+import { until } from './until';
 
 export interface WorkbenchOptions {
   /** Where it keeps everything; a fresh directory by default. */
@@ -17,7 +18,8 @@ export class Workbench {
   page!: Page;
   readonly userData: string;
   private env: Record<string, string>;
-  private process!: ChildProcess;
+  /** The process of the running program. */
+  pid!: number;
   private browser: Browser | undefined;
   private ended!: Promise<number | null>;
   private output = '';
@@ -25,10 +27,6 @@ export class Workbench {
   constructor(userData: string, env: Record<string, string>) {
     this.userData = userData;
     this.env = env;
-  }
-
-  get pid(): number {
-    return this.process.pid!;
   }
 
   /** Everything that it has printed since the first start. */
@@ -41,7 +39,7 @@ export class Workbench {
       env: { ...process.env, ...this.env },
       stdio: ['ignore', 'pipe', 'pipe'],
     });
-    this.process = child;
+    this.pid = child.pid!;
     for (const stream of [child.stdout, child.stderr]) {
       stream.setEncoding('utf8').on('data', text => {
         this.output += text;
@@ -60,17 +58,30 @@ export class Workbench {
     await this.start();
   }
 
+  /** Waits until the program has ended and started itself again. */
+  async relaunched(): Promise<void> {
+    const before = this.pid;
+    await this.browser?.disconnect();
+    await this.ended;
+    this.pid = await until(() => {
+      const { holder } = JSON.parse(readFileSync(join(this.userData, 'shell/address.json'), 'utf8'));
+      return holder !== before && holder;
+    }, 'the next process');
+    this.ended = until(() => !isRunning(this.pid), 'its end', 600_000).then(() => null);
+    this.page = await this.findPage();
+  }
+
   /** Answers the exit code. */
   async stop(): Promise<number | null> {
     await this.browser?.disconnect();
-    this.process.kill('SIGTERM');
+    process.kill(this.pid, 'SIGTERM');
     return this.ended;
   }
 
   /** As a crash would end it. */
   async kill(): Promise<void> {
     await this.browser?.disconnect();
-    this.process.kill('SIGKILL');
+    if (isRunning(this.pid)) process.kill(this.pid, 'SIGKILL');
     await this.ended;
   }
 
@@ -92,6 +103,14 @@ export class Workbench {
       return settings?.language_initialized;
     });
     return page;
+  }
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
   }
 }
 

@@ -14,6 +14,8 @@ export function endInOrder(shell: Shell, lifecycle: Lifecycle, stopList: StopLis
   }
 
   shell.app.on('quit', cancel => {
+    // A restore ends the program itself.
+    if (lifecycle.isDataMigrationRestoreInProgress) return cancel();
     if (lifecycle.isCleanupFinished) return;
     cancel();
     if (!lifecycle.isCleanupInProgress) void cleanUpAndExit();

@@ -21,7 +21,6 @@ const STILL_TO_COME = [
   'im.*',
   'localWebServices.*',
   'media.*',
-  'openclaw.dataMigration.*',
   'shareDeployment.*',
   'sites.*',
   'skin.apply',

@@ -5,6 +5,8 @@ import { startDesktop } from '../desktop';
 import { startSharing } from '../sharing';
 import { startStorage } from '../storage';
 import { startAgents } from './agents';
+import { registerBackupRequest } from './dataMigration/backup';
+import { registerRestoreRequests } from './dataMigration/restore';
 import { followAppearance } from './followAppearance';
 import { registerNeutralAnswers } from './later';
 import { collectLogEntries } from './log/collectLogEntries';
@@ -21,7 +23,9 @@ export function startServices(main: Main) {
   registerDesktopRequests(main);
   const { screenshots } = startBrowser(main);
   const agents = startAgents(main, screenshots, notifications);
-  startStorage(main);
+  const migration = startStorage(main);
+  registerBackupRequest(main, migration, agents.engine);
+  registerRestoreRequests(main, migration);
   startSharing(main);
   registerLogExport(main, () => collectLogEntries(main, agents.engine));
   startWebConsole(main, {

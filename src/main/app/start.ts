@@ -6,7 +6,7 @@ import type { Shell } from '@shell/types';
 import { createMainBridge, WebConsoleRpcRegistry } from '../bridge';
 
 import { isAutoLaunched } from '../desktop';
-import { createProtector, initStore, Settings } from '../storage';
+import { createProtector, initStore, Settings, settleRestores } from '../storage';
 import { endInOrder } from './ending';
 import { createLocalFileProtocolResponse } from './files/localFileScheme';
 import { configureUserDataPath, receiveLaunches } from './launch';
@@ -56,6 +56,8 @@ async function initApp(shell: Shell, windowRoot: string) {
   const { onStop } = stopList;
   endInOrder(shell, lifecycle, stopList);
 
+  await settleRestores(shell.app.paths);
+
   profiler.mark('masterKey');
   const protector = createProtector(await shell.secrets.masterKey());
   profiler.measure('masterKey');
@@ -76,7 +78,10 @@ async function initApp(shell: Shell, windowRoot: string) {
   if (lifecycle.isQuitting) return;
 
   const bridge = createMainBridge(shell, new WebConsoleRpcRegistry());
-  const main: Main = { shell, store, settings: new Settings(store), protector, bridge, mainWindow, lifecycle, onStop };
+  const main: Main = {
+    ...{ shell, store, settings: new Settings(store), protector, bridge, mainWindow, lifecycle, onStop },
+    runAppCleanup: reason => stopList.run(reason),
+  };
   const services = startServices(main);
   receiveLaunches(shell, lifecycle, mainWindow, services.handleDeepLink);
 

@@ -17,4 +17,6 @@ export interface Main {
   lifecycle: Lifecycle;
   /** Registers a function that ends the service. `place` determines the order. */
   onStop: StopList['onStop'];
+  /** Ends all services in order. The reason is logged. */
+  runAppCleanup: StopList['run'];
 }

@@ -1,4 +1,6 @@
 export { memoryFingerprint, normalizeMemoryMatchKey } from './memoryFingerprint';
+export { type DataMigration, settleRestores } from './migration/dataMigration';
+export { describeFailure } from './migration/describeFailure';
 export { createProtector, openAt, type Protector } from './protector';
 export { createQueries, idList, type Queries, SELECT_ID_LIST } from './queries';
 export { ensureContinuityCapsuleTable, ensureSchema } from './schema';

@@ -1,15 +1,18 @@
 import type { Main } from '@main/app/types';
+import { DataMigration } from './migration/dataMigration';
 import { registerStoreRequests } from './requests';
 import type { AppSettings, Settings } from './settings';
-import { SqliteBackupManager } from './snapshots/sqliteBackupManager';
 
 /** Handles requests for stored values, and creates snapshots while they are switched on. */
-export function startStorage({ shell, store, settings, bridge, onStop }: Main): void {
+export function startStorage({ shell, store, settings, bridge, onStop }: Main): DataMigration {
   registerStoreRequests(bridge, store, settings);
-  const snapshots = new SqliteBackupManager(shell.app.paths.userData);
+  const migration = new DataMigration(shell.app.paths);
+  const { snapshots } = migration;
   const stop = () => snapshots.stopPeriodicBackupLoop();
   onStop('snapshots', stop);
+  onStop('snapshots', () => migration.dispose());
   followSnapshotSetting(settings, { start: () => snapshots.startPeriodicBackupLoop(() => store.getDatabase()), stop });
+  return migration;
 }
 
 export function followSnapshotSetting(

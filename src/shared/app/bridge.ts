@@ -12,6 +12,7 @@ import {
   ShellIpc,
   WebConsoleIpc,
 } from './channels';
+import type { DataMigrationRestoreAnswer, DataMigrationRestoreResult } from './dataMigration';
 import { PermissionIpcChannel, type SystemPermissionStatus } from './permissions';
 import type { ShellOpenFailureReason } from './shellOpen';
 import type { WebConsoleStatus } from './webConsole';
@@ -161,9 +162,10 @@ export const windowFrame = {
 };
 
 export const dataMigration = {
-  backup: request<[], IpcResult<Record<string, unknown>>>(DataMigrationIpc.Backup),
-  restore: request<[], IpcResult<Record<string, unknown>>>(DataMigrationIpc.Restore),
-  getLastRestoreResult: request<[], unknown>(DataMigrationIpc.GetLastRestoreResult),
+  backup: request<[], IpcResult<{ canceled: boolean; path?: string; sizeBytes?: number }>>(DataMigrationIpc.Backup),
+  restore: request<[], DataMigrationRestoreAnswer>(DataMigrationIpc.Restore),
+  /** Returns each result once. */
+  getLastRestoreResult: request<[], DataMigrationRestoreResult | undefined>(DataMigrationIpc.GetLastRestoreResult),
 };
 
 export const webConsole = {

@@ -3,6 +3,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { errorText } from '@shared/errorText';
 import Database from 'better-sqlite3';
+import { inspectSnapshot, type SnapshotSource } from './inspectSnapshot';
 import {
   readManifest,
   type SqliteBackupManifest,
@@ -25,7 +26,11 @@ export type RestoreResult = { restored: true; snapshotFileName: string } | { res
 export class SqliteBackupManager {
   private timer: NodeJS.Timeout | undefined;
 
-  constructor(private readonly userDataPath: string) {}
+  /** `inspect` can be done by a thread, because it takes a while for a large database. */
+  constructor(
+    private readonly userDataPath: string,
+    private readonly inspect: (snapshot: string) => SnapshotSource | Promise<SnapshotSource> = inspectSnapshot,
+  ) {}
 
   getPaths() {
     return buildSqliteBackupPaths(this.userDataPath);
@@ -60,7 +65,7 @@ export class SqliteBackupManager {
       console.info(`[SqliteBackup] Starting ${trigger} backup to ${SQLITE_BACKUP_FILE_NAME}`);
       restrictToOwner(draft);
       await db.backup(draft, { progress: reportProgress });
-      const source = inspectSnapshot(draft);
+      const source = await this.inspect(draft);
       publishBackupFile(draft, published);
       const record: SqliteSnapshotRecord = {
         id,
@@ -178,24 +183,6 @@ function reportProgress({ totalPages, remainingPages }: Database.BackupMetadata)
     `[SqliteBackup] Backup progress: transferred ${copied}/${totalPages} pages, ${remainingPages} remaining`,
   );
   return SQLITE_BACKUP_PROGRESS_PAGE_RATE;
-}
-
-function inspectSnapshot(file: string): Pick<SqliteSnapshotRecord, 'sourceUserVersion' | 'sourceSchemaVersion'> {
-  const db = new Database(file, { readonly: true, fileMustExist: true });
-  try {
-    const answer = runCheck(db, 'quick_check');
-    if (answer !== SQLITE_BACKUP_HEALTH_OK) throw new Error(`Backup quick_check failed: ${answer}`);
-    const userVersion = db.pragma('user_version', { simple: true });
-    const schemaVersion = db.pragma('schema_version', { simple: true });
-    return {
-      ...(Number.isFinite(userVersion) && { sourceUserVersion: userVersion as number }),
-      ...(Number.isFinite(schemaVersion) && { sourceSchemaVersion: schemaVersion as number }),
-    };
-  } finally {
-    db.close();
-    // Read-only connections leave these files behind.
-    for (const companion of companionFiles(file)) fs.rmSync(companion, { force: true });
-  }
 }
 
 function putInPlace(snapshot: string, databasePath: string): void {

@@ -1,6 +1,6 @@
 import { isRecord } from '@shared/json';
 import { t } from '@window/services/i18n';
-import { showErrorToast } from '@window/services/windowEvents';
+import { showErrorToast, showToast } from '@window/services/windowEvents';
 import { useAppSelector } from '@window/state/store';
 import {
   Button,
@@ -89,7 +89,7 @@ export function SettingsDialog({
   const commandsFor = (each: SettingsPage): SettingsDialogCommands => ({
     isPageShown: each === page,
     fail,
-    notify: setShownNotice,
+    notify: text => (isOpen.current ? setShownNotice(text) : showToast(text)),
     clearBanners() {
       setError(undefined);
       setShownNotice(undefined);

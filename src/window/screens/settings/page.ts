@@ -39,7 +39,7 @@ export interface SettingsDialogCommands {
   isPageShown: boolean;
   /** Shows an error above the page, or as a toast once the settings are closed. */
   fail(text: string): void;
-  /** Shows a text above the page until it is closed. */
+  /** Shows a text above the page until it is closed, or as a toast once the settings are closed. */
   notify(text: string): void;
   clearBanners(): void;
   /** Turns to the page with this key. */

@@ -6,6 +6,7 @@ import { useState } from 'react';
 import { useSettingsDialog } from '../page';
 import { useCoworkSettings } from '../useStoredSettings';
 import { EngineStatusCard } from './EngineStatusCard';
+import { UserData } from './UserData';
 
 type KeepAlive = OpenClawSessionPolicy['keepAlive'];
 
@@ -39,6 +40,7 @@ export function EnginePage() {
             {t(isRepairing ? 'openClawRepairing' : 'openClawRepairStart')}
           </Button>
         </SettingRow>
+        <UserData />
         <SettingRow label={t('sessionKeepAlive')} hint={t('sessionKeepAliveHint')}>
           <Select<KeepAlive>
             label={t('sessionKeepAlive')}

@@ -1,0 +1,168 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { DB_FILENAME } from '@main/ground/constants';
+import { errorText } from '@shared/errorText';
+import { extract, list, type ReadEntry } from 'tar';
+import { t } from '../texts';
+import { isFileEntry, locateEntry } from './archiveEntries';
+import {
+  CURRENT_ARCHIVE_ROOT,
+  type DataMigrationManifest,
+  MANIFEST_FILE_NAME,
+  readMigrationManifestSync,
+} from './archiveFormat';
+import {
+  assertManifestSqliteSummaryMatches,
+  assertMigrationSqliteReadySync,
+  assertOpenClawStateSummaryValuesMatch,
+} from './comparisons';
+import { readOpenClawStateMigrationSummarySync } from './stateSummary';
+import { createTemporaryDirectory } from './temporary';
+
+export interface MigrationArchiveInfo {
+  archivePath: string;
+  root: string;
+  entryCount: number;
+  hasSqliteDatabase: boolean;
+  hasManifest: boolean;
+}
+
+interface Requirements {
+  requireSqliteDatabase?: boolean;
+  requireManifest?: boolean;
+}
+
+export interface ExtractedArchive {
+  /** The caller removes it. */
+  tempRoot: string;
+  /** The copy of a user data directory in it. */
+  sourceRoot: string;
+  info: MigrationArchiveInfo;
+}
+
+/** Checks an archive, also by unpacking it. */
+export function inspectMigrationArchiveSync(
+  archivePath: string,
+  {
+    validateSqliteDatabase = true,
+    validateManifest = true,
+    ...requirements
+  }: Requirements & { validateSqliteDatabase?: boolean; validateManifest?: boolean } = {},
+): MigrationArchiveInfo {
+  const { requireSqliteDatabase = true, requireManifest = true } = requirements;
+  const { info, bytes } = readEntries(archivePath, requirements);
+  if ((requireSqliteDatabase && validateSqliteDatabase) || (requireManifest && validateManifest)) {
+    const { tempRoot, sourceRoot } = unpack('inspect-', info, bytes, []);
+    try {
+      validateExtractedArchiveContentSync(sourceRoot);
+    } finally {
+      fs.rmSync(tempRoot, { recursive: true, force: true });
+    }
+  }
+  return info;
+}
+
+/** Unpacks an archive for a restore. `otherPlaces` are tried when the system's temporary directory is too full. */
+export function extractMigrationArchiveToTempSync(
+  archivePath: string,
+  {
+    validateArchiveContent = true,
+    otherPlaces = [],
+    ...requirements
+  }: Requirements & { validateArchiveContent?: boolean; otherPlaces?: string[] } = {},
+): ExtractedArchive {
+  const { info, bytes } = readEntries(archivePath, requirements);
+  const extracted = unpack('restore-', info, bytes, otherPlaces);
+  try {
+    if (!fs.statSync(extracted.sourceRoot, { throwIfNoEntry: false })?.isDirectory()) {
+      throw new Error('Backup archive did not extract a valid Kelvra Vorlo Code user data directory.');
+    }
+    if (validateArchiveContent) validateExtractedArchiveContentSync(extracted.sourceRoot);
+    return { ...extracted, info };
+  } catch (error) {
+    fs.rmSync(extracted.tempRoot, { recursive: true, force: true });
+    throw error;
+  }
+}
+
+export function validateExtractedArchiveContentSync(root: string): DataMigrationManifest {
+  const manifest = readMigrationManifestSync(root);
+  const sqlite = assertMigrationSqliteReadySync(path.join(root, DB_FILENAME), 'Backup archive');
+  assertManifestSqliteSummaryMatches(manifest.sqlite, sqlite, 'Backup archive manifest');
+  if (!manifest.openclawState) throw new Error('Backup archive manifest is missing OpenClaw state summary.');
+  const openclawState = readOpenClawStateMigrationSummarySync(root);
+  assertOpenClawStateSummaryValuesMatch(manifest.openclawState, openclawState, 'Backup archive manifest');
+  return manifest;
+}
+
+function readEntries(
+  file: string,
+  { requireSqliteDatabase = true, requireManifest = true }: Requirements,
+): { info: MigrationArchiveInfo; bytes: number } {
+  const archivePath = path.resolve(file);
+  if (!/\.(tar\.gz|tgz)$/i.test(archivePath)) throw new Error('Backup archive must be a .tar.gz or .tgz file.');
+  let bytes = 0;
+  let entryCount = 0;
+  const found = new Set<string>();
+  readTar(refuse =>
+    list({
+      file: archivePath,
+      sync: true,
+      onwarn: refuse,
+      onReadEntry(entry) {
+        const relativePath = locateEntry(entry);
+        entryCount++;
+        bytes += entry.size;
+        if (relativePath !== DB_FILENAME && relativePath !== MANIFEST_FILE_NAME) return;
+        if (!isFileEntry(entry)) throw new Error(`Backup archive ${relativePath} entry is not a file.`);
+        found.add(relativePath);
+      },
+    }),
+  );
+  if (entryCount === 0) throw new Error('Backup archive is empty or missing Kelvra Vorlo Code user data.');
+  const hasSqliteDatabase = found.has(DB_FILENAME);
+  const hasManifest = found.has(MANIFEST_FILE_NAME);
+  if (requireSqliteDatabase && !hasSqliteDatabase) throw new Error(`Backup archive is missing ${DB_FILENAME}.`);
+  if (requireManifest && !hasManifest) throw new Error(`Backup archive is missing ${MANIFEST_FILE_NAME}.`);
+  return { info: { archivePath, root: CURRENT_ARCHIVE_ROOT, entryCount, hasSqliteDatabase, hasManifest }, bytes };
+}
+
+function unpack(purpose: string, { archivePath, root }: MigrationArchiveInfo, bytes: number, otherPlaces: string[]) {
+  const tempRoot = createTemporaryDirectory(purpose, bytes, [...otherPlaces, path.dirname(archivePath)]);
+  try {
+    readTar(refuse =>
+      extract({
+        file: archivePath,
+        cwd: tempRoot,
+        sync: true,
+        // A link that is already there would lead out of the directory.
+        unlink: true,
+        preserveOwner: false,
+        onwarn: refuse,
+        filter(_path, entry) {
+          locateEntry(entry as ReadEntry);
+          return true;
+        },
+      }),
+    );
+    return { tempRoot, sourceRoot: path.join(tempRoot, root) };
+  } catch (error) {
+    fs.rmSync(tempRoot, { recursive: true, force: true });
+    throw error;
+  }
+}
+
+/** The library passes over damaged parts of an archive with a warning, but half of a backup is none. */
+function readTar(read: (refuse: (code: string, message: string | Error) => void) => void): void {
+  try {
+    read((code, message) => {
+      throw Object.assign(new Error(errorText(message)), { code });
+    });
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    if (typeof code === 'string' && /^(TAR_|Z_)/.test(code)) {
+      throw new Error(t('migrationArchiveDamaged', { reason: errorText(error) }));
+    }
+    throw error;
+  }
+}

@@ -1,0 +1,33 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { errorText } from '@shared/errorText';
+
+const SQLITE_REPLACE_RETRY_DELAYS_MS = [50, 100, 200, 400, 800, 1_600];
+/** On Windows, a virus scanner may hold a file for a moment. */
+const RETRYABLE = ['EBUSY', 'EPERM', 'EACCES', 'ENOTEMPTY'];
+
+/** Blocks the thread between the attempts. */
+export function retryFileSystemOperationSync(name: string, operation: () => void): void {
+  for (const delay of [...SQLITE_REPLACE_RETRY_DELAYS_MS, undefined]) {
+    try {
+      operation();
+      return;
+    } catch (error) {
+      const isRetryable = RETRYABLE.includes((error as NodeJS.ErrnoException).code ?? '');
+      if (!isRetryable || delay === undefined) throw new Error(`${name} failed: ${errorText(error)}`);
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, delay);
+    }
+  }
+}
+
+export function removePathWithRetrySync(target: string): void {
+  retryFileSystemOperationSync(`Remove ${path.basename(target)}`, () =>
+    fs.rmSync(target, { recursive: true, force: true }),
+  );
+}
+
+/** Creates the target's directory if necessary. */
+export function moveWithRetrySync(source: string, target: string): void {
+  fs.mkdirSync(path.dirname(target), { recursive: true });
+  retryFileSystemOperationSync(`Replace ${path.basename(target)}`, () => fs.renameSync(source, target));
+}

@@ -1,0 +1,17 @@
+import { inspectSnapshot } from '../snapshots/inspectSnapshot';
+import { assertDataMigrationSqliteSnapshotMatchesLiveSync } from './comparisons';
+import { createMigrationArchiveSync } from './createArchive';
+import { inspectMigrationArchiveSync } from './inspectArchive';
+import { performDataMigrationRestoreSync, settleRestoresSync } from './restore/restore';
+
+/** Work that reads or writes all of the user's data, which would hold up the main process. */
+export const tasks = {
+  inspectSnapshot,
+  compareSnapshot: assertDataMigrationSqliteSnapshotMatchesLiveSync,
+  createArchive: createMigrationArchiveSync,
+  inspectArchive: (archivePath: string) => inspectMigrationArchiveSync(archivePath),
+  restore: performDataMigrationRestoreSync,
+  settleRestores: settleRestoresSync,
+};
+
+export type Tasks = typeof tasks;

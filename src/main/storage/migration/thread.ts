@@ -1,0 +1,4 @@
+import { answerTasks } from '@main/ground/answerTasks';
+import { tasks } from './tasks';
+
+answerTasks(tasks);
