@@ -44,6 +44,8 @@ test('what changed since a backup is as before once the backup is restored', asy
   await workbench.page.keyboard.press('End');
   await workbench.page.keyboard.press('Enter');
   await workbench.relaunched();
+  await see('Your data is back');
+  await workbench.page.keyboard.press('Enter');
   await room.engineRuns();
   const session = await room.session(id);
   expect(session.messages.map(({ content }) => content)).toEqual(['The first task', 'The first answer.']);

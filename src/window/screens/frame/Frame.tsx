@@ -12,6 +12,7 @@ import { RequestDialogs, useRequests } from '../requests';
 import { TaskSearch } from '../search';
 import { handleSelectSession, NavigationItem, Sidebar, useSidebarLayout } from '../sidebar';
 import { type FrameCommands, FrameProvider, type MainView } from './mainView';
+import { RestoreResultDialog } from './RestoreResultDialog';
 import { useAskAi } from './shortcuts/useAskAi';
 import { useGlobalShortcuts } from './shortcuts/useGlobalShortcuts';
 import { getWindowButtonsInset, hasWindowsTitleBar } from './titleBar/platform';
@@ -163,6 +164,7 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
       )}
       {!isCovered && <TaskSearch onShowCowork={showCowork} />}
       {!isCovered && <RequestDialogs />}
+      {!isCovered && <RestoreResultDialog />}
       {isOverlayActive && <WindowTitleBar isOverlayActive />}
     </>
   );
