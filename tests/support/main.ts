@@ -10,7 +10,8 @@ import { createTestBridge } from './mainBridge';
 /** What the services of the main process are built from: a real database, and a desktop that does nothing. */
 export async function createTestMain() {
   const userData = fs.mkdtempSync(path.join(os.tmpdir(), 'main-'));
-  const paths = { app: process.cwd(), resources: userData, userData, home: userData, temp: userData };
+  const own = { userData, appData: userData, resources: userData, home: userData, temp: userData };
+  const paths = { app: process.cwd(), ...own };
   const protector = createProtector(new Uint8Array(32).fill(7));
   const store = await SqliteStore.create(userData, protector);
   const stops: (() => unknown)[] = [];
