@@ -1,3 +1,4 @@
+import { isSilentReplyText } from '@shared/cowork/internalTraffic';
 import { errorText } from '@shared/errorText';
 import { CronFailure, type CronJob, type CronRunLogEntry, CronStatus, MAIN_AGENT_ID, RunStatus } from '@shared/runtime';
 import { PayloadKind, SessionTarget } from '@shared/scheduledTasks/enums';
@@ -68,7 +69,8 @@ export async function wholeRun(create: () => Run, runs: Runs): Promise<JobRunEnd
   }
   const { status, answer, error } = run.outcome ?? {};
   if (status !== RunStatus.Done) return { status: CronStatus.Error, error: error ?? CronFailure.BrokeOff };
-  return { status: CronStatus.Ok, ...(answer && { summary: answer.slice(0, SUMMARY_CHARS) }) };
+  const isSilent = !answer || isSilentReplyText(answer);
+  return { status: CronStatus.Ok, ...(!isSilent && { summary: answer.slice(0, SUMMARY_CHARS) }) };
 }
 
 /** Without the date, the agent could not know what "today" means. */
