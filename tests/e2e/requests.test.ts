@@ -108,10 +108,7 @@ test('the user sees the command that the agent wants to run, and after a no noth
 });
 
 test('a refused command is not run, whatever happens to the window meanwhile', async () => {
-  const file = path.join(path.dirname(room.stateDir), '.openclaw/exec-approvals.json');
-  const approvals = JSON.parse(fs.readFileSync(file, 'utf8'));
-  for (const agent of Object.values<Record<string, string>>(approvals.agents)) agent.ask = 'always';
-  fs.writeFileSync(file, JSON.stringify(approvals));
+  room.askBeforeCommands();
   const kept = path.join(room.folder, 'kept.txt');
   fs.writeFileSync(kept, '');
 

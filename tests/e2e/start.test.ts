@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import fs from 'node:fs';
+import { startScreen } from '@support/screen';
 import { needPrograms } from '@support/system';
 import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
@@ -60,10 +61,8 @@ test('a killed program takes everything with it, and starts again', async () => 
 
 test('a window whose very first load is stopped by Escape gets its page all the same', async context => {
   needPrograms(context, 'Xvfb', 'xdotool');
-  const screen = spawn('Xvfb', ['-noreset', '-displayfd', '3'], { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
-  context.onTestFinished(() => void screen.kill());
-  const [number] = await once(screen.stdio[3]!, 'data');
-  const env = { DISPLAY: `:${String(number).trim()}`, CRUBELAI_HEADLESS: '' };
+  const { env, stop } = await startScreen();
+  context.onTestFinished(stop);
   // At once: some 50 ms later the browser already knows the page.
   const press = 'until xdotool search --onlyvisible --class chrom windowfocus key Escape; do sleep 0.01; done';
   const pressed = once(spawn('sh', ['-c', press], { env: { ...process.env, ...env } }), 'exit');

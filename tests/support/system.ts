@@ -4,7 +4,11 @@ import type { TestContext } from 'vitest';
 
 /** Passes a test over where the system lacks a program that it needs, such as a virtual screen or a key store. */
 export function needPrograms({ skip }: TestContext, ...names: string[]): void {
-  const folders = process.env.PATH?.split(delimiter) ?? [];
-  const missing = names.filter(name => !folders.some(folder => existsSync(join(folder, name))));
+  const missing = missingPrograms(...names);
   skip(missing.length > 0, `this needs ${missing.join(' and ')}`);
+}
+
+export function missingPrograms(...names: string[]): string[] {
+  const folders = process.env.PATH?.split(delimiter) ?? [];
+  return names.filter(name => !folders.some(folder => existsSync(join(folder, name))));
 }

@@ -38,6 +38,14 @@ export class TaskRoom {
     return listGatewayPids(this.stateDir);
   }
 
+  /** From now on, agents may run no command without the user. */
+  askBeforeCommands(): void {
+    const file = path.join(path.dirname(this.stateDir), '.openclaw/exec-approvals.json');
+    const approvals = JSON.parse(fs.readFileSync(file, 'utf8'));
+    for (const agent of Object.values<Record<string, string>>(approvals.agents)) agent.ask = 'always';
+    fs.writeFileSync(file, JSON.stringify(approvals));
+  }
+
   /** Writes the settings as the window does. */
   async connectModel(baseUrl: string, language: 'en' | 'zh' = 'en'): Promise<void> {
     const provider = {

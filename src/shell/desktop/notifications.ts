@@ -84,13 +84,21 @@ export class Notifications {
 
   private async listen(): Promise<void> {
     await this.bus.listen(SERVICE, (member, [number]) => {
-      if (member === 'ActionInvoked') void this.take(number as number).then(entry => entry?.onClick());
+      if (member === 'ActionInvoked') void this.clicked(number as number);
       if (member === 'NotificationClosed') void this.take(number as number);
     });
     // A new service starts counting anew, so an old number could be that of a notification of another program.
     await this.bus.watchOwner(SERVICE, (_owner, previousOwner) => {
       if (previousOwner) this.shown.clear();
     });
+  }
+
+  private async clicked(number: number): Promise<void> {
+    const entry = await this.take(number);
+    if (!entry) return;
+    entry.onClick();
+    // Some services leave it on the screen.
+    await this.bus.call(SERVICE, 'CloseNotification', 'u', [number]).catch(() => undefined);
   }
 
   private async take(number: number) {

@@ -1,0 +1,12 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+
+/** Starts a virtual screen. With these variables, the program shows its window there. */
+export async function startScreen() {
+  const server = spawn('Xvfb', ['-noreset', '-displayfd', '3'], { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
+  const [number] = await once(server.stdio[3]!, 'data');
+  return {
+    env: { DISPLAY: `:${String(number).trim()}`, CRUBELAI_HEADLESS: '' },
+    stop: () => void server.kill(),
+  };
+}
