@@ -19,7 +19,18 @@ import { reportUnreadableSettings } from './unreadableSettings';
 export function startServices(main: Main) {
   followAppearance(main);
   reportUnreadableSettings(main);
-  const { notifications } = startDesktop(main, { findSession: id => agents.getCoworkStore().getSession(id, 0) });
+  const { openWebConsole } = startWebConsole(main, {
+    getHomeFolders() {
+      const { getConfig, listAgents } = agents.getCoworkStore();
+      return [getConfig().workingDirectory, ...listAgents().map(agent => agent.workingDirectory)];
+    },
+    getTaskFolders: () => agents.getCoworkStore().listRecentSessionCwds(0),
+    getAccountServiceUrl: () => getAccountService()?.api,
+  });
+  const { notifications } = startDesktop(main, {
+    findSession: id => agents.getCoworkStore().getSession(id, 0),
+    openWebConsole,
+  });
   registerDesktopRequests(main);
   const { screenshots } = startBrowser(main);
   const agents = startAgents(main, screenshots, notifications);
@@ -28,14 +39,6 @@ export function startServices(main: Main) {
   registerRestoreRequests(main, migration);
   startSharing(main);
   registerLogExport(main, () => collectLogEntries(main, agents.engine));
-  startWebConsole(main, {
-    getHomeFolders() {
-      const { getConfig, listAgents } = agents.getCoworkStore();
-      return [getConfig().workingDirectory, ...listAgents().map(agent => agent.workingDirectory)];
-    },
-    getTaskFolders: () => agents.getCoworkStore().listRecentSessionCwds(0),
-    getAccountServiceUrl: () => getAccountService()?.api,
-  });
   registerNeutralAnswers(main.bridge);
   return agents;
 }

@@ -19,7 +19,7 @@ import type { Notifications } from './types';
 
 export interface DesktopNeighbours {
   findSession(sessionId: string): Pick<CoworkSession, 'title' | 'parentSessionId' | 'forkedAt'> | null;
-  openWebConsole?(): void;
+  openWebConsole(): unknown;
 }
 
 /** Makes the program part of the user's desktop. */

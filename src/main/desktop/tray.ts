@@ -14,8 +14,7 @@ export interface TrayDeps {
   icon: string;
   /** Sends the event to the main window once its page can hear it. */
   sendToPage(channel: string): void;
-  /** Without it, the menu has no such item. */
-  openWebConsole?(): void;
+  openWebConsole(): unknown;
 }
 
 /** Shows the program's icon beside the clock, from the moment the main window is ready. */
@@ -37,7 +36,7 @@ export function startTray(main: Main, { icon, sendToPage, openWebConsole }: Tray
       ...(reminder ? [{ label: t('trayViewCompletedTask'), click: reminder.onClick }, separator] : []),
       { label: t('trayShowWindow'), click: showWindow },
       { label: t('trayNewTask'), click: () => showWindowFor('app:newTask') },
-      ...(openWebConsole ? [{ label: t('trayOpenWebConsole'), click: openWebConsole }] : []),
+      { label: t('trayOpenWebConsole'), click: openWebConsole },
       separator,
       { label: t('traySettings'), click: () => showWindowFor('app:openSettings') },
       separator,
