@@ -1,8 +1,8 @@
 // What six MCP servers with 94 tools cost the agent runtime, against one without any.
-import { readdirSync, readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { compare, timed } from './support/compare.mjs';
+import { processorTime } from './support/processorTime.mjs';
 import { startRuntime } from './support/runtime.mjs';
 import { loadSources } from './support/sources.mjs';
 
@@ -40,11 +40,6 @@ await compare({ name: 'prompt to the request', limit: 1.5, rounds: 15, ours: fir
 await Promise.all([full.stop(), empty.stop()]);
 
 if (process.platform === 'linux') {
-  const processorTime = ({ pid }) => {
-    const threads = readdirSync(`/proc/${pid}/task`);
-    const times = threads.map(thread => readFileSync(`/proc/${pid}/task/${thread}/schedstat`, 'utf8').split(' ')[0]);
-    return times.reduce((sum, time) => sum + Number(time) / 1e6, 0);
-  };
   const [eager, bare] = [await start({ ...six, eager: server('1', 'announces') }), await start({})];
   await eager.client.request('mcp.status', {}, { timeoutMs: 70_000 });
   // Some time after its start, each runtime tidies its memory once. The median of short spans leaves that out. Both are

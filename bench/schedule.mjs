@@ -1,9 +1,10 @@
 // Jobs of the runtime: from their moment to the provider, at rest, after a week of runs each minute, and their history.
 import { randomUUID } from 'node:crypto';
-import { closeSync, fstatSync, mkdirSync, openSync, readdirSync, readFileSync, readSync, writeFileSync } from 'node:fs';
+import { closeSync, fstatSync, mkdirSync, openSync, readdirSync, readSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { compare, mark, median, timed } from './support/compare.mjs';
+import { processorTime } from './support/processorTime.mjs';
 import { startRuntime } from './support/runtime.mjs';
 import { loadSources, temporaryFolder } from './support/sources.mjs';
 
@@ -87,17 +88,11 @@ await plain.stop();
 
 const none = await startRuntime(model.url, homeWith([]));
 const many = await startRuntime(model.url, homeWith(Array.from({ length: JOBS }, (_, index) => jobOf(index))));
-/** Nanoseconds that all threads have worked. */
-const work = ({ pid }) =>
-  readdirSync(`/proc/${pid}/task`).reduce(
-    (sum, id) => sum + Number(readFileSync(`/proc/${pid}/task/${id}/schedstat`, 'utf8').split(' ')[0]),
-    0,
-  );
 await Promise.all([none, many].map(runtime => runtime.client.request('sessions.subscribe')));
 await wait(15_000);
-const before = [none, many].map(work);
+const before = [none, many].map(processorTime);
 await wait(90_000);
-const [idle, withJobs] = [none, many].map((runtime, index) => (work(runtime) - before[index]) / 1e6);
+const [idle, withJobs] = [none, many].map((runtime, index) => processorTime(runtime) - before[index]);
 mark(`a runtime at rest with ${JOBS} jobs (${withJobs.toFixed(0)} ms of 90 s), times one without`, withJobs / idle, {
   unit: 'times',
   most: 1.1,

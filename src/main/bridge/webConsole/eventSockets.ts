@@ -1,6 +1,8 @@
 import { WEB_CONSOLE_CAPABILITIES } from '@shared/app/webConsole';
 import { WebSocket } from 'ws';
 
+const CLOSE_MS = 1_000;
+
 /** The open pages of paired browsers. Every event goes to all of them. */
 export class EventSockets {
   private readonly sockets = new Set<WebSocket>();
@@ -24,7 +26,12 @@ export class EventSockets {
   };
 
   closeAll(): void {
-    for (const socket of this.sockets) socket.close(1001, 'server stopping');
+    for (const socket of this.sockets) {
+      socket.close(1001, 'server stopping');
+      // A page that hangs must not hold up the end of the program.
+      const patience = setTimeout(() => socket.terminate(), CLOSE_MS);
+      socket.once('close', () => clearTimeout(patience));
+    }
     this.sockets.clear();
   }
 

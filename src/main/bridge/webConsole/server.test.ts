@@ -216,7 +216,12 @@ test('events reach all open pages with the same number, until the server stops',
   expect(second).toEqual({ sequence: 4, topic: 'c' });
   expect(pages[1]!.frames.slice(1)).toEqual([first, second]);
 
+  const hanging = listen({ cookie });
+  await vi.waitFor(() => expect(hanging.frames).toHaveLength(1));
+  hanging.socket.pause();
+  const stoppedAt = Date.now();
   await server.stop();
+  expect(Date.now() - stoppedAt).toBeLessThan(10_000);
   expect(await Promise.all(pages.map(({ closed }) => closed))).toEqual([
     [1001, 'server stopping'],
     [1001, 'server stopping'],
