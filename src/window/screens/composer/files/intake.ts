@@ -17,19 +17,21 @@ const isPicture = (file: File) => file.type.startsWith('image/');
 export async function takeFiles(files: readonly File[], intake: Intake): Promise<void> {
   for (const file of files) {
     const path = await findPath(file);
-    if (!path) await takeData(file, intake);
-    else if (await isDirectory(path)) intake.add({ path, name: getFileName(path), isDirectory: true });
-    else await takePath(path, intake);
+    await (path ? takePath(path, intake) : takeData(file, intake));
   }
 }
 
-/** Files that were picked. */
+/** Files that were picked. In a browser, an archive becomes a folder. */
 export async function takePaths(paths: readonly string[], intake: Intake): Promise<void> {
   for (const path of paths) await takePath(path, intake);
 }
 
 async function takePath(path: string, { modelSupportsImage, add }: Intake): Promise<void> {
   const name = getFileName(path);
+  if (await isDirectory(path)) {
+    add({ path, name, isDirectory: true });
+    return;
+  }
   const dataUrl = modelSupportsImage && isImagePath(path) ? await readPicture(path) : undefined;
   add(dataUrl ? { path, name, isImage: true, dataUrl } : { path, name });
 }
