@@ -6,6 +6,7 @@ import { authSlice } from '@window/state/authSlice';
 import { modelSlice } from '@window/state/modelSlice';
 import { store } from '@window/state/store';
 import { reportAnalytics } from '../analytics';
+import { isInBrowser } from '../capabilities';
 import { t } from '../i18n';
 import { type LogLevel, log } from '../log';
 import { settleDefaultModel } from '../models/defaultModel';
@@ -59,6 +60,14 @@ class AuthService {
       auth.onQuotaChanged(() => this.refresh()),
       frame.onStateChanged(({ isFocused }) => isFocused && this.refreshOnFocus()),
     );
+    if (isInBrowser()) this.followBrowser();
+  }
+
+  /** The desktop window completes a login. A browser's page learns of it when the user comes back to the page. */
+  private followBrowser(): void {
+    const look = () => (store.getState().auth.isLoggedIn ? this.refreshOnFocus() : void this.refreshAuthState());
+    addEventListener('focus', look);
+    this.releases.push(() => removeEventListener('focus', look));
   }
 
   destroy(): void {

@@ -38,8 +38,7 @@ export function WelcomeDialog({ isCovered = false, onLogin, onCustomModel }: Wel
           <h1 className="mt-5 text-heading font-semibold">{t('welcomeTitle')}</h1>
           <p className="mt-1 text-text-secondary">{t('welcomeSubtitle')}</p>
         </header>
-        {!isOffered('desktopSettings') && <p>{t('webNeedsModel')}</p>}
-        <div hidden={!isOffered('desktopSettings')} className="flex w-[320px] max-w-full flex-col gap-3">
+        <div className="flex w-[320px] max-w-full flex-col gap-3">
           {onLogin && (
             <>
               <p className="flex items-center justify-center gap-1.5 text-small text-text-muted">
@@ -60,15 +59,19 @@ export function WelcomeDialog({ isCovered = false, onLogin, onCustomModel }: Wel
               </div>
             </>
           )}
-          <Button
-            ref={onLogin ? undefined : mainButton}
-            look={onLogin ? 'plain' : 'primary'}
-            size="large"
-            onClick={onCustomModel}
-            className="w-full"
-          >
-            {t('welcomeCustomModel')}
-          </Button>
+          {isOffered('desktopSettings') ? (
+            <Button
+              ref={onLogin ? undefined : mainButton}
+              look={onLogin ? 'plain' : 'primary'}
+              size="large"
+              onClick={onCustomModel}
+              className="w-full"
+            >
+              {t('welcomeCustomModel')}
+            </Button>
+          ) : (
+            !onLogin && <p className="text-center text-text-secondary">{t('webNeedsModel')}</p>
+          )}
         </div>
       </div>
     </section>
