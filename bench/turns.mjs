@@ -16,6 +16,7 @@ const sources = await loadSources(`
   export { startScriptedModel } from '@support/scriptedModel';
   export { ScriptedGateway, GatewayClient } from '@support/scriptedGateway';
   export { createMainBridge } from '@main/bridge';
+  export { noNotifications } from '@main/desktop/types';
   export { CoworkStore } from '@main/cowork';
   export { registerCoworkHandlers } from '@main/cowork/requests';
   export { bindCoworkRuntimeForwarder } from '@main/cowork/requests/runtimeForwarder';
@@ -71,7 +72,8 @@ function openWorkbench({ url, token, stateDir, clientEntryPath }) {
   const deps = {
     bridge,
     router,
-    permissions: new sources.WaitingPermissions(bridge),
+    permissions: new sources.WaitingPermissions(bridge, sources.noNotifications),
+    notifications: sources.noNotifications,
     getCoworkStore: () => store,
     engine: { ensureOpenClawRunningForCowork: async () => status, getOpenClawEngineManager: () => engine },
     modelRefs: { resolveCoworkRunModelRef: () => 'test/model', shouldRefreshServerQuotaForSession: () => false },
