@@ -45,7 +45,8 @@ export type InlineFile = Parameters<SaveInlineFile>[0];
 export async function saveInlineFile(file: InlineFile, send: SaveInlineFile): ReturnType<SaveInlineFile> {
   const { dataBase64, fileName = 'attachment', mimeType = '' } = file;
   if (dataBase64.length < MAX_CALL_BYTES - 4_096) return send(file);
-  const bytes = Uint8Array.from(atob(dataBase64), character => character.charCodeAt(0));
+  const characters = atob(dataBase64);
+  const bytes = new Uint8Array(characters.length).map((_, index) => characters.charCodeAt(index));
   const { filePath, workspacePath } = await uploadWorkspaceBlob(new Blob([bytes], { type: mimeType }), fileName);
   return { success: true, path: filePath ?? workspacePath };
 }

@@ -20,6 +20,8 @@ export async function installWebBridge(): Promise<void> {
   window.__VORLO_CODE_WEB_CAPABILITIES__ = capabilities;
   const value = makeWebBridge(transport, capabilities);
   Object.defineProperty(window, 'desktopBridge', { value, enumerable: true });
+  // The browser would leave the page for a file that is dropped beside the composer.
+  for (const type of ['dragover', 'drop']) addEventListener(type, event => event.preventDefault());
 }
 
 type Transport = Pick<WebConsoleTransport, 'invoke' | 'subscribe'>;

@@ -1,4 +1,5 @@
 import type { SkillRecord } from '@shared/skills/records';
+import { isOffered } from '@window/services/capabilities';
 import { useEffect, useState } from 'react';
 import { useLanguage } from '../i18n';
 import { skillMarketplace } from './marketplace';
@@ -11,7 +12,8 @@ export function useSkillDescriptions(): (skill: SkillRecord) => string {
   const language = useLanguage();
   const [isReady, setIsReady] = useState(() => skillMarketplace.hasLocalizedSkillDescriptions());
   useEffect(() => {
-    if (!isReady) void skillMarketplace.fetchMarketplaceSkills().finally(() => setIsReady(true));
+    if (!isReady && isOffered('skillsManagement'))
+      void skillMarketplace.fetchMarketplaceSkills().finally(() => setIsReady(true));
   }, [isReady]);
   return skill => (isReady || language !== 'zh' ? skillMarketplace.getLocalizedSkillDescription(skill) : '');
 }

@@ -1,3 +1,4 @@
+import { errorText } from '@shared/errorText';
 import { getCompactFolderName } from '@window/services/folderNames';
 import { t } from '@window/services/i18n';
 import { showErrorToast } from '@window/services/windowEvents';
@@ -38,6 +39,7 @@ export function FolderSelectorPopover(props: FolderSelectorPopoverProps) {
       else onSelectFolder(answer.path);
     } catch (error) {
       console.error('Failed to select directory:', error);
+      showErrorToast(errorText(error));
     }
   };
 

@@ -1,7 +1,8 @@
+import { errorText } from '@shared/errorText';
 import { getFileName } from '@window/services/artifacts/fileKinds';
 import { resolveHomeFolder } from '@window/services/homeFolders';
 import { t } from '@window/services/i18n';
-import { showToast } from '@window/services/windowEvents';
+import { showErrorToast, showToast } from '@window/services/windowEvents';
 import { coworkSlice, HOME_DRAFT_KEY } from '@window/state/cowork';
 import { store } from '@window/state/store';
 import { getClipboardAttachmentFiles } from '@window/widgets';
@@ -87,6 +88,7 @@ export function useFileIntake({ composer, sessionId, disabled, isSteering, model
       reportTaken(source, files, { selectedFileCount: files.length });
     } catch (error) {
       console.error('Failed to select files:', error);
+      showErrorToast(errorText(error));
       reportPromptControl('attachment_add_failed', { source, errorCode: 'select_files_failed' });
     } finally {
       setIsPicking(false);
