@@ -8,7 +8,7 @@ import { useAppDispatch, useAppSelector } from '@window/state/store';
 import { Button, ConfirmDialog, TabList, TextInput } from '@window/widgets';
 import { Plus } from 'lucide-react';
 import { Tabs } from 'radix-ui';
-import { useDeferredValue, useEffect, useState } from 'react';
+import { useDeferredValue, useEffect, useRef, useState } from 'react';
 import { MainTopBar } from '../frame';
 import { TaskForm } from './form/TaskForm';
 import { AllRunsHistory } from './history/AllRunsHistory';
@@ -38,6 +38,12 @@ export function ScheduledTasksView() {
     if (isShown) void scheduledTaskService.loadTasks();
   }, [isShown]);
   const isForm = creation !== undefined || (selected !== undefined && viewMode === 'edit');
+
+  // Whoever leaves a form or a task by keyboard goes on where they came from.
+  const left = useRef({ isForm, taskId: selectedTaskId });
+  useEffect(() => {
+    left.current = { isForm, taskId: selectedTaskId };
+  });
 
   const leaveForm = (go: () => void) => {
     const leave = () => {
@@ -74,7 +80,12 @@ export function ScheduledTasksView() {
             <div className="flex items-center justify-between gap-3">
               <p className="text-text-secondary">{t('scheduledTasksIntro')}</p>
               {!isForm && (
-                <Button look="primary" icon={<Plus size={15} />} onClick={() => setCreation({})}>
+                <Button
+                  look="primary"
+                  icon={<Plus size={15} />}
+                  autoFocus={left.current.isForm}
+                  onClick={() => setCreation({})}
+                >
                   {t('scheduledTasksNew')}
                 </Button>
               )}
@@ -107,7 +118,7 @@ export function ScheduledTasksView() {
                       onEdit={() => dispatch(setViewMode('edit'))}
                     />
                   ) : (
-                    <TaskList onCreate={template => setCreation({ template })} />
+                    <TaskList leftTaskId={left.current.taskId} onCreate={template => setCreation({ template })} />
                   )}
                 </Tabs.Content>
                 <Tabs.Content value="history" tabIndex={-1}>
@@ -140,7 +151,13 @@ export function ScheduledTasksView() {
   );
 }
 
-function TaskList({ onCreate }: { onCreate(template?: ScheduledTaskTemplate): void }) {
+interface TaskListProps {
+  /** The task that was just left. */
+  leftTaskId: string | null;
+  onCreate(template?: ScheduledTaskTemplate): void;
+}
+
+function TaskList({ leftTaskId, onCreate }: TaskListProps) {
   const { tasks, taskListStatus, taskListError } = useAppSelector(({ scheduledTask }) => scheduledTask);
   const [search, setSearch] = useState('');
   if (tasks.length === 0 && taskListStatus !== 'ready') {
@@ -165,7 +182,7 @@ function TaskList({ onCreate }: { onCreate(template?: ScheduledTaskTemplate): vo
           className="max-w-72"
         />
       )}
-      {found.length > 0 && <Cards tasks={found} />}
+      {found.length > 0 && <Cards tasks={found} leftTaskId={leftTaskId} />}
       {tasks.length > 0 && found.length === 0 && (
         <p className="py-10 text-center text-text-muted">{t('scheduledTasksNoMatch')}</p>
       )}
@@ -174,13 +191,13 @@ function TaskList({ onCreate }: { onCreate(template?: ScheduledTaskTemplate): vo
   );
 }
 
-function Cards({ tasks }: { tasks: readonly ScheduledTask[] }) {
+function Cards({ tasks, leftTaskId }: { tasks: readonly ScheduledTask[]; leftTaskId: string | null }) {
   // The page opens with the cards that fit into it. The others follow in the background.
   const drawn = useDeferredValue(tasks, tasks.slice(0, FIRST_CARDS));
   return (
     <ul className={CARD_GRID}>
       {drawn.map(task => (
-        <TaskCard key={task.id} task={task} />
+        <TaskCard key={task.id} task={task} takesFocus={task.id === leftTaskId} />
       ))}
     </ul>
   );

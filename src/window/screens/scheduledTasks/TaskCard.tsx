@@ -14,7 +14,13 @@ import { useTaskActions } from './useTaskActions';
 
 const { selectTask, setViewMode } = scheduledTaskSlice.actions;
 
-export const TaskCard = memo(function TaskCard({ task }: { task: ScheduledTask }) {
+interface TaskCardProps {
+  task: ScheduledTask;
+  /** When it appears. */
+  takesFocus: boolean;
+}
+
+export const TaskCard = memo(function TaskCard({ task, takesFocus }: TaskCardProps) {
   const dispatch = useAppDispatch();
   const models = useAppSelector(({ model }) => model.availableModels);
   const { dialog, isRunning, toggle, runOrStop, askToDelete } = useTaskActions(task);
@@ -34,6 +40,8 @@ export const TaskCard = memo(function TaskCard({ task }: { task: ScheduledTask }
           <button
             type="button"
             title={task.name}
+            // biome-ignore lint/a11y/noAutofocus: it only takes back what its task had
+            autoFocus={takesFocus}
             onClick={() => dispatch(selectTask(task.id))}
             className="block w-full truncate text-left after:absolute after:inset-0 after:rounded-lg"
           >

@@ -23,7 +23,7 @@ export function TaskDetail({ task, onBack, onEdit }: TaskDetailProps) {
   return (
     <div className="flex flex-col gap-5">
       <header className="flex flex-wrap items-center gap-2">
-        <IconButton label={t('back')} onClick={onBack}>
+        <IconButton label={t('back')} autoFocus onClick={onBack}>
           <ArrowLeft size={16} />
         </IconButton>
         <h2 className="min-w-40 flex-1 text-title font-semibold wrap-anywhere">{name}</h2>

@@ -42,7 +42,7 @@ export function Dialog({
         aria-labelledby={titleId}
         tabIndex={-1}
         className={classNames(
-          'flex max-h-full max-w-full flex-col rounded-xl bg-surface-raised shadow-floating outline-none animate-grow',
+          'flex max-h-[calc(100dvh-2rem)] max-w-full flex-col rounded-xl bg-surface-raised shadow-floating outline-none animate-grow',
           className,
         )}
       >

@@ -24,7 +24,8 @@ export function TaskRunHistory({ task }: { task: ScheduledTask }) {
       <h3 className="font-medium">{t('scheduledTasksTabHistory')}</h3>
       {runs && (
         <RunList
-          runs={runs}
+          // All have the same name, so each is known by what came of it.
+          runs={runs.map(({ taskName, ...run }) => run)}
           filter={filter}
           hasMore={hasMore ?? false}
           onMore={() => load(runs.length)}
