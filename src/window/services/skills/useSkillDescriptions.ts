@@ -6,11 +6,13 @@ import { skillMarketplace } from './marketplace';
 
 /**
  * Returns what describes a skill in the user's language. Skills describe themselves in English, so in Chinese there is
- * no description until the catalogues were asked.
+ * no description until the catalogues were asked. A browser can't ask them.
  */
 export function useSkillDescriptions(): (skill: SkillRecord) => string {
   const language = useLanguage();
-  const [isReady, setIsReady] = useState(() => skillMarketplace.hasLocalizedSkillDescriptions());
+  const [isReady, setIsReady] = useState(
+    () => !isOffered('skillsManagement') || skillMarketplace.hasLocalizedSkillDescriptions(),
+  );
   useEffect(() => {
     if (!isReady && isOffered('skillsManagement'))
       void skillMarketplace.fetchMarketplaceSkills().finally(() => setIsReady(true));
