@@ -14,8 +14,7 @@ export function useSkillDescriptions(): (skill: SkillRecord) => string {
     () => !isOffered('skillsManagement') || skillMarketplace.hasLocalizedSkillDescriptions(),
   );
   useEffect(() => {
-    if (!isReady && isOffered('skillsManagement'))
-      void skillMarketplace.fetchMarketplaceSkills().finally(() => setIsReady(true));
+    if (!isReady) void skillMarketplace.fetchMarketplaceSkills().finally(() => setIsReady(true));
   }, [isReady]);
   return skill => (isReady || language !== 'zh' ? skillMarketplace.getLocalizedSkillDescription(skill) : '');
 }
