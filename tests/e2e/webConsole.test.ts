@@ -42,6 +42,19 @@ test('a task is given and followed in the user’s own browser', async () => {
   expect(page.url()).toMatch(/^http:\/\/127\.0\.0\.1:\d+\/$/);
 });
 
+test('the next task can begin in a folder that another works in', async () => {
+  room.model.play('First.');
+  await room.ended(await room.start('In the project'));
+  await page.reload();
+  await page.locator('main button[aria-haspopup=dialog]').click();
+  await page.locator(`[role=dialog] button[title="${room.folder}"]`).click();
+  room.model.play({ tool: 'exec', input: { command: 'pwd' } }, 'There.');
+  await page.locator('textarea').fill('Where are you?');
+  await page.keyboard.press('Enter');
+  await see('There.');
+  expect(room.model.requests.at(-1)!.body.messages.at(-1).content).toBe(room.folder);
+});
+
 test('a question is answered in the browser, and then the window no longer asks', async () => {
   const { page: window } = room.workbench;
   const question = { question: 'Which one?', header: 'Pick', options: [{ label: 'Left' }, { label: 'Right' }] };

@@ -3,6 +3,7 @@ import type { BridgeMember } from '@shared/bridge/define';
 import { bridgeTable, type DesktopBridge } from '@shared/bridge/table';
 import { makeMembers } from '../members';
 import { ANSWERED_HERE, type InlineFile, saveInlineFile } from './answeredHere';
+import { offerFolders } from './offerFolders';
 import { WebConsoleTransport } from './transport';
 
 declare global {
@@ -20,6 +21,7 @@ export async function installWebBridge(): Promise<void> {
   window.__VORLO_CODE_WEB_CAPABILITIES__ = capabilities;
   const value = makeWebBridge(transport, capabilities);
   Object.defineProperty(window, 'desktopBridge', { value, enumerable: true });
+  await offerFolders().catch(error => console.warn('[WebConsole] the folders of the tasks are not known:', error));
   // The browser would leave the page for a file that is dropped beside the composer.
   for (const type of ['dragover', 'drop']) addEventListener(type, event => event.preventDefault());
 }
