@@ -1,6 +1,6 @@
 import { CronRefusal } from '@shared/runtime';
 import type { ScheduledTaskSchedule } from '@shared/scheduledTasks/records';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { refusalOf } from './jobInput';
 import { nextRunOf } from './moments';
 import { dueNow, planNext } from './plan';
@@ -39,6 +39,16 @@ test.each<[string, ScheduledTaskSchedule, string, string[]]>([
   const found: string[] = [];
   for (const moment of momentsOf(schedule, after)) if (found.push(moment) >= 2) break;
   expect(found).toEqual(expected);
+});
+
+test('a job without a zone follows the computer into another one', () => {
+  const daily: ScheduledTaskSchedule = { kind: 'cron', expr: '0 9 * * *' };
+  const next = () => new Date(nextRunOf(daily, 0, at('2026-01-01T10:00Z'))!).toISOString().slice(0, 16);
+  vi.stubEnv('TZ', 'Europe/Berlin');
+  expect(next()).toBe('2026-01-02T08:00');
+  vi.stubEnv('TZ', 'America/New_York');
+  expect(next()).toBe('2026-01-01T14:00');
+  vi.unstubAllEnvs();
 });
 
 const job = (schedule: ScheduledTaskSchedule, state = {}) => ({ enabled: true, schedule, createdAtMs: 0, state });

@@ -85,6 +85,15 @@ test('runs three jobs at a time, and one that is started by hand at once', async
   expect((await runtime.request('cron.runs', { scope: 'all', limit: 2, offset: 1 })).entries).toHaveLength(2);
 });
 
+test('moments that come during a run fall away', async () => {
+  runtime = await startRuntime([[{ pause: 1_500 }, { text: 'One.' }], 'Two.']);
+  const { id } = await runtime.request('cron.add', task('Go.', { schedule: { kind: 'every', everyMs: 1_000 } }));
+  await runtime.heard(({ event, payload }) => event === 'cron' && 'summary' in payload && payload.summary === 'Two.');
+  await runtime.request('cron.update', { id, patch: { enabled: false } });
+  const [second, first] = (await runsOf(id)).slice(-2);
+  expect(second!.runAtMs! - first!.runAtMs!).toBeGreaterThan(1_900);
+});
+
 test('a run can be stopped, and one that was interrupted is noted and never repeated', async () => {
   runtime = await startRuntime([[{ pause: 60_000 }], [{ pause: 60_000 }]]);
   const { id } = await runtime.request('cron.add', task('Wait.'));
