@@ -2,8 +2,9 @@ import { SessionBus } from '@shell/desktop/sessionBus';
 import { startPanel } from '@support/panel';
 import { startSessionBus, type TestBus } from '@support/sessionBus';
 import { needPrograms } from '@support/system';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { StatusNotifierItem } from './statusNotifierItem';
+import { Tray } from './tray';
 
 let desktop: TestBus;
 let item: StatusNotifierItem;
@@ -15,6 +16,7 @@ beforeEach(async context => {
 });
 
 afterEach(async () => {
+  vi.restoreAllMocks();
   item?.remove();
   await desktop?.close();
 });
@@ -64,4 +66,18 @@ test('the icon comes with a panel that starts later, and again with the next', a
   const second = await startPanel(desktop);
   await expect.poll(() => second.offered.length).toBe(1);
   await second.end();
+});
+
+test.runIf(process.platform === 'linux')('without a bus, one line in the log tells it', async () => {
+  const warned = vi.spyOn(console, 'warn').mockReturnValue();
+  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', 'unix:path=/nowhere');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const tray = new Tray('Test program');
+  const show = () => tray.show({ icon: ICON, tooltip: '', items: [], onClick() {} });
+  show();
+  await expect.poll(() => warned.mock.calls.length).toBe(1);
+  show();
+  await new Promise(resolve => setTimeout(resolve, 50));
+  expect(warned).toHaveBeenCalledTimes(1);
+  tray.remove();
 });

@@ -6,17 +6,20 @@ export type TrayContent = Parameters<TrayIcon['show']>[0];
 /** The program's icon beside the clock. What shows it is loaded with the first icon. */
 export class Tray {
   private icon: Promise<TrayIcon> | undefined;
+  private failed = false;
 
   constructor(private readonly program: string) {}
 
-  /** Shows the icon, or changes it. */
-  show(content: TrayContent): void {
-    this.icon ??= this.open();
-    this.icon
-      .then(icon => icon.show(content))
-      .catch(error => {
-        console.warn('[Shell] The icon beside the clock could not be shown:', error);
-      });
+  /** Shows the icon, or changes it. After a failure there is none, which is told once. */
+  async show(content: TrayContent): Promise<void> {
+    if (this.failed) return;
+    try {
+      this.icon ??= this.open();
+      await (await this.icon).show(content);
+    } catch (error) {
+      if (!this.failed) console.warn('[Shell] The icon beside the clock could not be shown:', error);
+      this.failed = true;
+    }
   }
 
   remove(): void {
