@@ -1,10 +1,9 @@
-import { rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { OwnCommand } from '../../app/ownCommand';
 import { desktopEntry } from '../desktopEntry';
+import { removeIfPresent, writeIfChanged } from '../entryFile';
 import type { runTool } from '../run';
-import { writeIfChanged } from '../writeIfChanged';
 
 const dataFolder = () => process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
 
@@ -22,6 +21,6 @@ export async function registerLinuxLinks(
   const outcome = await run('xdg-mime', ['default', entry, ...types]);
   if (outcome.ok) return;
   // The next start tries again.
-  await rm(file, { force: true });
+  await removeIfPresent(file);
   throw new Error(outcome.reason);
 }

@@ -1,8 +1,7 @@
-import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { OwnCommand } from '../../app/ownCommand';
+import { removeIfPresent, writeIfChanged } from '../entryFile';
 import type { runTool } from '../run';
-import { writeIfChanged } from '../writeIfChanged';
 
 const REGISTER =
   '/System/Library/Frameworks/CoreServices.framework/Frameworks/LaunchServices.framework/Support/lsregister';
@@ -40,7 +39,7 @@ end open location
     const outcome = await run(tool, args);
     if (outcome.ok) continue;
     // The next start tries again.
-    await rm(source, { force: true });
+    await removeIfPresent(source);
     throw new Error(`${tool}: ${outcome.reason}`);
   }
 }

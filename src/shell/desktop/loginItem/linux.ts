@@ -1,9 +1,9 @@
-import { readFile, rm } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { OwnCommand } from '../../app/ownCommand';
 import { applicationData } from '../../app/paths';
 import { desktopEntry } from '../desktopEntry';
-import { writeIfChanged } from '../writeIfChanged';
+import { removeIfPresent, writeIfChanged } from '../entryFile';
 import type { LoginItems } from './loginItem';
 
 /** An entry in the folder whose programs a Linux desktop starts. */
@@ -17,7 +17,7 @@ export function linuxLoginItem(own: OwnCommand, folder = join(applicationData(),
     },
     async write({ openAtLogin, args = [] }) {
       if (openAtLogin) await writeIfChanged(file, desktopEntry(own, args, {}));
-      else await rm(file, { force: true });
+      else await removeIfPresent(file);
     },
   };
 }

@@ -1,10 +1,9 @@
 import { existsSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { OwnCommand } from '../../app/ownCommand';
+import { removeIfPresent, writeIfChanged } from '../entryFile';
 import type { runTool } from '../run';
-import { writeIfChanged } from '../writeIfChanged';
 import type { LoginItems } from './loginItem';
 
 /** Only the agent starts the program with it. */
@@ -29,7 +28,7 @@ export function macLoginItem(
     },
     async write({ openAtLogin, args = [] }) {
       if (openAtLogin) await writeIfChanged(file, launchAgent(own, [...args, BY_AGENT]));
-      else await rm(file, { force: true });
+      else await removeIfPresent(file);
     },
   };
 }
