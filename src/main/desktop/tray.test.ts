@@ -8,7 +8,7 @@ import { startTray } from './tray';
 let shown: Parameters<Shell['tray']['show']>[0] | undefined;
 let done: string[];
 
-async function openTray(openWebConsole?: () => void) {
+async function openTray() {
   const { main, stop } = await createTestMain();
   onTestFinished(stop);
   Object.assign(main.shell, {
@@ -27,7 +27,11 @@ async function openTray(openWebConsole?: () => void) {
     ready: Promise.resolve(),
     focus: () => done.push('window'),
   });
-  const tray = startTray(main, { icon: 'logo.png', sendToPage: channel => done.push(channel), openWebConsole });
+  const tray = startTray(main, {
+    icon: 'logo.png',
+    sendToPage: channel => done.push(channel),
+    openWebConsole: () => done.push('console'),
+  });
   return { main, stop, ...tray };
 }
 
@@ -40,12 +44,12 @@ beforeEach(() => {
 const labels = () => shown?.items.map(({ label }) => label ?? '-');
 const choose = (label: string) => shown?.items.find(item => item.label === label)?.click?.();
 
-test('the menu leads to the window, a new task, the settings and the end', async () => {
+test('the menu leads to the window, a new task, the web console, the settings and the end', async () => {
   const { main } = await openTray();
   expect(shown).toMatchObject({ tooltip: 'Kelvra Vorlo Code' });
-  expect(labels()).toEqual(['Open Kelvra Vorlo Code', 'New task', '-', 'Settings', '-', 'Quit']);
+  expect(labels()).toEqual(['Open Kelvra Vorlo Code', 'New task', 'Open web console', '-', 'Settings', '-', 'Quit']);
   for (const label of labels()!) choose(label);
-  expect(done).toEqual(['window', 'window', 'app:newTask', 'window', 'app:openSettings', 'quit']);
+  expect(done).toEqual(['window', 'window', 'app:newTask', 'console', 'window', 'app:openSettings', 'quit']);
 
   Object.assign(main.mainWindow, { current: undefined });
   done = [];
@@ -58,20 +62,16 @@ test('the menu leads to the window, a new task, the settings and the end', async
 });
 
 test('tasks that are done come first, until they were seen', async () => {
-  const { updateTrayReminder } = await openTray(() => done.push('console'));
+  const { updateTrayReminder } = await openTray();
   const onClick = () => done.push('latest');
   updateTrayReminder({ count: 3, onClick });
   expect(shown!.tooltip).toBe('3 completed tasks');
-  expect(labels()).toEqual([
-    ...['View completed task', '-', 'Open Kelvra Vorlo Code', 'New task', 'Open web console'],
-    ...['-', 'Settings', '-', 'Quit'],
-  ]);
+  expect(labels()!.slice(0, 3)).toEqual(['View completed task', '-', 'Open Kelvra Vorlo Code']);
   shown!.onClick();
   choose('View completed task');
-  choose('Open web console');
   updateTrayReminder({ count: 0, onClick });
   shown!.onClick();
-  expect(done).toEqual(['latest', 'latest', 'console', 'window']);
+  expect(done).toEqual(['latest', 'latest', 'window']);
   expect(labels()![0]).toBe('Open Kelvra Vorlo Code');
 });
 
