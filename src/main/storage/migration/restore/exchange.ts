@@ -167,7 +167,8 @@ function removeEmptySharedFolders(userDataPath: string): void {
 function flushToDisk(directory: string): void {
   try {
     // Takes a moment, where one file after the other would take minutes.
-    if (process.platform !== 'win32') return void execFileSync('sync', { stdio: 'ignore' });
+    const args = process.platform === 'linux' ? ['-f', directory] : [];
+    if (process.platform !== 'win32') return void execFileSync('sync', args, { stdio: 'ignore' });
   } catch {
     // The program may be missing.
   }
