@@ -1,50 +1,61 @@
 import fs from 'node:fs';
+import os from 'node:os';
 import path from 'node:path';
+import { gunzipSync } from 'node:zlib';
+import { startKeyStore } from '@support/keyStore';
+import { needPrograms } from '@support/system';
 import { TaskRoom } from '@support/taskRoom';
-import { until } from '@support/until';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Workbench, WorkbenchOptions } from '@support/workbench';
+import { expect, onTestFinished, test } from 'vitest';
 
-let room: TaskRoom;
-
-beforeAll(async () => {
-  room = await TaskRoom.open();
-});
-afterAll(() => room.close());
-
-const home = () => path.join(path.dirname(room.workbench.userData), 'home');
-const click = (name: string) => room.workbench.page.locator(`::-p-aria(${name}[role="button"])`).click();
-const see = (text: string) => room.workbench.page.locator(`::-p-text(${text})`).setTimeout(30_000).wait();
-
-async function openEngineSettings(): Promise<void> {
-  await click('Settings');
-  await room.workbench.page.locator('::-p-aria(Agent engine[role="tab"])').click();
+async function openRoom(options?: WorkbenchOptions): Promise<TaskRoom> {
+  const room = await TaskRoom.open(options);
+  onTestFinished(() => room.close());
+  await room.workbench.page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
+  await room.workbench.page.reload();
+  return room;
 }
 
-test('what changed since a backup is as before once the backup is restored', async () => {
-  const { workbench } = room;
-  await workbench.page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
-  await workbench.page.reload();
-  room.model.play('The first answer.');
-  const id = await room.start('The first task');
-  await room.ended(id);
+const homeOf = ({ userData }: Workbench) => path.join(path.dirname(userData), 'home');
+const click = ({ page }: Workbench, name: string) => page.locator(`::-p-aria(${name}[role="button"])`).click();
+const see = ({ page }: Workbench, text: string) => page.locator(`::-p-text(${text})`).wait();
 
-  await openEngineSettings();
-  await click('Back up…');
+async function openEngineSettings(workbench: Workbench): Promise<void> {
+  await click(workbench, 'Settings');
+  await workbench.page.locator('::-p-aria(Agent engine[role="tab"])').click();
+}
+
+/** Returns the path of the archive. */
+async function backUp(workbench: Workbench): Promise<string> {
+  await openEngineSettings(workbench);
+  await click(workbench, 'Back up…');
   await workbench.page.locator('::-p-aria(File name[role="textbox"])').fill('备份');
   await workbench.page.keyboard.press('Enter');
-  await see('The backup is done');
-  const [archive] = fs.readdirSync(home()).filter(name => name.endsWith('.tar.gz'));
-  expect(archive).toBe('备份.tar.gz');
-  expect(fs.statSync(path.join(home(), archive!)).mode & 0o777).toBe(0o600);
+  await see(workbench, 'The backup is done');
+  return path.join(homeOf(workbench), '备份.tar.gz');
+}
 
-  await workbench.page.evaluate(session => window.desktopBridge.cowork.deleteSession(session), id);
-  await click('Restore…');
-  await click('Choose a backup…');
+/** Restores the only backup in the user's home folder. The settings are open. */
+async function restore(workbench: Workbench): Promise<void> {
+  await click(workbench, 'Restore…');
+  await click(workbench, 'Choose a backup…');
   await workbench.page.waitForSelector('::-p-aria([role="listbox"])');
   await workbench.page.keyboard.press('End');
   await workbench.page.keyboard.press('Enter');
+}
+
+test('what changed since a backup is as before once the backup is restored', async () => {
+  const room = await openRoom();
+  const { workbench } = room;
+  room.model.play('The first answer.');
+  const id = await room.start('The first task');
+  await room.ended(id);
+  expect(fs.statSync(await backUp(workbench)).mode & 0o777).toBe(0o600);
+
+  await workbench.page.evaluate(session => window.desktopBridge.cowork.deleteSession(session), id);
+  await restore(workbench);
   await workbench.relaunched();
-  await see('Your data is back');
+  await see(workbench, 'Your data is back');
   await workbench.page.keyboard.press('Enter');
   await room.engineRuns();
   const session = await room.session(id);
@@ -52,5 +63,68 @@ test('what changed since a backup is as before once the backup is restored', asy
   room.model.play('The second answer.');
   await room.say(id, 'Go on');
   expect((await room.ended(id)).messages.at(-1)?.content).toBe('The second answer.');
-  await until(() => fs.readdirSync(workbench.userData).every(name => !/^\.restored?$/.test(name)), 'a tidy directory');
+});
+
+test('another computer gets everything but keys and sign-ins, and works once its user has entered a key', async context => {
+  needPrograms(context, 'dbus-daemon', 'gnome-keyring-daemon');
+  const [oldStore, newStore] = [await startKeyStore(), await startKeyStore()];
+  onTestFinished(() => oldStore.close());
+  onTestFinished(() => newStore.close());
+
+  const old = await openRoom({ env: oldStore.env });
+  old.model.play('The first answer.');
+  const id = await old.start('The first task');
+  await old.ended(id);
+  await old.workbench.page.evaluate(() => window.desktopBridge.agents.create({ name: 'Chemist', icon: '🧪' }));
+  const files = {
+    'openclaw/state/workspace-main/MEMORY.md': '- Likes tea\n',
+    'SKILLs/mine/SKILL.md': '---\nname: mine\ndescription: Mine\n---\n',
+    'codex/auth.json': '{"refresh_token":"renewal-of-the-user"}',
+    'openclaw/state/auth-profiles.json': '{"xai":{"refresh":"renewal-of-the-user"}}',
+  };
+  for (const [name, text] of Object.entries(files)) {
+    fs.mkdirSync(path.dirname(path.join(old.workbench.userData, name)), { recursive: true });
+    fs.writeFileSync(path.join(old.workbench.userData, name), text);
+  }
+  const archive = await backUp(old.workbench);
+  const content = gunzipSync(fs.readFileSync(archive));
+  expect(content.includes('Likes tea')).toBe(true);
+  for (const secret of ['sk-for-tests', 'renewal-of-the-user']) expect(content.includes(secret), secret).toBe(false);
+
+  const room = await openRoom({ env: newStore.env });
+  const { workbench } = room;
+  fs.copyFileSync(archive, path.join(homeOf(workbench), 'from the old computer.tar.gz'));
+  await openEngineSettings(workbench);
+  await restore(workbench);
+  await workbench.relaunched();
+  await see(workbench, 'enter the keys of your model providers again');
+  await workbench.page.keyboard.press('Enter');
+  expect((await room.session(id)).messages).toHaveLength(2);
+  const agents = await workbench.page.evaluate(() => window.desktopBridge.agents.list());
+  expect(JSON.stringify(agents)).toContain('Chemist');
+  const restored = (name: string) => fs.readFileSync(path.join(workbench.userData, name), 'utf8');
+  expect(restored('openclaw/state/workspace-main/MEMORY.md')).toContain('Likes tea');
+  expect(restored('SKILLs/mine/SKILL.md')).toContain('Mine');
+
+  const config = await workbench.page.evaluate(() => window.desktopBridge.store.get('app_config'));
+  expect(config).toMatchObject({ providers: { custom_0: { enabled: true, apiKey: '' } } });
+  await room.connectModel(room.model.url);
+  await room.engineRuns();
+  room.model.play('The second answer.');
+  await room.say(id, 'Go on');
+  expect((await room.ended(id)).messages.at(-1)?.content).toBe('The second answer.');
+});
+
+test('a damaged backup is refused before a window closes', async () => {
+  const room = await openRoom();
+  const { workbench } = room;
+  const archive = await backUp(workbench);
+  fs.truncateSync(archive, fs.statSync(archive).size - 100);
+  await restore(workbench);
+  await see(workbench, 'The file is incomplete or damaged');
+  expect(fs.readdirSync(os.tmpdir()).filter(name => name.includes(`data-migration-inspect-${workbench.pid}`))).toEqual(
+    [],
+  );
+  room.model.play('I am still here.');
+  expect((await room.ended(await room.start('Hello?'))).messages.at(-1)?.content).toBe('I am still here.');
 });

@@ -14,7 +14,7 @@ import type { SqliteMigrationSummary } from '../sqliteSummary';
 import { removeTemporaryFiles } from '../temporary';
 import { assertSqliteRestoredSync, checkpointSqliteDatabaseSync, invalidateMcpLaunchResolutionsSync } from './database';
 import { exchangeUserDataSync, settleInterruptedRestoreSync } from './exchange';
-import { REQUEST_FILE } from './places';
+import { EXCHANGE_PLACE, REQUEST_FILE } from './places';
 import { writeRestoreResult } from './result';
 import { removePathWithRetrySync } from './retry';
 
@@ -37,6 +37,8 @@ export function performDataMigrationRestoreSync(input: RestoreInput): DataMigrat
   try {
     // Stays if the process is ended before there is a better one.
     writeRestoreResult(userDataPath, { status: Failed, archivePath, error: t('migrationInterrupted'), restoredAt });
+    // Lets the next start remove what is left in temporary directories.
+    fs.mkdirSync(path.join(userDataPath, EXCHANGE_PLACE), { recursive: true });
 
     fs.mkdirSync(rollbackRootPath, { recursive: true, mode: 0o700 });
     const outputPath = path.join(rollbackRootPath, buildDataMigrationRollbackFileName(now));
