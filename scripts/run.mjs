@@ -102,10 +102,14 @@ async function build() {
 async function serveWindow() {
   const address = 'http://127.0.0.1:5175/';
   const { hostname, port } = new URL(address);
-  const server = spawn(process.execPath, [tool('vite'), '--host', hostname, '--port', port, '--strictPort'], {
-    cwd: root,
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
+  const server = spawn(
+    process.execPath,
+    ['node_modules/vite/bin/vite.js', '--host', hostname, '--port', port, '--strictPort'],
+    {
+      cwd: root,
+      stdio: ['ignore', 'pipe', 'inherit'],
+    },
+  );
   process.once('exit', () => server.kill());
   await new Promise(ready => {
     server.stdout.on('data', text => String(text).includes(port) && ready());

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { connectToBrowser } from '@support/browser';
 import { startTestShell, type TestShell } from '@support/shell';
@@ -141,6 +141,22 @@ test('a hidden window whose browser was killed comes back hidden', async () => {
   await loaded;
   await until(() => window.minimised, 'the new window to hide');
   expect(window.visible).toBe(false);
+});
+
+test('a window that starts hidden is ready at once, and needs a browser only when it is shown', async () => {
+  const other = await startTestShell();
+  const window = other.shell.windows.create({
+    ...{ bounds: { x: 0, y: 0, width: 900, height: 700 }, title: 'Test', background: '#ffffff' },
+    ...{ bridge: true, hidden: true },
+  });
+  await new Promise<void>(ready => window.on('ready', ready));
+  expect(readdirSync(other.userData).filter(name => name !== 'shell')).toEqual([]);
+  const loaded = new Promise<void>(done => window.page.on('loaded', done));
+  window.show();
+  await loaded;
+  expect(window.visible).toBe(true);
+  expect(await window.page.run('document.title')).toBe('Test');
+  await other.close();
 });
 
 test('two windows may open at the same moment, and one that cannot open ends nothing', async () => {
