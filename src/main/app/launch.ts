@@ -1,5 +1,6 @@
 import path from 'node:path';
 import { APP_NAME, APP_PROTOCOL_SCHEMES } from '@main/ground/constants';
+import { developmentUrl } from '@main/ground/development';
 import type { Shell } from '@shell/types';
 import type { Lifecycle } from './lifecycle';
 import type { MainWindow } from './window/mainWindow';
@@ -21,9 +22,12 @@ export function receiveLaunches(
   mainWindow: MainWindow,
   openDeepLink: (link: string) => void,
 ) {
-  void mainWindow.ready
-    .then(() => app.deepLinks(APP_PROTOCOL_SCHEMES))
-    .catch(error => console.warn('[Main] the system will not open our links:', error));
+  // Links would open a program under development.
+  if (!developmentUrl()) {
+    void mainWindow.ready
+      .then(() => app.deepLinks(APP_PROTOCOL_SCHEMES))
+      .catch(error => console.warn('[Main] the system will not open our links:', error));
+  }
   app.on('secondInstance', (argv, cwd) => {
     console.debug('[Main] second-instance event', withoutLinkSecrets(argv), cwd);
     if (lifecycle.isDataMigrationRestoreInProgress) {

@@ -1,4 +1,5 @@
 import type { Main } from '@main/app/types';
+import { developmentUrl } from '@main/ground/development';
 import { failure } from '@main/ground/failure';
 import { AppSettingsAutoLaunchErrorCode } from '@shared/app/autoLaunch';
 import { autoLaunch } from '@shared/app/bridge';
@@ -45,6 +46,7 @@ export function registerLoginItemRequests({ shell, store, bridge, mainWindow }: 
     }
   });
 
+  if (developmentUrl()) return;
   // The program may have been moved since the item was made.
   void mainWindow.ready.then(async () => {
     try {

@@ -86,5 +86,6 @@ const describe = ({ label = '', type, enabled = true, checked = false }: MenuIte
 function commandOf(platform: NodeJS.Platform): [command: string, args: string[]] {
   if (platform === 'darwin') return ['osascript', ['-l', 'JavaScript', '-e', MAC_ICON]];
   const encoded = Buffer.from(WINDOWS_ICON, 'utf16le').toString('base64');
-  return ['powershell', ['-NoProfile', '-NonInteractive', '-EncodedCommand', encoded]];
+  // Without an input format, PowerShell leaves the lines to the script.
+  return ['powershell', ['-NoProfile', '-NonInteractive', '-InputFormat', 'None', '-EncodedCommand', encoded]];
 }
