@@ -13,8 +13,6 @@ const STILL_TO_COME = [
   'appUpdate.getCompletedUpdate',
   'asr.*',
   'cowork.cancelMediaTask',
-  'cowork.getTempStorageUsage',
-  'cowork.cleanTempStorage',
   'dingtalk.*',
   'feishu.*',
   'htmlShare.*',

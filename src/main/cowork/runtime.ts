@@ -70,6 +70,7 @@ export interface CoworkRuntime extends Pick<EventEmitter<CoworkRuntimeEvents>, '
   respondToPermission(requestId: string, result: CoworkPermissionResult): void;
   /** Whether a turn is starting or running. */
   isSessionActive(sessionId: string): boolean;
+  getActiveSessionIds(): string[];
   getSessionConfirmationMode(sessionId: string): ConfirmationMode;
   /** Called after the session has been deleted from the database. Also deletes it in the runtime. */
   onSessionDeleted?(sessionId: string): void;

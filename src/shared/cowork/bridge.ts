@@ -22,6 +22,8 @@ import type {
   CoworkSessionSummary,
   CoworkStartRequest,
   CoworkSteerResult,
+  CoworkTempCleanSummary,
+  CoworkTempStoragePreview,
   CoworkUserMemoryStats,
   CreateAgentRequest,
   OpenClawSessionPatch,
@@ -174,10 +176,8 @@ export const cowork = {
     CoworkIpcChannel.BootstrapWrite,
     web,
   ),
-  getTempStorageUsage: request<[], IpcResult<{ dirs: { cwd: string; sizeBytes: number; [field: string]: unknown }[] }>>(
-    CoworkIpcChannel.TempStorageUsage,
-  ),
-  cleanTempStorage: request<[options: { cwds: string[] }], IpcResult<{ deletedFiles: number; freedBytes: number }>>(
+  getTempStorageUsage: request<[], IpcResult<CoworkTempStoragePreview>>(CoworkIpcChannel.TempStorageUsage),
+  cleanTempStorage: request<[options: { cwds: string[] }], IpcResult<CoworkTempCleanSummary>>(
     CoworkIpcChannel.TempStorageClean,
   ),
   listSubagentSessions: request<

@@ -2,7 +2,8 @@ import { randomInt } from 'node:crypto';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { COWORK_TEMP_ATTACHMENTS_DIR_NAME, COWORK_TEMP_DIR_NAME } from '@shared/cowork/constants';
+import { ensureCoworkTempGitignore, findCoworkTempRoot, getCoworkTempDirPath } from '@main/cowork';
+import { COWORK_TEMP_ATTACHMENTS_DIR_NAME } from '@shared/cowork/constants';
 import { inferAttachmentExtension } from './mimeTypes';
 import { tooLarge } from './readFiles';
 
@@ -38,7 +39,7 @@ export async function saveInlineFile({ dataBase64, fileName, mimeType, cwd }: In
 function resolveInlineAttachmentDir(cwd: unknown): string {
   const folder = typeof cwd === 'string' && cwd.trim() ? path.resolve(cwd.trim()) : undefined;
   if (folder && fs.statSync(folder, { throwIfNoEntry: false })?.isDirectory()) {
-    return path.join(folder, COWORK_TEMP_DIR_NAME, COWORK_TEMP_ATTACHMENTS_DIR_NAME, 'manual');
+    return path.join(getCoworkTempDirPath(folder), COWORK_TEMP_ATTACHMENTS_DIR_NAME, 'manual');
   }
   return ownTempDir();
 }
@@ -49,22 +50,6 @@ let tempDir = '';
 function ownTempDir(): string {
   if (!fs.existsSync(tempDir)) tempDir = fs.mkdtempSync(path.join(os.tmpdir(), 'crubelai-attachments-'));
   return tempDir;
-}
-
-/** Returns the temporary directory that contains the file. */
-function findCoworkTempRoot(file: string): string | null {
-  const segments = path.resolve(file).split(path.sep);
-  const last = segments.lastIndexOf(COWORK_TEMP_DIR_NAME);
-  return last === -1 ? null : segments.slice(0, last + 1).join(path.sep);
-}
-
-/** Excludes temporary files from the user's repository. */
-function ensureCoworkTempGitignore(scratch: string) {
-  try {
-    if (fs.lstatSync(scratch).isDirectory()) fs.writeFileSync(path.join(scratch, '.gitignore'), '*\n', { flag: 'wx' });
-  } catch {
-    // It exists already, or the folder is read-only. In that case saving the attachment will report it.
-  }
 }
 
 function uniqueFileName(fileName: unknown, mimeType: unknown): string {

@@ -5,6 +5,7 @@ import { registerRunningTurnRequests } from './runningTurnRequests';
 import { registerSessionPatchRequest } from './sessionPatch';
 import { registerSessionRequests } from './sessionRequests';
 import { registerSettingsRequests } from './settingsRequests';
+import { registerTempStorageRequests } from './tempStorageRequests';
 import { registerTurnRequests } from './turnRequests';
 
 /** Handles the windows' requests about sessions. */
@@ -17,4 +18,5 @@ export function registerCoworkHandlers(deps: CoworkHandlerDeps): void {
   registerSettingsRequests(bridge, deps);
   registerMemoryRequests(bridge, deps);
   registerSessionPatchRequest(bridge, deps);
+  registerTempStorageRequests(bridge, deps);
 }

@@ -7,4 +7,5 @@ export type * from './message';
 export type * from './permission';
 export type * from './session';
 export type * from './settings';
+export type * from './tempStorage';
 export type * from './turn';
