@@ -4,6 +4,8 @@ import spawn from 'cross-spawn';
 export interface ProgramOptions {
   /** Afterwards the program is ended, with everything that it has started. */
   timeoutMs: number;
+  /** The error after that time. */
+  timeoutText?: string;
   cwd?: string;
   /** All its variables. Without them it gets those of this process. */
   env?: NodeJS.ProcessEnv;
@@ -39,6 +41,7 @@ process.once('exit', () => {
  */
 export function runProgram(program: string, args: string[], options: ProgramOptions): Promise<ProgramResult> {
   const { timeoutMs, cwd, env, stopped, onOutput, maxOutputBytes = MAX_OUTPUT_BYTES } = options;
+  const { timeoutText = `Command timed out after ${timeoutMs}ms: ${program}` } = options;
   const startedAt = performance.now();
   return new Promise((resolve, reject) => {
     stopped?.throwIfAborted();
@@ -62,7 +65,7 @@ export function runProgram(program: string, args: string[], options: ProgramOpti
       if (error) reject(error);
     };
     const onStop = () => end(stopped!.reason as Error);
-    const limit = setTimeout(() => end(new Error(`Command timed out after ${timeoutMs}ms: ${program}`)), timeoutMs);
+    const limit = setTimeout(() => end(new Error(timeoutText)), timeoutMs);
     stopped?.addEventListener('abort', onStop);
 
     for (const name of ['stdout', 'stderr'] as const) {

@@ -6,6 +6,7 @@ import { OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclaw
 import { resolveOpenClawEntry } from '../installation/entry';
 import type { OpenClawRuntimeMetadata } from '../installation/runtimeDirectory';
 import { ensureBundledCliShims } from '../installation/shims';
+import { migrateRuntimeData } from '../migrations/migrateRuntimeData';
 import { AutomaticRestart, GATEWAY_MAX_RESTART_ATTEMPTS } from './automaticRestart';
 import {
   buildOpenClawGatewayExecArgv,
@@ -16,7 +17,6 @@ import {
 import { GatewayProcess } from './gatewayProcess';
 import { isGatewayHealthy } from './health';
 import { type GatewayLog, rewriteUtcTimestamps } from './logs';
-import { migrateLegacyCronStorageWithDoctor } from './oldCronFiles';
 import { chooseGatewayPort, DEFAULT_GATEWAY_PORT } from './port';
 import type { GatewayStateFiles } from './stateFiles';
 import { describeInstallation, type EngineStatus, type StoredStatus } from './status';
@@ -177,7 +177,8 @@ export class GatewaySupervisor {
     const token = files.ensureGatewayToken();
     files.ensureConfigFile();
     const toolEnv = await this.deps.buildGatewayEnv(ensureBundledCliShims(stateDir));
-    await migrateLegacyCronStorageWithDoctor({ stateDir, runtimeRoot: runtime.root, env: toolEnv, stopped });
+    const { configPath } = files;
+    await migrateRuntimeData({ stateDir, runtimeRoot: runtime.root, env: toolEnv, configPath, stopped });
     // Choose the port last, because another program could take it before the gateway listens.
     const port = await chooseGatewayPort(DEFAULT_GATEWAY_PORT, [this.port, files.readGatewayPort()]);
     if (stopped.aborted) return null;
@@ -196,7 +197,7 @@ export class GatewaySupervisor {
         OPENCLAW_GATEWAY_TOKEN: token,
         OPENCLAW_HOME: baseDir,
         OPENCLAW_STATE_DIR: stateDir,
-        OPENCLAW_CONFIG_PATH: files.configPath,
+        OPENCLAW_CONFIG_PATH: configPath,
         OPENCLAW_PARENT_PID: String(process.pid),
         CRUBELAI_OPENCLAW_ENTRY: entry,
       },

@@ -1,28 +1,10 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { runProgram } from '@main/ground/runProgram';
-import { errorText } from '@shared/errorText';
 import { OLD_CRON_RUNS_DIR } from '@shared/runtime';
+import { findRuntimeCli, type RuntimeCliMigrationResult, type RuntimePlace, runRuntimeCli } from './runtimeCli';
 
-const LEGACY_CRON_DOCTOR_TIMEOUT_MS = 180_000;
-const LOG_TAIL_LIMIT = 4_000;
 const LEGACY_CRON_ARCHIVE_SUFFIX = '.migrated';
 const COMMAND = ['doctor', '--non-interactive', '--fix'];
-
-export interface RuntimeCliMigrationResult {
-  status: 'migrated' | 'skipped' | 'failed';
-  reason?: string;
-  /** Null if the command did not end by itself. */
-  code?: number | null;
-  error?: string;
-}
-
-interface Place {
-  stateDir: string;
-  runtimeRoot: string;
-  env: Record<string, string>;
-  stopped?: AbortSignal;
-}
 
 const resolveLegacyCronStorePath = (stateDir: string) => path.join(stateDir, 'cron', 'jobs.json');
 
@@ -38,47 +20,28 @@ function listLegacyFiles(stateDir: string): string[] {
 }
 
 /** Lets the runtime import the scheduled jobs and runs of earlier versions, and then moves their files away. */
-export async function migrateLegacyCronStorageWithDoctor(place: Place): Promise<RuntimeCliMigrationResult> {
-  const { stateDir, runtimeRoot, env, stopped } = place;
+export async function migrateLegacyCronStorageWithDoctor(place: RuntimePlace): Promise<RuntimeCliMigrationResult> {
+  const { stateDir, runtimeRoot } = place;
   if (!hasLegacyCronStorage(stateDir)) return { status: 'skipped', reason: 'no-legacy-cron-files' };
-  const tool = path.join(runtimeRoot, 'openclaw.mjs');
-  if (!fs.existsSync(tool)) {
-    console.warn(`[OpenClaw] Legacy cron storage detected but OpenClaw CLI is missing: ${tool}`);
-    return { status: 'skipped', reason: 'missing-openclaw-cli' };
-  }
+  const tool = findRuntimeCli(runtimeRoot, 'Legacy cron storage detected');
+  if (!tool) return { status: 'skipped', reason: 'missing-openclaw-cli' };
   // The live configuration names another store.
   const config = { gateway: { mode: 'local' }, cron: { enabled: true, store: resolveLegacyCronStorePath(stateDir) } };
   const configPath = path.join(stateDir, '.crubelai-cron-doctor-openclaw.json');
   fs.writeFileSync(configPath, `${JSON.stringify(config, null, 2)}\n`);
   console.log(`[OpenClaw] Legacy cron storage detected; running official doctor migration: ${JSON.stringify(COMMAND)}`);
-  try {
-    const { code, stdout, stderr } = await runProgram(process.execPath, [tool, ...COMMAND], {
-      cwd: runtimeRoot,
-      env: {
-        ...env,
-        OPENCLAW_HOME: path.dirname(stateDir),
-        OPENCLAW_STATE_DIR: stateDir,
-        OPENCLAW_CONFIG_PATH: configPath,
-      },
-      timeoutMs: LEGACY_CRON_DOCTOR_TIMEOUT_MS,
-      stopped,
-    });
-    if (code !== 0) {
-      const tails = Object.entries({ stderr, stdout }).filter(([, text]) => text.trim());
-      console.warn(
-        `[OpenClaw] Legacy cron doctor migration failed with exit code ${code}.`,
-        ...tails.map(([name, text]) => `\n${name} tail:\n${text.slice(-LOG_TAIL_LIMIT)}`),
-      );
-      return { status: 'failed', code };
-    }
-  } catch (error) {
-    console.warn('[OpenClaw] Legacy cron doctor migration failed before gateway startup:', error);
-    return { status: 'failed', code: null, error: errorText(error) };
-  }
+  const result = await runRuntimeCli(place, {
+    tool,
+    words: COMMAND,
+    configPath,
+    name: 'Legacy cron doctor migration',
+    timeoutText: 'OpenClaw legacy cron migration',
+  });
+  if (result.status !== 'migrated') return result;
   const names = archiveLegacyCronStorage(stateDir).map(file => path.basename(file));
   const archived = names.length > 0 ? `; archived: ${names.join(', ')}` : '.';
   console.log(`[OpenClaw] Legacy cron doctor migration completed${archived}`);
-  return { status: 'migrated', code: 0 };
+  return result;
 }
 
 /** Returns the new paths. */
