@@ -57,13 +57,13 @@ export class Engine {
 
   constructor(private readonly deps: EngineDeps) {
     const { paths, packaged } = deps.app;
-    const place = { packaged, app: paths.app, resources: paths.resources, userData: paths.userData };
+    const place = { ...paths, packaged, platform: process.platform };
     this.environment = new AgentEnvironment({ ...deps, place });
     this.extensions = new RuntimeExtensions(place);
     this.runtimeRoots = listRuntimeRootCandidates(place);
     this.mcp = new McpRuntime(deps);
     const executable = this.environment.getElectronNodeRuntimePath();
-    this.node = new NodeRuntime({ ...paths, packaged, executable, platform: process.platform });
+    this.node = new NodeRuntime({ ...place, executable });
     this.mcpServers = this.openMcpServers();
     this.manager = new OpenClawEngineManager({
       place,

@@ -136,7 +136,7 @@ test('the cowork log starts anew above five megabytes', () => {
 
 test('the gateway gets working node shims and no key of the model', async () => {
   const environment = new AgentEnvironment({
-    place: { packaged: false, app: directory, resources: directory, userData: directory },
+    place: { platform: process.platform, packaged: false, app: directory, resources: directory, userData: directory },
     systemProxy: new SystemProxy({ isReady: () => false, resolveProxy: async () => 'DIRECT' }),
     getCurrentApiConfig: () => ({
       apiKey: 'sk-hidden',

@@ -4,6 +4,7 @@ import os from 'node:os';
 import path from 'node:path';
 import type { OpenClawEngineStatus } from '@shared/openclawEngine/records';
 import { listGatewayPids } from '@support/gatewayProcesses';
+import { create } from 'tar';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { OpenClawEngineManager } from './manager';
 
@@ -20,9 +21,9 @@ function installRuntime(program?: string) {
   fs.writeFileSync(path.join(runtimeRoot(), 'openclaw.mjs'), program);
 }
 
-function createManager() {
+function createManager(platform = process.platform) {
   manager = new OpenClawEngineManager({
-    place: { packaged: true, app: directory, resources: directory, userData: path.join(directory, 'data') },
+    place: { platform, packaged: true, app: directory, resources: directory, userData: path.join(directory, 'data') },
     extensions: { prepareRuntime() {} },
     buildGatewayEnv: async () => ({ PATH: process.env.PATH! }),
     disconnectGatewayClient() {},
@@ -184,4 +185,17 @@ test('an error of another part is taken back, its own is not', async () => {
   await vi.waitFor(() => expect(phase()).toBe('error'));
   manager.clearExternalError();
   expect(phase()).toBe('error');
+});
+
+test('on Windows it completes an interrupted installation, and starts from there', async () => {
+  installRuntime();
+  await create({ file: path.join(directory, 'win-resources.tar'), cwd: directory, follow: true }, ['dravik']);
+  fs.unlinkSync(runtimeRoot());
+  fs.mkdirSync(runtimeRoot());
+  createManager('win32');
+  await start();
+  const messages = statuses.map(({ phase, message }) => `${phase}: ${message}`);
+  expect(messages).toContain('installing: Recovering bundled resources from the installer archive...');
+  expect(messages).toContain('ready: OpenClaw runtime was recovered from installer resources.');
+  expect(fs.readFileSync(manager.getGatewayLogPath(), 'utf8')).toContain('[openclaw-launcher]');
 });

@@ -7,6 +7,7 @@ import type { RuntimeExtensions } from '../installation/extensions';
 import { DEFAULT_OPENCLAW_VERSION, type ProgramPlace, resolveRuntimeMetadata } from '../installation/runtimeDirectory';
 import type { OpenClawGatewayFailure } from './failures';
 import { findOpenClawDailyLogDir, GatewayLog, getGatewayLogPath, getRecentGatewayLogEntries } from './logs';
+import { maybeRecoverInstallerResources } from './recovery';
 import { GatewayStateFiles } from './stateFiles';
 import { describeInstallation, EngineStatus } from './status';
 import { GatewaySupervisor, type SupervisorDeps } from './supervisor';
@@ -50,6 +51,8 @@ export class OpenClawEngineManager {
       status: this.status,
       files: this.files,
       log: new GatewayLog(this.logsDir),
+      platform: deps.place.platform,
+      recoverRuntime: reason => maybeRecoverInstallerResources(deps.place, this.status, reason),
       baseDir: this.baseDir,
       stateDir: this.stateDir,
       resolveRuntime: () => this.resolveRuntimeMetadata(),

@@ -3,7 +3,9 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { gwDiagTs } from '@main/ground/localTime';
 import { errorText } from '@shared/errorText';
 import { OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclawEngine/records';
-import { resolveOpenClawEntry } from '../installation/entry';
+import { ensureBareEntryFiles } from '../installation/bareEntryFiles';
+import { resolveCommandEntry } from '../installation/entry';
+import { resolveOpenClawEntry } from '../installation/launcher';
 import type { OpenClawRuntimeMetadata } from '../installation/runtimeDirectory';
 import { ensureBundledCliShims } from '../installation/shims';
 import { migrateRuntimeData } from '../migrations/migrateRuntimeData';
@@ -31,9 +33,12 @@ export interface SupervisorDeps {
   status: EngineStatus;
   files: GatewayStateFiles;
   log: GatewayLog;
+  platform: NodeJS.Platform;
   baseDir: string;
   stateDir: string;
   resolveRuntime(): OpenClawRuntimeMetadata;
+  /** Tries to complete a runtime without an entry. Never throws. */
+  recoverRuntime(reason: string): Promise<void>;
   /** Returns the environment for the gateway, which passes it on to the agent's commands. */
   buildGatewayEnv(commandDir: string | null): Promise<Record<string, string>>;
   disconnectGatewayClient(): void | Promise<void>;
@@ -162,13 +167,14 @@ export class GatewaySupervisor {
   /** Returns null if there is no runtime, or if a stop came first. */
   private async spawn(stopped: AbortSignal): Promise<GatewayProcess | null> {
     if (stopped.aborted || this.isDisposed) return null;
-    const { status, files, baseDir, stateDir } = this.deps;
+    const { status, files, platform, baseDir, stateDir } = this.deps;
     const runtime = this.deps.resolveRuntime();
     if (!runtime.root) {
       status.set(describeInstallation(runtime));
       return null;
     }
-    const entry = resolveOpenClawEntry(runtime.root);
+    const entry = await this.prepareEntry(runtime.root);
+    if (stopped.aborted) return null;
     if (!entry) {
       status.setError('OpenClaw runtime is incomplete (runtime_entry_missing). Run the set-up again.');
       return null;
@@ -176,7 +182,7 @@ export class GatewaySupervisor {
     this.showProgress(0);
     const token = files.ensureGatewayToken();
     files.ensureConfigFile();
-    const toolEnv = await this.deps.buildGatewayEnv(ensureBundledCliShims(stateDir));
+    const toolEnv = await this.deps.buildGatewayEnv(ensureBundledCliShims(stateDir, platform));
     const { configPath } = files;
     await migrateRuntimeData({ stateDir, runtimeRoot: runtime.root, env: toolEnv, configPath, stopped });
     // Choose the port last, because another program could take it before the gateway listens.
@@ -199,13 +205,26 @@ export class GatewaySupervisor {
         OPENCLAW_STATE_DIR: stateDir,
         OPENCLAW_CONFIG_PATH: configPath,
         OPENCLAW_PARENT_PID: String(process.pid),
-        CRUBELAI_OPENCLAW_ENTRY: entry,
+        CRUBELAI_OPENCLAW_ENTRY: resolveCommandEntry(runtime.root) ?? entry,
       },
       onOutput: (gateway, source, chunk) => this.handleOutput(gateway, source, chunk),
       onError: (gateway, error) => this.handleError(gateway, error),
       onExit: (gateway, code, signal) => this.handleExit(gateway, code, signal),
     });
     return this.gateway;
+  }
+
+  /** Returns the file that starts the gateway, or null if the runtime is incomplete. */
+  private async prepareEntry(root: string): Promise<string | null> {
+    const { platform, recoverRuntime } = this.deps;
+    const prepare = async () => {
+      await ensureBareEntryFiles(root, platform);
+      return resolveOpenClawEntry(root, platform);
+    };
+    const entry = await prepare();
+    if (entry) return entry;
+    await recoverRuntime('gateway-start');
+    return prepare();
   }
 
   private async bringUp(gateway: GatewayProcess, stopped: AbortSignal): Promise<void> {

@@ -2,8 +2,11 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { findFirstExisting } from '@main/ground/files';
 
-/** Returns the main file of the gateway. */
-export function resolveOpenClawEntry(root: string): string | null {
+/** A build of the runtime in a single file. */
+export const GATEWAY_BUNDLE = 'gateway-bundle.mjs';
+
+/** Returns the file that runs the runtime's commands. */
+export function resolveCommandEntry(root: string): string | null {
   return (
     findFirstExisting(['openclaw.mjs', 'dist/entry.js', 'dist/entry.mjs'].map(name => path.join(root, name))) ?? null
   );

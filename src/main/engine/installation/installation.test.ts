@@ -2,11 +2,14 @@ import { execFileSync, spawnSync } from 'node:child_process';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { create } from 'tar';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { findGatewayClientEntryFromDistRoot, resolveOpenClawEntry } from './entry';
+import { ensureBareEntryFiles } from './bareEntryFiles';
+import { findGatewayClientEntryFromDistRoot, resolveCommandEntry } from './entry';
 import { RuntimeExtensions } from './extensions';
 import { readRuntimeVersion } from './runtimeDirectory';
 import { ensureBundledCliShims } from './shims';
+import { ensureOpenClawWorkerShims } from './workerShims';
 
 let directory: string;
 beforeEach(() => {
@@ -31,9 +34,9 @@ test('the version comes from the first file that names one', () => {
 });
 
 test('entry and client are the first that exist', () => {
-  expect(resolveOpenClawEntry(directory)).toBeNull();
+  expect(resolveCommandEntry(directory)).toBeNull();
   const entry = write('dist/entry.js');
-  expect(resolveOpenClawEntry(directory)).toBe(entry);
+  expect(resolveCommandEntry(directory)).toBe(entry);
   const dist = path.join(directory, 'dist');
   expect(findGatewayClientEntryFromDistRoot(dist)).toBeNull();
   write('dist/client-b.js');
@@ -47,18 +50,25 @@ test('entry and client are the first that exist', () => {
 
 test('the agent can call the runtime, and an edited shim is restored', () => {
   const entry = write('entry.mjs', 'console.log(process.argv.slice(2).join("+"))');
-  const shim = path.join(ensureBundledCliShims(directory)!, 'claw');
+  const shim = path.join(ensureBundledCliShims(directory, 'linux')!, 'claw');
   const env = { PATH: process.env.PATH, CRUBELAI_OPENCLAW_ENTRY: entry, CRUBELAI_ELECTRON_PATH: process.execPath };
   expect(execFileSync(shim, ['a b', 'c'], { env, encoding: 'utf8' })).toBe('a b+c\n');
   const unset = spawnSync(shim, { env: { PATH: process.env.PATH }, encoding: 'utf8' });
   expect([unset.status, unset.stderr]).toEqual([127, 'CRUBELAI_OPENCLAW_ENTRY is not set\n']);
 
   const { mtimeMs } = fs.statSync(shim);
-  ensureBundledCliShims(directory);
+  ensureBundledCliShims(directory, 'linux');
   expect(fs.statSync(shim).mtimeMs).toBe(mtimeMs);
   fs.writeFileSync(shim, 'changed');
-  ensureBundledCliShims(directory);
+  ensureBundledCliShims(directory, 'linux');
   expect(fs.readFileSync(shim, 'utf8')).toContain('CRUBELAI_OPENCLAW_ENTRY');
+});
+
+test('Windows has batch files for its own shell', () => {
+  ensureBundledCliShims(directory, 'win32');
+  const script = fs.readFileSync(path.join(directory, 'bin/openclaw.cmd'), 'utf8');
+  expect(script.split('\r\n')).toContain('node "%CRUBELAI_OPENCLAW_ENTRY%" %*');
+  expect(script.replaceAll('\r\n', '')).not.toContain('\n');
 });
 
 test('extensions are known by directory and by plug-in id, the shipped one first', () => {
@@ -72,7 +82,13 @@ test('extensions are known by directory and by plug-in id, the shipped one first
   write(`${root}/extensions/declared/index.js`);
   write('package.json', '{"openclaw":{"plugins":[{"id":"declared"},{"id":".."},{"id":7}]}}');
   const userData = path.join(directory, 'data');
-  const extensions = new RuntimeExtensions({ packaged: false, app: directory, resources: directory, userData });
+  const extensions = new RuntimeExtensions({
+    platform: process.platform,
+    packaged: false,
+    app: directory,
+    resources: directory,
+    userData,
+  });
 
   expect(extensions.resolveOpenClawExtensionPluginId(' mail ')).toBe('mail-plugin');
   expect(extensions.resolveOpenClawExtensionPluginId('mail-plugin')).toBe('mail-plugin');
@@ -86,4 +102,40 @@ test('extensions are known by directory and by plug-in id, the shipped one first
   expect(at('dist/extensions/feishu-openclaw-plugin')).toBe(false);
   expect(at('extensions/declared')).toBe(false);
   expect(at('extensions')).toBe(true);
+});
+
+test('the workers of a bundle are found beside it, and files of others stay', () => {
+  const read = (name: string) => fs.readFileSync(path.join(directory, name), 'utf8');
+  const [auth, code, planning] = ['model-provider-auth', 'code-mode', 'compaction-planning'].map(
+    name => `${name}.worker.mjs`,
+  );
+  for (const name of ['model-provider-auth', 'code-mode']) write(`dist/agents/${name}.worker.js`);
+  expect(ensureOpenClawWorkerShims(directory)).toMatchObject({ skippedBecauseBundleMissing: true, created: [] });
+  write('gateway-bundle.mjs');
+  write(code!, 'theirs');
+  const first = { created: [auth], protectedExisting: [code], missingTargets: [planning], updated: [] };
+  expect(ensureOpenClawWorkerShims(directory)).toMatchObject(first);
+  const shim = read(auth!);
+  expect(shim.split('\n').slice(1)).toEqual(["import './dist/agents/model-provider-auth.worker.js';", '']);
+  expect(read(code!)).toBe('theirs');
+  expect(ensureOpenClawWorkerShims(directory)).toMatchObject({ unchanged: [auth], created: [] });
+  write(auth!, shim.replace('./dist', './old'));
+  expect(ensureOpenClawWorkerShims(directory)).toMatchObject({ updated: [auth] });
+  expect(read(auth!)).toBe(shim);
+});
+
+test('a packed runtime is unpacked as far as its files are missing', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  for (const name of ['openclaw.mjs', 'dist/entry.js', 'dist/control-ui/index.html']) write(name, 'packed');
+  await create({ file: path.join(directory, 'gateway.tar'), cwd: directory }, ['openclaw.mjs', 'dist']);
+  fs.rmSync(path.join(directory, 'dist'), { recursive: true });
+  write('openclaw.mjs', 'mine');
+  const bundle = write('gateway-bundle.mjs');
+  await ensureBareEntryFiles(directory, 'win32');
+  const files = () => fs.readdirSync(path.join(directory, 'dist')).sort();
+  expect(files()).toEqual(['control-ui']);
+  fs.rmSync(bundle);
+  await ensureBareEntryFiles(directory, 'win32');
+  expect(files()).toEqual(['control-ui', 'entry.js']);
+  expect(fs.readFileSync(path.join(directory, 'openclaw.mjs'), 'utf8')).toBe('mine');
 });

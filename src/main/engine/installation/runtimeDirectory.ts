@@ -4,8 +4,9 @@ import { isDirectory, readJsonFile } from '@main/ground/files';
 
 export const DEFAULT_OPENCLAW_VERSION = '2026.2.23';
 
-/** Directories of the program and of the user's data. */
+/** The system, and the directories of the program and of the user's data. */
 export interface ProgramPlace {
+  platform: NodeJS.Platform;
   packaged: boolean;
   app: string;
   resources: string;

@@ -29,12 +29,12 @@ node "%CRUBELAI_OPENCLAW_ENTRY%" %*
 `.replaceAll('\n', '\r\n');
 
 /** Creates the runtime's command line tool for the agent's shell. Returns its directory, or null after a failure. */
-export function ensureBundledCliShims(stateDir: string): string | null {
+export function ensureBundledCliShims(stateDir: string, platform: NodeJS.Platform): string | null {
   const binDir = path.join(stateDir, 'bin');
   try {
     for (const name of ['openclaw', 'claw']) {
       writeFileIfChanged(path.join(binDir, name), SHELL_SHIM, 0o755);
-      if (process.platform === 'win32') writeFileIfChanged(path.join(binDir, `${name}.cmd`), WINDOWS_SHIM);
+      if (platform === 'win32') writeFileIfChanged(path.join(binDir, `${name}.cmd`), WINDOWS_SHIM);
     }
     return binDir;
   } catch (error) {

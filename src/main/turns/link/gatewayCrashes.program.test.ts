@@ -33,7 +33,13 @@ beforeEach(async () => {
   directory = fs.mkdtempSync(path.join(os.tmpdir(), 'engine-'));
   fs.symlinkSync(path.resolve('vendor/openclaw-runtime/current'), path.join(directory, 'dravik'));
   manager = new OpenClawEngineManager({
-    place: { packaged: true, app: directory, resources: directory, userData: path.join(directory, 'data') },
+    place: {
+      platform: process.platform,
+      packaged: true,
+      app: directory,
+      resources: directory,
+      userData: path.join(directory, 'data'),
+    },
     extensions: { prepareRuntime() {} },
     buildGatewayEnv: async () => ({ PATH: process.env.PATH! }),
     disconnectGatewayClient: () => adapter.disconnectGatewayClient(),
