@@ -6,6 +6,7 @@ import { createServer, request } from 'node:http';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { compare, mark, median, timed } from './support/compare.mjs';
+import { longestPause } from './support/pause.mjs';
 import { startRuntime } from './support/runtime.mjs';
 import { loadSources, temporaryFolder } from './support/sources.mjs';
 
@@ -16,20 +17,6 @@ const { createSkillRoom, startScriptedModel } = await loadSources(`
 const print = console.log;
 for (const method of ['log', 'warn', 'debug']) {
   console[method] = (text, ...more) => String(text).startsWith('[') || print(text, ...more);
-}
-
-/** Returns the longest time for which a timer had to wait. */
-async function longestPause(work) {
-  let longest = 0;
-  let last = performance.now();
-  const timer = setInterval(() => {
-    const now = performance.now();
-    longest = Math.max(longest, now - last);
-    last = now;
-  }, 1);
-  await work();
-  clearInterval(timer);
-  return longest;
 }
 
 async function measurePauses(name, source) {
