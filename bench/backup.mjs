@@ -3,6 +3,7 @@
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { compare, mark } from './support/compare.mjs';
 import { longestPause } from './support/pause.mjs';
 import { loadSources, temporaryFolder } from './support/sources.mjs';
@@ -61,6 +62,7 @@ await compare({
     return performance.now() - started;
   },
 });
-mark('longest pause of the main process meanwhile', longest, { unit: 'ms', most: 50 });
+const idle = await longestPause(() => sleep(10_000));
+mark('longest pause of the main process meanwhile, more than idle', longest - idle, { unit: 'ms', most: 50 });
 await migration.dispose();
 store.close();

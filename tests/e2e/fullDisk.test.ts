@@ -20,6 +20,7 @@ function mountSmallDisk(): string | undefined {
 const disk = mountSmallDisk();
 if (!disk) console.warn('Passed over the test with a full disk: no disk could be mounted.');
 
+const home = path.join(disk ?? os.tmpdir(), 'home');
 let room: TaskRoom | undefined;
 afterAll(async () => {
   await room?.close();
@@ -42,7 +43,8 @@ function fillDisk(): () => void {
 }
 
 test.skipIf(!disk)('a task that ends on a full disk says so once, and is at rest when there is room', async () => {
-  room = await TaskRoom.open({ userData: path.join(disk!, 'data') });
+  fs.mkdirSync(home);
+  room = await TaskRoom.open({ userData: path.join(disk!, 'data'), env: { HOME: home } });
   const { page } = room.workbench;
   const answer = Array.from({ length: 30 }, (_, number) => `${number}. ${'Many words. '.repeat(30)}`);
   room.model.play(
@@ -88,4 +90,34 @@ test.skipIf(!disk)('what agents know is read on a full disk, and survives the at
   makeRoom();
   expect(await add()).toMatchObject({ success: true });
   expect(fs.readFileSync(`${memory}.bak`, 'utf8')).toBe('- Likes tea\n');
+});
+
+test.skipIf(!disk)('a backup and a restore that find no room change nothing, and say why', async () => {
+  const { page } = room!.workbench;
+  const ask = (request: 'backup' | 'restore') =>
+    page.evaluate(name => window.desktopBridge.openclaw.dataMigration[name](), request);
+  const backUp = async () => {
+    const answer = ask('backup');
+    await page.locator('::-p-aria(File name[role="textbox"])').fill('mine');
+    await page.keyboard.press('Enter');
+    return answer;
+  };
+  const archive = path.join(home, 'mine.tar.gz');
+  expect(await backUp()).toMatchObject({ success: true, path: archive });
+  const before = fs.readFileSync(archive);
+  const makeRoom = fillDisk();
+  const again = backUp();
+  await page.locator('::-p-aria(Replace[role="button"])').click();
+  expect(await again).toMatchObject({ success: false, error: expect.stringContaining('The disk is full') });
+  expect(fs.readFileSync(archive).equals(before)).toBe(true);
+
+  const restore = ask('restore');
+  await page.waitForSelector('::-p-aria([role="listbox"])');
+  await page.keyboard.press('End');
+  await page.keyboard.press('Enter');
+  const error = expect.stringContaining('The disk is too full');
+  expect(await restore).toEqual({ success: false, scheduledRestart: false, error });
+  makeRoom();
+  room!.model.play('I am still here.');
+  expect((await room!.ended(await room!.start('Hello?'))).messages.at(-1)?.content).toBe('I am still here.');
 });

@@ -40,9 +40,9 @@ export class DataMigration {
     }
   }
 
-  /** Throws if the archive is not a sound backup. */
+  /** Throws if the archive is not a sound backup, or too large for the disk. */
   async inspect(archivePath: string): Promise<void> {
-    await this.thread.run('inspectArchive', [archivePath]);
+    await this.thread.run('inspectArchive', [archivePath, this.userDataPath]);
   }
 
   /** Nothing else may use the user's data meanwhile. Never fails: the result says how it ended. */

@@ -25,6 +25,7 @@ export interface MigrationArchiveInfo {
   entryCount: number;
   hasSqliteDatabase: boolean;
   hasManifest: boolean;
+  unpackedBytes: number;
 }
 
 interface Requirements {
@@ -50,9 +51,9 @@ export function inspectMigrationArchiveSync(
   }: Requirements & { validateSqliteDatabase?: boolean; validateManifest?: boolean } = {},
 ): MigrationArchiveInfo {
   const { requireSqliteDatabase = true, requireManifest = true } = requirements;
-  const { info, bytes } = readEntries(archivePath, requirements);
+  const info = readEntries(archivePath, requirements);
   if ((requireSqliteDatabase && validateSqliteDatabase) || (requireManifest && validateManifest)) {
-    const { tempRoot, sourceRoot } = unpack('inspect-', info, bytes, []);
+    const { tempRoot, sourceRoot } = unpack('inspect-', info, []);
     try {
       validateExtractedArchiveContentSync(sourceRoot);
     } finally {
@@ -71,8 +72,8 @@ export function extractMigrationArchiveToTempSync(
     ...requirements
   }: Requirements & { validateArchiveContent?: boolean; otherPlaces?: string[] } = {},
 ): ExtractedArchive {
-  const { info, bytes } = readEntries(archivePath, requirements);
-  const extracted = unpack('restore-', info, bytes, otherPlaces);
+  const info = readEntries(archivePath, requirements);
+  const extracted = unpack('restore-', info, otherPlaces);
   try {
     if (!fs.statSync(extracted.sourceRoot, { throwIfNoEntry: false })?.isDirectory()) {
       throw new Error('Backup archive did not extract a valid Kelvra Vorlo Code user data directory.');
@@ -98,10 +99,10 @@ export function validateExtractedArchiveContentSync(root: string): DataMigration
 function readEntries(
   file: string,
   { requireSqliteDatabase = true, requireManifest = true }: Requirements,
-): { info: MigrationArchiveInfo; bytes: number } {
+): MigrationArchiveInfo {
   const archivePath = path.resolve(file);
   if (!/\.(tar\.gz|tgz)$/i.test(archivePath)) throw new Error('Backup archive must be a .tar.gz or .tgz file.');
-  let bytes = 0;
+  let unpackedBytes = 0;
   let entryCount = 0;
   const found = new Set<string>();
   readTar(refuse =>
@@ -112,7 +113,7 @@ function readEntries(
       onReadEntry(entry) {
         const relativePath = locateEntry(entry);
         entryCount++;
-        bytes += entry.size;
+        unpackedBytes += entry.size;
         if (relativePath !== DB_FILENAME && relativePath !== MANIFEST_FILE_NAME) return;
         if (!isFileEntry(entry)) throw new Error(`Backup archive ${relativePath} entry is not a file.`);
         found.add(relativePath);
@@ -124,11 +125,11 @@ function readEntries(
   const hasManifest = found.has(MANIFEST_FILE_NAME);
   if (requireSqliteDatabase && !hasSqliteDatabase) throw new Error(`Backup archive is missing ${DB_FILENAME}.`);
   if (requireManifest && !hasManifest) throw new Error(`Backup archive is missing ${MANIFEST_FILE_NAME}.`);
-  return { info: { archivePath, root: CURRENT_ARCHIVE_ROOT, entryCount, hasSqliteDatabase, hasManifest }, bytes };
+  return { archivePath, root: CURRENT_ARCHIVE_ROOT, entryCount, hasSqliteDatabase, hasManifest, unpackedBytes };
 }
 
-function unpack(purpose: string, { archivePath, root }: MigrationArchiveInfo, bytes: number, otherPlaces: string[]) {
-  const tempRoot = createTemporaryDirectory(purpose, bytes, [...otherPlaces, path.dirname(archivePath)]);
+function unpack(purpose: string, { archivePath, root, unpackedBytes }: MigrationArchiveInfo, otherPlaces: string[]) {
+  const tempRoot = createTemporaryDirectory(purpose, unpackedBytes, [...otherPlaces, path.dirname(archivePath)]);
   try {
     readTar(refuse =>
       extract({

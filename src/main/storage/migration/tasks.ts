@@ -3,13 +3,17 @@ import { assertDataMigrationSqliteSnapshotMatchesLiveSync } from './comparisons'
 import { createMigrationArchiveSync } from './createArchive';
 import { inspectMigrationArchiveSync } from './inspectArchive';
 import { performDataMigrationRestoreSync, settleRestoresSync } from './restore/restore';
+import { findRoom } from './temporary';
 
 /** Work that reads or writes all of the user's data, which would hold up the main process. */
 export const tasks = {
   inspectSnapshot,
   compareSnapshot: assertDataMigrationSqliteSnapshotMatchesLiveSync,
   createArchive: createMigrationArchiveSync,
-  inspectArchive: (archivePath: string) => inspectMigrationArchiveSync(archivePath),
+  inspectArchive(archivePath: string, userDataPath: string) {
+    const { unpackedBytes } = inspectMigrationArchiveSync(archivePath);
+    findRoom(unpackedBytes, [userDataPath]);
+  },
   restore: performDataMigrationRestoreSync,
   settleRestores: settleRestoresSync,
 };

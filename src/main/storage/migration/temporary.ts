@@ -33,13 +33,17 @@ export function removeTemporaryFiles(directories: string[], { ownToo = false } =
 export function createTemporaryDirectory(purpose: string, bytes: number, otherPlaces: string[]): string {
   const places = [...new Set([os.tmpdir(), ...otherPlaces])];
   removeTemporaryFiles(places);
-  const place = places.find(each => hasRoom(each, bytes));
-  if (!place) {
-    throw new Error(t('migrationNoRoom', { needed: formatBytes(bytes), folders: places.join(', ') }));
-  }
+  const place = findRoom(bytes, places);
   const directory = path.join(place, temporaryName(purpose));
   fs.mkdirSync(directory, { mode: 0o700 });
   return directory;
+}
+
+/** Returns the first directory with room for this many bytes. */
+export function findRoom(bytes: number, directories: string[]): string {
+  const found = directories.find(directory => hasRoom(directory, bytes));
+  if (found) return found;
+  throw new Error(t('migrationNoRoom', { needed: formatBytes(bytes), folders: directories.join(', ') }));
 }
 
 function hasRoom(directory: string, bytes: number): boolean {

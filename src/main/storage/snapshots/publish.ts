@@ -2,16 +2,16 @@ import fs from 'node:fs';
 
 /**
  * Replaces the previous snapshot. The old one is kept until the new one is in place, so that there is always one to
- * restore.
+ * restore. Removing a large file takes a while, so the main process doesn't wait for it.
  */
-export function publishBackupFile(draft: string, published: string): void {
+export async function publishBackupFile(draft: string, published: string): Promise<void> {
   const previous = previousPath(published);
   if (!fs.existsSync(published)) {
     fs.renameSync(draft, published);
-    fs.rmSync(previous, { force: true });
+    await fs.promises.rm(previous, { force: true });
     return;
   }
-  fs.rmSync(previous, { force: true });
+  await fs.promises.rm(previous, { force: true });
   fs.renameSync(published, previous);
   try {
     fs.renameSync(draft, published);
@@ -19,7 +19,7 @@ export function publishBackupFile(draft: string, published: string): void {
     takeBack(previous, published);
     throw error;
   }
-  fs.rmSync(previous, { force: true });
+  await fs.promises.rm(previous, { force: true });
 }
 
 /** Returns the file to restore from, or undefined if there is none. */

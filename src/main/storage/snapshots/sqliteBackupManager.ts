@@ -64,9 +64,9 @@ export class SqliteBackupManager {
       fs.mkdirSync(snapshotsDir, { recursive: true });
       console.info(`[SqliteBackup] Starting ${trigger} backup to ${SQLITE_BACKUP_FILE_NAME}`);
       restrictToOwner(draft);
-      await db.backup(draft, { progress: reportProgress });
+      await db.backup(draft, { progress: createProgress(draft) });
       const source = await this.inspect(draft);
-      publishBackupFile(draft, published);
+      await publishBackupFile(draft, published);
       const record: SqliteSnapshotRecord = {
         id,
         fileName: SQLITE_BACKUP_FILE_NAME,
@@ -177,12 +177,29 @@ export class SqliteBackupManager {
   }
 }
 
-function reportProgress({ totalPages, remainingPages }: Database.BackupMetadata): number {
-  const copied = Math.max(0, totalPages - remainingPages);
-  console.debug(
-    `[SqliteBackup] Backup progress: transferred ${copied}/${totalPages} pages, ${remainingPages} remaining`,
-  );
-  return SQLITE_BACKUP_PROGRESS_PAGE_RATE;
+/** The last pages are copied once the others are on the disk. Otherwise, SQLite would wait for all of them at the end. */
+function createProgress(draft: string) {
+  let flushing: Promise<void> | undefined;
+  let isFlushed = false;
+  return ({ totalPages, remainingPages }: Database.BackupMetadata): number => {
+    const copied = Math.max(0, totalPages - remainingPages);
+    if (flushing && !isFlushed) return 0;
+    console.debug(
+      `[SqliteBackup] Backup progress: transferred ${copied}/${totalPages} pages, ${remainingPages} remaining`,
+    );
+    if (remainingPages > SQLITE_BACKUP_PROGRESS_PAGE_RATE || flushing) return SQLITE_BACKUP_PROGRESS_PAGE_RATE;
+    flushing = flushFile(draft).finally(() => {
+      isFlushed = true;
+    });
+    // A disk that can't be written fails the last step too, with a better reason.
+    flushing.catch(() => {});
+    return 0;
+  };
+}
+
+async function flushFile(file: string): Promise<void> {
+  const handle = await fs.promises.open(file, 'r+');
+  await handle.sync().finally(() => handle.close());
 }
 
 function putInPlace(snapshot: string, databasePath: string): void {
