@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
@@ -5,6 +6,7 @@ import { gunzipSync } from 'node:zlib';
 import { startKeyStore } from '@support/keyStore';
 import { needPrograms } from '@support/system';
 import { TaskRoom } from '@support/taskRoom';
+import { until } from '@support/until';
 import type { Workbench, WorkbenchOptions } from '@support/workbench';
 import { expect, onTestFinished, test } from 'vitest';
 
@@ -113,6 +115,40 @@ test('another computer gets everything but keys and sign-ins, and works once its
   room.model.play('The second answer.');
   await room.say(id, 'Go on');
   expect((await room.ended(id)).messages.at(-1)?.content).toBe('The second answer.');
+});
+
+test('a backup waits for the end of tasks, and leaves nothing behind when the program is quit', async () => {
+  const room = await openRoom();
+  const { workbench } = room;
+  const begin = async () => {
+    await click(workbench, 'Back up…');
+    await workbench.page.waitForSelector('::-p-aria(File name[role="textbox"])');
+  };
+  room.model.play({ tool: 'exec', input: { command: 'sleep 60' } });
+  const id = await room.start('Wait a minute');
+  await room.message(id, ({ type }) => type === 'tool_use');
+  await openEngineSettings(workbench);
+  await begin();
+  await workbench.page.keyboard.press('Enter');
+  await see(workbench, 'Tasks are still running');
+  await room.stop(id);
+
+  await begin();
+  await workbench.page.keyboard.press('Escape');
+  const files = path.join(workbench.userData, 'openclaw/state/files');
+  fs.mkdirSync(files);
+  for (let number = 0; number < 100; number++) fs.writeFileSync(path.join(files, `${number}`), randomBytes(1 << 20));
+  await begin();
+  await workbench.page.keyboard.press('Enter');
+  const leftovers = () =>
+    [os.tmpdir(), homeOf(workbench)].flatMap(folder =>
+      fs.readdirSync(folder).filter(name => name.startsWith(`crubelai-data-migration-${workbench.pid}`)),
+    );
+  await until(() => leftovers().some(name => name.endsWith('.tar.gz')), 'the beginning of the archive');
+  expect(await workbench.stop()).toBe(0);
+  expect(leftovers()).toEqual([]);
+  expect(fs.readdirSync(homeOf(workbench)).filter(name => name.endsWith('.gz'))).toEqual([]);
+  await workbench.start();
 });
 
 test('a damaged backup is refused before a window closes', async () => {
