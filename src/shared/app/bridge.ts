@@ -122,7 +122,7 @@ export const enterprise = {
 
 export const log = {
   fromRenderer: notice<[level: 'debug' | 'info' | 'warn' | 'error', tag: string, message: string]>('log:fromRenderer'),
-  exportZip: request<[], IpcResult<{ path?: string; canceled?: boolean }>>('log:exportZip'),
+  exportZip: request<[], IpcResult<{ path?: string; canceled?: boolean; missingEntries?: string[] }>>('log:exportZip'),
 };
 
 export const networkStatus = {

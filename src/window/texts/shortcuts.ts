@@ -1,6 +1,7 @@
 import type { Texts } from './form';
 
 export const shortcutTexts = {
+  shortcuts: ['快捷键', 'Shortcuts'],
   shortcutGroupCowork: ['任务', 'Tasks'],
   shortcutGroupNavigation: ['导航', 'Navigation'],
   shortcutGroupApp: ['应用', 'Application'],

@@ -87,6 +87,7 @@ export function SettingsDialog({
   const fail = (text: string) => (isOpen.current ? setError(text) : showErrorToast(text));
 
   const commandsFor = (each: SettingsPage): SettingsDialogCommands => ({
+    pages,
     isPageShown: each === page,
     fail,
     notify: text => (isOpen.current ? setShownNotice(text) : showToast(text)),

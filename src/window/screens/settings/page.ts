@@ -35,6 +35,8 @@ export interface PendingChange {
 
 /** What a page can ask of the dialog around it. */
 export interface SettingsDialogCommands {
+  /** Those that the user can turn to. */
+  pages: readonly SettingsPage[];
   /** False while another page stands in front. */
   isPageShown: boolean;
   /** Shows an error above the page, or as a toast once the settings are closed. */

@@ -1,3 +1,4 @@
+import { about } from './about';
 import { appearance } from './appearance';
 import { browser } from './browser';
 import { codingPlan } from './codingPlan';
@@ -9,6 +10,7 @@ import { memory } from './memory';
 import { models } from './models';
 import type { SettingsPage } from './page';
 import { plugins } from './plugins';
+import { shortcuts } from './shortcuts';
 
 /** A new page is a line here. */
 export const SETTINGS_PAGES: SettingsPage[] = [
@@ -22,4 +24,6 @@ export const SETTINGS_PAGES: SettingsPage[] = [
   memory,
   dreaming,
   plugins,
+  shortcuts,
+  about,
 ];

@@ -14,6 +14,8 @@ export interface ShortcutCommand {
 export interface ShortcutCommandGroup {
   titleKey: TextKey;
   commands: readonly ShortcutCommand[];
+  /** Each command opens a page of the settings, which may not be there. */
+  opensSettings?: boolean;
 }
 
 const command = (action: ShortcutAction, labelKey: TextKey, descriptionKey: TextKey): ShortcutCommand => ({
@@ -89,6 +91,7 @@ export const SHORTCUT_COMMAND_GROUPS: readonly ShortcutCommandGroup[] = [
   },
   {
     titleKey: 'shortcutGroupSettingsTabs',
+    opensSettings: true,
     commands: [
       settingsTab(ShortcutAction.OpenSettingsGeneral, 'shortcutOpenSettingsGeneral'),
       settingsTab(ShortcutAction.OpenSettingsAppearance, 'shortcutOpenSettingsAppearance'),

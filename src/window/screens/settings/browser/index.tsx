@@ -1,3 +1,4 @@
+import { ShortcutAction } from '@shared/app/shortcuts';
 import { Globe } from 'lucide-react';
 import type { SettingsPage } from '../page';
 import { BrowserPage } from './BrowserPage';
@@ -6,7 +7,7 @@ export const browser: SettingsPage = {
   key: 'browserWebAccess',
   label: 'browserWebAccessTab',
   icon: <Globe size={16} />,
-  order: 35,
+  order: 70,
   Page: BrowserPage,
-  shortcuts: [],
+  shortcuts: [ShortcutAction.OpenSettingsBrowser],
 };

@@ -1,16 +1,27 @@
 import type { AppConfig } from '@shared/app/appConfig';
+import { normalizeNotificationSettings } from '@shared/app/notificationSettings';
 import { reportAnalytics } from '@window/services/analytics';
 import { i18nService, type Language, t, useLanguage } from '@window/services/i18n';
 import { useAppSelector } from '@window/state/store';
 import { SegmentedChoice, SettingRow, Switch } from '@window/widgets';
 import { useAppSettings, useCoworkSettings } from '../useStoredSettings';
+import { KeepAwake } from './KeepAwake';
+import { NotificationSettings } from './NotificationSettings';
 import { reportGeneralSetting } from './reportGeneralSetting';
+import { StartAtLogin } from './StartAtLogin';
+import { WebConsole } from './WebConsole';
 
 /** Each in its own language, so that everybody finds theirs. */
 const LANGUAGES: { value: Language; label: string }[] = [
   { value: 'zh', label: '中文' },
   { value: 'en', label: 'English' },
 ];
+
+const NOTIFICATION_SETTINGS = [
+  'taskCompletionNotificationMode',
+  'permissionNotificationsEnabled',
+  'questionNotificationsEnabled',
+] as const;
 
 export function GeneralPage() {
   const [app, changeApp] = useAppSettings(reportAppSwitches);
@@ -27,6 +38,13 @@ export function GeneralPage() {
           onChange={chosen => i18nService.setLanguage(chosen)}
         />
       </SettingRow>
+      <StartAtLogin />
+      <KeepAwake />
+      <NotificationSettings
+        value={app.notificationSettings}
+        onChange={notificationSettings => changeApp({ notificationSettings })}
+      />
+      <WebConsole />
       <SettingRow label={t('coworkCodingOptimization')} hint={t('codingOptimizationSettingHint')}>
         <Switch
           label={t('coworkCodingOptimization')}
@@ -63,8 +81,11 @@ export function GeneralPage() {
 
 function reportAppSwitches(before: AppConfig, after: AppConfig): void {
   for (const name of ['useSystemProxy', 'sqliteAutoBackupEnabled'] as const) {
-    if (!!before[name] !== !!after[name]) reportGeneralSetting(name, !!after[name]);
+    reportGeneralSetting(name, !!after[name], !!before[name]);
   }
+  const old = normalizeNotificationSettings(before.notificationSettings);
+  const current = normalizeNotificationSettings(after.notificationSettings);
+  for (const name of NOTIFICATION_SETTINGS) reportGeneralSetting(name, current[name], old[name]);
   // Nothing can be reported of the opposite: then no event leaves the program any more.
   if (before.usageAnalyticsEnabled === false && after.usageAnalyticsEnabled) {
     void reportAnalytics({ action: 'vudizizad_usage_analytics_enabled' });

@@ -1,11 +1,11 @@
 import { reportAnalytics } from '@window/services/analytics';
 
-/** Tells that one of the general switches is now on or off. */
-export function reportGeneralSetting(settingName: string, isOn: boolean): void {
-  void reportAnalytics({
-    action: 'vudizizad_general_setting_changed',
-    settingName,
-    newValue: isOn,
-    previousValue: !isOn,
-  });
+/** Tells that one of the general settings now has another value. */
+export function reportGeneralSetting<Value extends boolean | string>(
+  settingName: string,
+  newValue: Value,
+  previousValue: Value,
+): void {
+  if (newValue === previousValue) return;
+  void reportAnalytics({ action: 'vudizizad_general_setting_changed', settingName, newValue, previousValue });
 }

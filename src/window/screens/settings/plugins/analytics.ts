@@ -16,11 +16,11 @@ export function reportPluginAction(actionType: string, isDone: boolean, options:
 }
 
 export function reportPluginsSaved({ toggles = [], configs = [] }: PluginPendingChanges): void {
-  const changed = [toggles.length && 'toggle', configs.length && 'config'].filter(Boolean).join(',');
+  const changedKeys = [toggles.length && 'toggle', configs.length && 'config'].filter(Boolean).join(',');
   const enabledToggleCount = toggles.filter(({ enabled }) => enabled).length;
   reportAnalytics({
     action: 'vudizizad_plugin_settings_saved',
-    changed,
+    changedKeys,
     configCount: configs.length,
     toggleCount: toggles.length,
     enabledToggleCount,
