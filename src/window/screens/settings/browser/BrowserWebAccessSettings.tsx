@@ -32,7 +32,6 @@ export function BrowserWebAccessSettings({ value, onChange }: BrowserWebAccessSe
             { value: BrowserNetworkMode.Strict, label: t('browserNetworkStrict') },
           ]}
           onChange={mode => change({ networkMode: mode })}
-          className="w-75 max-w-full"
         />
       </SettingRow>
       <HostnameList

@@ -26,7 +26,7 @@ export function EmailSkillConfig() {
   }
   if (!config) return <Spinner />;
   return (
-    <div className="flex flex-col gap-4">
+    <div className="flex flex-col gap-4 py-2">
       {accounts.hasSaveFailed && (
         <p role="alert" className="text-danger">
           {t('emailConfigError')}

@@ -42,6 +42,7 @@ async function open(handlers: Handlers) {
   );
   await configService.init();
   const dialog = {
+    pages: [],
     isPageShown: true,
     fail: vi.fn(),
     notify: vi.fn(),
