@@ -73,15 +73,15 @@ export const browserTexts = {
   browserNetworkOpen: ['开放', 'Everything'],
   browserNetworkStrict: ['严格', 'Only the internet'],
   browserNetworkOpenDescription: [
-    '智能体的浏览器可以访问本机和局域网，并使用系统代理。',
-    "The agent's browser also reaches this computer and its network, and uses the system's proxy.",
+    '智能体的浏览器可以访问本机和局域网，并使用系统代理',
+    "The agent's browser also reaches this computer and its network, and uses the system's proxy",
   ],
   browserNetworkStrictDescription: [
-    '智能体的浏览器不能访问本机和局域网，因此也无法查看它自己启动的网页。',
+    '智能体的浏览器不能访问本机和局域网，因此也无法查看它自己启动的网页',
     "The agent's browser reaches neither this computer nor its network. It can't look at applications that it runs here.",
   ],
   browserBlockedHostnames: ['禁止访问的网站', 'Blocked sites'],
-  browserBlockedHostnamesDescription: ['智能体的浏览器不会打开这些网站。', "The agent's browser never opens these."],
+  browserBlockedHostnamesDescription: ['智能体的浏览器不会打开这些网站', "The agent's browser never opens these"],
   browserAddBlockedHostnameTitle: ['禁止访问网站', 'Block a site'],
   browserAddBlockedHostnameDescription: [
     '输入域名或地址。用 *.example.com 表示所有子域名。',

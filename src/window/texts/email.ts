@@ -2,7 +2,7 @@ import type { Texts } from './form';
 
 export const emailTexts = {
   emailTab: ['邮件', 'Email'],
-  emailIntro: ['智能体可以使用这些账户收发邮件。', 'Agents read and send mail with these accounts.'],
+  emailIntro: ['智能体可以使用这些账户收发邮件', 'Agents read and send mail with these accounts'],
   emailNoAccounts: ['还没有邮件账户', 'No mail accounts yet'],
   emailAddAccount: ['添加账户', 'Add account'],
   emailAllAccounts: ['所有账户', 'All accounts'],

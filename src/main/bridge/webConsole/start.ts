@@ -58,7 +58,8 @@ export function startWebConsole(main: Main, neighbours: WebConsoleNeighbours) {
       return { success: true as const, url };
     } catch (error) {
       const message = errorText(error);
-      console.error(`[WebConsole] 打开失败：${message}`);
+      // It may name the link, which lets any browser in.
+      console.error(`[WebConsole] 打开失败：${message.replace(/#pair=[\w-]+/g, '#[redacted]')}`);
       return { success: false as const, error: message };
     }
   }

@@ -25,7 +25,7 @@ export function AboutPage() {
           <button
             type="button"
             onClick={() => setPresses(presses + 1)}
-            className="cursor-text text-text-secondary select-text"
+            className="cursor-text rounded-sm text-text-secondary select-text"
           >
             {version && t('appVersion', { version })}
           </button>

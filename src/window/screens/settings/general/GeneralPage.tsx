@@ -5,10 +5,11 @@ import { i18nService, type Language, t, useLanguage } from '@window/services/i18
 import { useAppSelector } from '@window/state/store';
 import { SegmentedChoice, SettingRow, Switch } from '@window/widgets';
 import { useAppSettings, useCoworkSettings } from '../useStoredSettings';
-import { KeepAwake } from './KeepAwake';
 import { NotificationSettings } from './NotificationSettings';
 import { reportGeneralSetting } from './reportGeneralSetting';
 import { StartAtLogin } from './StartAtLogin';
+import { SystemSwitch } from './SystemSwitch';
+import { TempStorage } from './TempStorage';
 import { WebConsole } from './WebConsole';
 
 /** Each in its own language, so that everybody finds theirs. */
@@ -39,7 +40,13 @@ export function GeneralPage() {
         />
       </SettingRow>
       <StartAtLogin />
-      <KeepAwake />
+      <SystemSwitch
+        name="preventSleep"
+        label={t('preventSleep')}
+        hint={t('preventSleepHint')}
+        setting={window.desktopBridge.preventSleep}
+        describeFailure={() => t('preventSleepUpdateFailed')}
+      />
       <NotificationSettings
         value={app.notificationSettings}
         onChange={notificationSettings => changeApp({ notificationSettings })}
@@ -66,6 +73,7 @@ export function GeneralPage() {
           onChange={sqliteAutoBackupEnabled => changeApp({ sqliteAutoBackupEnabled })}
         />
       </SettingRow>
+      <TempStorage />
       {hasAccountService && (
         <SettingRow label={t('usageAnalytics')} hint={t('usageAnalyticsHint')}>
           <Switch

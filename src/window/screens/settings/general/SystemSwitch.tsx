@@ -1,48 +1,61 @@
+import type { IpcResult } from '@shared/bridge/result';
+import { errorText } from '@shared/errorText';
+import { t } from '@window/services/i18n';
 import { SettingRow, Switch } from '@window/widgets';
 import { useRef, useState } from 'react';
 import { useSettingsDialog } from '../page';
 import { reportGeneralSetting } from './reportGeneralSetting';
 import { useWheneverSeen } from './useWheneverSeen';
 
-export interface SystemAnswer {
+interface SystemAnswer {
   success: boolean;
   /** What the system says now, if it says anything. */
   enabled?: boolean;
-  /** Why it has refused. */
-  problem: string;
+  error?: string;
 }
 
-interface SystemSwitchProps {
+interface SystemSwitchProps<Answer extends SystemAnswer> {
   /** For reports. */
   name: string;
   label: string;
   hint: string;
-  /** Returns undefined if the system does not tell. */
-  read(): Promise<boolean | undefined>;
-  /** Never throws. */
-  write(enabled: boolean): Promise<SystemAnswer>;
+  setting: {
+    get(): Promise<IpcResult<{ enabled: boolean }>>;
+    set(enabled: boolean): Promise<Answer>;
+  };
+  /** Without an answer the request itself has failed. */
+  describeFailure(answer?: Answer): string;
 }
 
 /** A switch whose state the system keeps. It applies at once, and shows what the system has made of it. */
-export function SystemSwitch({ name, label, hint, read, write }: SystemSwitchProps) {
+export function SystemSwitch<Answer extends SystemAnswer>(props: SystemSwitchProps<Answer>) {
+  const { name, label, hint, setting, describeFailure } = props;
   const { fail, clearBanners } = useSettingsDialog();
   const [isOn, setIsOn] = useState(false);
   const isBusy = useRef(false);
 
   useWheneverSeen(async () => {
-    const enabled = await read().catch(() => undefined);
-    if (enabled !== undefined && !isBusy.current) setIsOn(enabled);
+    const answer = await setting.get();
+    if (answer.success && !isBusy.current) setIsOn(answer.enabled);
   });
 
+  const request = async (wanted: boolean) => {
+    const answer = await setting.set(wanted);
+    const { success, enabled = success ? wanted : isOn, error } = answer;
+    setIsOn(enabled);
+    if (success) return reportGeneralSetting(name, enabled, isOn);
+    const message = describeFailure(answer);
+    fail(error ? t('labelled', { label: message, value: error }) : message);
+  };
   const change = async (wanted: boolean) => {
     if (isBusy.current) return;
     isBusy.current = true;
     clearBanners();
-    const { success, enabled = success ? wanted : isOn, problem } = await write(wanted);
+    await request(wanted).catch(error => {
+      console.error(`[Renderer][Settings] the request to change ${name} failed: ${errorText(error)}`);
+      fail(describeFailure());
+    });
     isBusy.current = false;
-    setIsOn(enabled);
-    if (success) reportGeneralSetting(name, enabled, isOn);
-    else fail(problem);
   };
 
   return (

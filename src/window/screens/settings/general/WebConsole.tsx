@@ -1,7 +1,7 @@
 import type { WebConsoleStatus } from '@shared/app/webConsole';
 import { t } from '@window/services/i18n';
 import { Button, SettingRow, Spinner } from '@window/widgets';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useSettingsDialog } from '../page';
 import { useWheneverSeen } from './useWheneverSeen';
 
@@ -9,9 +9,10 @@ import { useWheneverSeen } from './useWheneverSeen';
 export function WebConsole() {
   const { fail, clearBanners } = useSettingsDialog();
   const { webConsole } = window.desktopBridge;
+  const openButton = useRef<HTMLButtonElement>(null);
   const [status, setStatus] = useState<WebConsoleStatus>();
   const [isBusy, setIsBusy] = useState(false);
-  useWheneverSeen(() => void webConsole.getStatus().then(setStatus, () => {}));
+  useWheneverSeen(async () => setStatus(await webConsole.getStatus()));
 
   const run = async (work: () => Promise<void>) => {
     if (isBusy) return;
@@ -25,7 +26,10 @@ export function WebConsole() {
     if (!answer.success) fail(answer.error);
     setStatus(await webConsole.getStatus());
   };
-  const stop = async () => setStatus(await webConsole.stop());
+  const stop = async () => {
+    openButton.current?.focus(); // the other one disappears
+    setStatus(await webConsole.stop());
+  };
 
   return (
     <SettingRow
@@ -33,14 +37,14 @@ export function WebConsole() {
       hint={<span role="status">{t(status?.running ? 'webConsoleRunningHint' : 'webConsoleHint')}</span>}
     >
       <div className="flex gap-2">
+        <Button ref={openButton} aria-disabled={isBusy} icon={isBusy && <Spinner />} onClick={() => run(open)}>
+          {t('webConsoleOpen')}
+        </Button>
         {status?.running && (
           <Button aria-disabled={isBusy} onClick={() => run(stop)}>
             {t('webConsoleStop')}
           </Button>
         )}
-        <Button aria-disabled={isBusy} icon={isBusy && <Spinner />} onClick={() => run(open)}>
-          {t('webConsoleOpen')}
-        </Button>
       </div>
     </SettingRow>
   );

@@ -5,6 +5,7 @@ import { findConflictingAction } from '@window/services/shortcuts/conflicts';
 import { formatShortcutForDisplay } from '@window/services/shortcuts/display';
 import { IconButton, SettingRow } from '@window/widgets';
 import { X } from 'lucide-react';
+import { useRef } from 'react';
 import { useSettingsDialog } from '../page';
 import { useAppSettings } from '../useStoredSettings';
 import { reportShortcutSettings } from './reportShortcutSettings';
@@ -62,8 +63,13 @@ interface ShortcutRowProps {
 
 function ShortcutRow({ command, value, onChange }: ShortcutRowProps) {
   const label = labelOf(command);
+  const row = useRef<HTMLDivElement>(null);
+  const clear = () => {
+    row.current?.querySelector('button')?.focus(); // this one disappears with the value
+    onChange('');
+  };
   return (
-    <div className="group">
+    <div ref={row} className="group">
       <SettingRow label={label} hint={t(command.descriptionKey, command.params)}>
         <div className="flex items-center gap-1">
           {command.kind === 'send' ? (
@@ -72,7 +78,7 @@ function ShortcutRow({ command, value, onChange }: ShortcutRowProps) {
             <ShortcutRecorder label={label} value={value} onChange={onChange} />
           )}
           {value ? (
-            <IconButton label={t('shortcutClear')} size="small" onClick={() => onChange('')}>
+            <IconButton label={t('shortcutClear')} size="small" onClick={clear}>
               <X size={14} />
             </IconButton>
           ) : (
