@@ -42,6 +42,24 @@ test('a task is given and followed in the user’s own browser', async () => {
   expect(page.url()).toMatch(/^http:\/\/127\.0\.0\.1:\d+\/$/);
 });
 
+test('a page that the agent wrote is shown beside the conversation, and in a tab of its own if the user wants so', async () => {
+  await page.setViewport({ width: 1200, height: 800 });
+  room.model.play({ tool: 'write', input: { path: 'page.html', content: '<h1>Welcome</h1>' } }, 'There it is.');
+  await page.locator('textarea').fill('Write a page');
+  await page.keyboard.press('Enter');
+  const frame = await page.waitForSelector('[data-artifact-panel] iframe');
+  await (await frame!.contentFrame()).waitForSelector('::-p-text(Welcome)');
+  const browser = page.browser();
+  const before = await browser.pages();
+  const opened = browser.waitForTarget(target => target.url().includes('/page.html'));
+  await page.locator('[aria-label="Open it in the browser tab"]').click();
+  const own = (await (await opened).page())!;
+  await own.waitForSelector('::-p-text(Welcome)');
+  expect(before).not.toContain(own);
+  await own.close();
+  await page.bringToFront();
+});
+
 test('the next task can begin in a folder that another works in', async () => {
   room.model.play('First.');
   await room.ended(await room.start('In the project'));

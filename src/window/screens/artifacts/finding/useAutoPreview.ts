@@ -50,7 +50,8 @@ const openTab = ({ sessionId, id: artifactId }: Artifact) =>
 
 const OPENERS: Partial<Record<ArtifactAutoPreviewOpenTarget, (artifact: Artifact) => void>> = {
   [ArtifactAutoPreviewOpenTarget.LocalServiceBrowser]: openLocalServiceInBrowser,
-  [ArtifactAutoPreviewOpenTarget.HtmlBrowser]: ({ sessionId, filePath }) => openHtmlFileInBrowser(sessionId, filePath!),
+  [ArtifactAutoPreviewOpenTarget.HtmlBrowser]: artifact =>
+    isInBrowser() ? openTab(artifact) : openHtmlFileInBrowser(artifact.sessionId, artifact.filePath!),
   [ArtifactAutoPreviewOpenTarget.PreviewTab]: openTab,
 };
 

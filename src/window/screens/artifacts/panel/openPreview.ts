@@ -1,4 +1,5 @@
 import { type Artifact, ArtifactTypeValue } from '@window/services/artifacts';
+import { isInBrowser } from '@window/services/capabilities';
 import { artifactSlice } from '@window/state/artifact';
 import { store } from '@window/state/store';
 import { openHtmlFileInBrowser, openLocalServiceInBrowser } from '../browser/open';
@@ -12,10 +13,10 @@ export function openPreview(artifact: Artifact): void {
   focusPanel();
 }
 
-/** Shows a result as its card promises: a web page in the panel's browser, too. */
+/** Shows a result as its card promises: a web page in the panel's browser, too, where the panel has one. */
 export function openResult(artifact: Artifact): void {
   const { sessionId, type, filePath } = artifact;
-  if (type === ArtifactTypeValue.Html && filePath) {
+  if (type === ArtifactTypeValue.Html && filePath && !isInBrowser()) {
     void openHtmlFileInBrowser(sessionId, filePath);
     focusPanel();
   } else openPreview(artifact);
