@@ -48,7 +48,12 @@ export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore
     getAgentManager: cowork.getAgentManager,
     getCoworkStore: cowork.getCoworkStore,
   });
-  const runGate = startServerModels(main, { accounts, models: providers.apiConfig.serverModels, modelRefs, engine });
+  const serverModels = startServerModels(main, {
+    accounts,
+    models: providers.apiConfig.serverModels,
+    modelRefs,
+    engine,
+  });
   const turns = startTurns(main, { cowork, engine, tokenProxy, providers, modelRefs, screenshots });
   const { skills, run: runSkills } = startSkills(main, skillStore, { engine, connectGateway: turns.connectGateway });
   startMcp(main, { engine });
@@ -60,7 +65,16 @@ export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore
     engine,
     getCoworkStore: cowork.getCoworkStore,
   });
-  startCowork(main, cowork, { ...turns, engine, modelRefs, runGate, skills, im: noIm, scheduledTasks, screenshots });
+  startCowork(main, cowork, {
+    ...turns,
+    engine,
+    modelRefs,
+    runGate: serverModels,
+    skills,
+    im: noIm,
+    scheduledTasks,
+    screenshots,
+  });
 
   return {
     engine,
@@ -69,6 +83,7 @@ export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore
 
     /** Called once the window is opening. Starting the runtime takes a while, and nothing has to wait for it. */
     async run(): Promise<void> {
+      const serverModelsKnown = serverModels.runStartupCacheWarmup();
       await importEnterpriseFiles(skills);
       tasks.getCronJobService().startPolling();
       tasks.migrateRuns();
@@ -77,6 +92,7 @@ export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore
       await providers.compatProxy
         .startCoworkOpenAICompatProxy()
         .catch(error => console.error('[CoworkProxy] failed to start:', error));
+      await serverModelsKnown;
       await bootstrap();
     },
   };

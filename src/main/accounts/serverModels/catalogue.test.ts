@@ -5,6 +5,7 @@ import { ServerModelCatalogue } from './catalogue';
 
 const fast = { modelId: 'fast', modelName: 'Fast', contextWindow: 100, description: 'Quick' };
 let answer: () => Response | Promise<Response>;
+let accessToken: string | null;
 let sessionNumber: number;
 let written: string[];
 let models: ServerModels;
@@ -17,6 +18,7 @@ const list = (...data: unknown[]) => Response.json({ code: 0, data });
 beforeEach(() => {
   for (const method of ['log', 'debug', 'warn'] as const) vi.spyOn(console, method).mockReturnValue();
   answer = () => list(fast);
+  accessToken = 'token';
   sessionNumber = 1;
   written = [];
   models = new ServerModels();
@@ -24,6 +26,7 @@ beforeEach(() => {
   syncOpenClawConfig.mockReset().mockResolvedValue({ success: true, changed: true });
   catalogue = new ServerModelCatalogue({
     accounts: {
+      getAccessToken: () => accessToken,
       fetchWithAuth,
       appendKeyfromQuery: url => `${url}?from=here`,
       getServerBaseUrl: () => 'https://account.example',
@@ -84,6 +87,24 @@ test.each([
   answer = bad;
   await expect(load()).rejects.toThrow(error);
   expect(models.getAllServerModelMetadata()).toMatchObject([fast]);
+});
+
+test('knows the models before the first configuration, but waits only for an account, and not for long', async () => {
+  const limit = new AbortController();
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(limit.signal);
+  accessToken = null;
+  await catalogue.runStartupCacheWarmup();
+  expect(fetchWithAuth).not.toHaveBeenCalled();
+  accessToken = 'token';
+  answer = () => new Promise(() => {});
+  const waiting = catalogue.runStartupCacheWarmup();
+  limit.abort(new Error('late'));
+  await waiting;
+  expect(models.getAllServerModelMetadata()).toEqual([]);
+  answer = () => list(fast);
+  await catalogue.runStartupCacheWarmup();
+  expect(models.getAllServerModelMetadata()).toMatchObject([fast]);
+  expect(syncOpenClawConfig).not.toHaveBeenCalled();
 });
 
 test('runs share one refresh, which fails with the configuration', async () => {

@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import type { OpenClawConfigApplyOptions, OpenClawConfigApplyResult } from '@main/engine/types';
 import { sanitizeUrlForLog } from '@main/ground/logSanitizer';
 import type { ServerModels } from '@main/providers/types';
@@ -10,9 +11,13 @@ import { readServerModelItems } from './readItems';
 import { buildServerModelCapabilityHeaders } from './requestHeaders';
 
 const REQUEST_TIMEOUT_MS = 15_000;
+const WARMUP_TIMEOUT_MS = 5_000;
 
 export interface ServerModelCatalogueDeps {
-  accounts: Pick<Accounts, 'fetchWithAuth' | 'appendKeyfromQuery' | 'getServerBaseUrl' | 'getSessionNumber'>;
+  accounts: Pick<
+    Accounts,
+    'getAccessToken' | 'fetchWithAuth' | 'appendKeyfromQuery' | 'getServerBaseUrl' | 'getSessionNumber'
+  >;
   models: ServerModels;
   clientVersion: string;
   openClawConfigHasServerModels(modelIds: string[]): boolean;
@@ -32,14 +37,29 @@ export class ServerModelCatalogue {
 
   constructor(private readonly deps: ServerModelCatalogueDeps) {}
 
+  /** Loads the list before the runtime's configuration is written, so that this happens only once. Never throws. */
+  async runStartupCacheWarmup(): Promise<void> {
+    const { getServerBaseUrl, getAccessToken } = this.deps.accounts;
+    if (!getServerBaseUrl() || !getAccessToken()) return;
+    try {
+      const limit = AbortSignal.timeout(WARMUP_TIMEOUT_MS);
+      // Renewing the access token can take longer than the request itself.
+      const expired = once(limit, 'abort').then(() => limit.throwIfAborted());
+      const loaded = this.refresh(limit).then(({ items }) => {
+        console.log(`[Main] startup cache warmup: loaded ${items.length} server models`);
+      });
+      await Promise.race([loaded, expired]);
+    } catch (error) {
+      console.debug('[Main] startup cache warmup: models fetch failed (non-fatal):', error);
+    }
+  }
+
   async loadAvailableServerModels({ reason, awaitConfigSync = false }: LoadOptions): Promise<ServerModelItem[]> {
-    const { accounts, models, openClawConfigHasServerModels } = this.deps;
-    const session = accounts.getSessionNumber();
-    const items = await this.request();
-    if (session !== accounts.getSessionNumber()) throw new Error('These models belong to an earlier sign-in.');
+    const { models, openClawConfigHasServerModels } = this.deps;
+    const { items, metadataChanged } = await this.refresh(AbortSignal.timeout(REQUEST_TIMEOUT_MS));
     const change = {
       forceConfigSync: awaitConfigSync,
-      metadataChanged: models.updateServerModelMetadata(items),
+      metadataChanged,
       modelsMissingFromConfig: !openClawConfigHasServerModels(items.map(({ modelId }) => modelId)),
     };
     const sync = () => {
@@ -76,7 +96,15 @@ export class ServerModelCatalogue {
     });
   }
 
-  private async request(): Promise<ServerModelItem[]> {
+  private async refresh(signal: AbortSignal): Promise<{ items: ServerModelItem[]; metadataChanged: boolean }> {
+    const { accounts, models } = this.deps;
+    const session = accounts.getSessionNumber();
+    const items = await this.request(signal);
+    if (session !== accounts.getSessionNumber()) throw new Error('These models belong to an earlier sign-in.');
+    return { items, metadataChanged: models.updateServerModelMetadata(items) };
+  }
+
+  private async request(signal: AbortSignal): Promise<ServerModelItem[]> {
     const { accounts, clientVersion } = this.deps;
     const base = accounts.getServerBaseUrl();
     if (!base) throw new Error('There is no account service.');
@@ -84,7 +112,7 @@ export class ServerModelCatalogue {
     console.log(`[Auth:getModels] requesting available models at ${sanitizeUrlForLog(url)}`);
     const response = await accounts.fetchWithAuth(url, {
       headers: buildServerModelCapabilityHeaders(clientVersion),
-      signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
+      signal,
     });
     console.log('[Auth:getModels] Response status:', response.status);
     if (!response.ok) throw new Error(`Server model request failed with HTTP ${response.status}.`);

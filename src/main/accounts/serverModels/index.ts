@@ -18,7 +18,7 @@ interface ServerModelNeighbours {
 export function startServerModels(
   { shell, bridge }: Main,
   { accounts, models, modelRefs, engine }: ServerModelNeighbours,
-): RunGate {
+): RunGate & Pick<ServerModelCatalogue, 'runStartupCacheWarmup'> {
   const catalogue = new ServerModelCatalogue({
     accounts,
     models,
@@ -35,5 +35,8 @@ export function startServerModels(
     models,
     resolveServerModelRefForRun: (reference: string) => modelRefs.resolveServerModelRefForRun(reference),
   };
-  return { ensureServerModelReadyForRun: reference => ensureServerModelReadyForRun(deps, reference) };
+  return {
+    ensureServerModelReadyForRun: reference => ensureServerModelReadyForRun(deps, reference),
+    runStartupCacheWarmup: () => catalogue.runStartupCacheWarmup(),
+  };
 }
