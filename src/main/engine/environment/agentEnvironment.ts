@@ -1,17 +1,18 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { isDirectory } from '@main/ground/files';
-import { runCommand } from '@main/ground/runCommand';
+import { runProgram } from '@main/ground/runProgram';
 import { buildEnvForConfig, type CoworkApiConfig } from '@main/providers';
 import { COWORK_TEMP_DIR_NAME } from '@shared/cowork/constants';
 import type { ProgramPlace } from '../installation/runtimeDirectory';
 import { CoworkLog } from './coworkLog';
 import { askLoginShellPath } from './loginShell';
 import { ensureElectronNodeShim } from './nodeShims';
-import { appendEnvPath, mergeLoginShellPath, mergeNoProxyValue, withoutPackageManagerRun } from './pathList';
+import { mergeLoginShellPath, mergeNoProxyValue, withoutPackageManagerRun } from './pathList';
 import { completeProxyVariables, type SystemProxy } from './systemProxy';
 import { verifyNodeEnvironment } from './verifyNodeEnvironment';
-import { addInstalledPaths, normalizePathKey, resolveWindowsRegistryPath } from './windowsPath';
+import { normalizePathKey } from './windows/searchPath';
+import { WindowsEnvironment } from './windows/windowsEnvironment';
 
 export interface AgentEnvironmentDeps {
   place: ProgramPlace;
@@ -25,27 +26,20 @@ const forwardSlashes = (file: string) => file.replaceAll('\\', '/');
 /** Builds the environments of the gateway and of the tools. */
 export class AgentEnvironment {
   private readonly log: CoworkLog;
-  private readonly loginShellAnswer: Promise<string | null>;
-  private loginShellPath: string | null = null;
+  private readonly windows: WindowsEnvironment | null;
+  private readonly loginShellPath: Promise<string | null> | null;
   private gatewayEnv: Record<string, string> = {};
   private verified = false;
 
-  /** Asks the login shell right away, so that the answer is there when it is needed. */
+  /** Asks the system right away, so that the answers are there when they are needed. */
   constructor(private readonly deps: AgentEnvironmentDeps) {
     this.log = new CoworkLog(deps.place.userData);
-    this.loginShellAnswer = askLoginShellPath(withoutPackageManagerRun(process.env));
-    void this.loginShellAnswer.then(answer => {
-      this.loginShellPath = answer;
-    });
+    this.windows = deps.place.platform === 'win32' ? this.askWindows() : null;
+    this.loginShellPath = this.windows ? null : askLoginShellPath(withoutPackageManagerRun(process.env));
   }
 
   getCoworkLogPath(): string {
     return this.log.getCoworkLogPath();
-  }
-
-  /** Returns null until the shell has answered, or if it never does. */
-  resolveUserShellPath(): string | null {
-    return this.loginShellPath;
   }
 
   /** Returns a program that can run JavaScript files like Node.js. */
@@ -67,12 +61,12 @@ export class AgentEnvironment {
 
   /** For the gateway, which passes it on to the agent's commands. So it must not contain the API key. */
   async getGatewayEnv(commandDir: string | null): Promise<Record<string, string>> {
-    const env: Record<string, string> = { ...(await this.getNodeToolEnv()), ...this.skillsRootEnv() };
+    const clean = withoutPackageManagerRun(process.env);
+    const env = await this.complete({ ...clean, ...this.skillsRootEnv() }, commandDir);
     const noProxy = mergeNoProxyValue(env.no_proxy, env.NO_PROXY);
     this.gatewayEnv = {
       ...env,
       ...completeProxyVariables(env),
-      PATH: appendEnvPath(env.PATH, [commandDir]) ?? '',
       CODEX_HOME: path.join(this.deps.place.userData, 'codex'),
       no_proxy: noProxy,
       NO_PROXY: noProxy,
@@ -109,29 +103,40 @@ export class AgentEnvironment {
     }
   }
 
-  private async complete(env: Record<string, string>): Promise<Record<string, string>> {
-    await this.loginShellAnswer;
-    if (process.platform === 'win32') {
-      normalizePathKey(env);
-      if (this.deps.place.packaged) addInstalledPaths(env, await resolveWindowsRegistryPath(runCommand));
-    }
-    this.applyPackagedEnvOverrides(env);
+  /** Commands in `commandDir` take precedence over all others. */
+  private async complete(env: Record<string, string>, commandDir?: string | null): Promise<Record<string, string>> {
+    const { delimiter } = this.windows ? path.win32 : path.posix;
+    if (this.windows) normalizePathKey(env);
+    const found = mergeLoginShellPath(env.PATH, await this.loginShellPath);
+    const shimDir = this.addNodeShims(env);
+    // The shims come after the user's own Node.js.
+    env.PATH = [commandDir, found, shimDir].filter(Boolean).join(delimiter);
+    await this.windows?.complete(env);
     // Has to be last, so that a proxy from the environment takes precedence.
     await this.deps.systemProxy.injectSystemProxyForSubprocess(env);
     return env;
   }
 
-  private applyPackagedEnvOverrides(env: Record<string, string>): void {
-    const { packaged, app, userData } = this.deps.place;
+  /** Returns the directory of the shims, or null if there are none. */
+  private addNodeShims(env: Record<string, string>): string | null {
+    const { packaged, app, userData, platform } = this.deps.place;
     const npmBinDir = packaged ? path.join(app, 'node_modules', 'npm', 'bin') : null;
-    const shimDir = ensureElectronNodeShim(path.join(userData, 'cowork', 'bin'), npmBinDir, this.log);
-    const found = mergeLoginShellPath(env.PATH, this.loginShellPath) ?? '';
-    // Added at the end, so that the user's own Node.js takes precedence.
-    env.PATH = [found, shimDir].filter(Boolean).join(path.delimiter);
+    const shimDir = ensureElectronNodeShim(path.join(userData, 'cowork', 'bin'), npmBinDir, platform, this.log);
     delete env.CRUBELAI_ELECTRON_PATH;
-    if (!shimDir) return;
+    if (!shimDir) return null;
     env.CRUBELAI_NODE_SHIM_ACTIVE = '1';
     env.CRUBELAI_ELECTRON_PATH = forwardSlashes(this.getElectronNodeRuntimePath());
+    if (npmBinDir) env.CRUBELAI_NPM_BIN_DIR = npmBinDir;
+    return shimDir;
+  }
+
+  private askWindows(): WindowsEnvironment {
+    return new WindowsEnvironment(this.deps.place, {
+      env: process.env,
+      run: runProgram,
+      exists: fs.existsSync,
+      log: (...line) => this.log.coworkLog(...line),
+    });
   }
 
   private skillsRootEnv() {

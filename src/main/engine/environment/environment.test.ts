@@ -6,6 +6,7 @@ import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { AgentEnvironment } from './agentEnvironment';
 import { CoworkLog } from './coworkLog';
 import { askLoginShellPath } from './loginShell';
+import { ensureElectronNodeShim } from './nodeShims';
 import { appendEnvPath, mergeLoginShellPath, mergeNoProxyValue, withoutPackageManagerRun } from './pathList';
 import { completeProxyVariables, parseProxyRule, SystemProxy } from './systemProxy';
 
@@ -132,6 +133,17 @@ test('the cowork log starts anew above five megabytes', () => {
     /^\[\d{4}-\d\d-\d\dT[\d:.]+[+-]\d\d:\d\d\] \[WARN\] \[tag\] new file\n$/,
   );
   expect(fs.existsSync(`${file}.old`)).toBe(true);
+});
+
+test('Windows gets batch files beside the scripts, for what comes with the program', () => {
+  const [bin, npm] = ['shims', 'npm'].map(name => path.join(directory, name));
+  fs.mkdirSync(npm!);
+  fs.writeFileSync(path.join(npm!, 'npm-cli.js'), '');
+  const log = new CoworkLog(directory);
+  expect(ensureElectronNodeShim(bin!, npm!, 'win32', log)).toBe(bin);
+  expect(fs.readdirSync(bin!).sort()).toEqual(['node', 'node.cmd', 'npm', 'npm.cmd']);
+  const call = '"%~dp0node.cmd" "%CRUBELAI_NPM_BIN_DIR%\\npm-cli.js" %*';
+  expect(fs.readFileSync(path.join(bin!, 'npm.cmd'), 'utf8')).toBe(`@echo off\r\n${call}\r\n`);
 });
 
 test('the gateway gets working node shims and no key of the model', async () => {

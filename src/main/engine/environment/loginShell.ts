@@ -8,7 +8,6 @@ const COMMAND = 'printf __PATH__=; printenv PATH';
 
 /** Asks the login shell for its `PATH`. Profile scripts can print anything and may never end. */
 export function askLoginShellPath(env: Record<string, string>): Promise<string | null> {
-  if (process.platform === 'win32') return Promise.resolve(null);
   return new Promise(resolve => {
     const shell = spawn(env.SHELL || '/bin/bash', ['-lc', COMMAND], {
       env,

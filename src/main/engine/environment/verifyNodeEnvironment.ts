@@ -18,7 +18,9 @@ export async function verifyNodeEnvironment(env: Record<string, string>, log: Co
   for (const command of ['node', 'npx', 'npm']) {
     try {
       const found = await runCommand(process.platform === 'win32' ? 'where' : 'which', [command], options);
-      const candidate = found.split(/\r?\n/, 1)[0]!;
+      const files = found.split(/\r?\n/);
+      // Windows also lists scripts that only run in a bash.
+      const candidate = files.find(file => /\.(cmd|exe|bat)$/i.test(file)) ?? files[0]!;
       note('INFO', `${command}: ${candidate}`);
       if (command === 'node') {
         const version = await runCommand(candidate, ['--version'], options);

@@ -1,6 +1,5 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { extract } from 'tar';
 import { GATEWAY_BUNDLE } from './entry';
 import { ensureOpenClawWorkerShimsForBundle } from './workerShims';
 
@@ -30,6 +29,7 @@ async function unpack(root: string, entries: string[]): Promise<void> {
   if (!fs.existsSync(file)) return;
   const startedAt = performance.now();
   try {
+    const { extract } = await import('tar');
     await extract({ file, cwd: root, strict: true }, entries);
     const elapsed = Math.round(performance.now() - startedAt);
     console.log(`[OpenClaw] unpacked ${entries.join(' and ')} of the runtime (${elapsed}ms)`);

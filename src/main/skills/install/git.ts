@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { listUsualGitRoots } from '@main/ground/windowsGit';
 import { parseUrl } from '@shared/url';
 
 const GITHUB = 'https://github.com';
@@ -85,13 +86,10 @@ interface GitSearch {
 /** Finds git on Windows, where it is often installed without being on the search path. */
 export function resolveWindowsGitExecutable({ env, exists, onPath, shipped }: GitSearch): string | undefined {
   const { join } = path.win32;
-  const installed = [
-    join(env.ProgramFiles || 'C:\\Program Files', 'Git'),
-    join(env['ProgramFiles(x86)'] || 'C:\\Program Files (x86)', 'Git'),
-    join(env.LOCALAPPDATA ?? '', 'Programs', 'Git'),
-    join(env.USERPROFILE ?? '', 'scoop', 'apps', 'git', 'current'),
-    'C:\\Git',
-  ].flatMap(root => [join(root, 'cmd', 'git.exe'), join(root, 'bin', 'git.exe')]);
+  const installed = listUsualGitRoots(env).flatMap(root => [
+    join(root, 'cmd', 'git.exe'),
+    join(root, 'bin', 'git.exe'),
+  ]);
   const own = shipped.flatMap(root =>
     ['cmd', 'bin', 'mingw64\\bin', 'usr\\bin'].map(folder => join(root, folder, 'git.exe')),
   );
