@@ -1,39 +1,11 @@
 // Calls, events and a large answer over the window's bridge, against the same over a bare socket, in one page.
-import { writeFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { build } from 'esbuild';
 import { WebSocketServer } from 'ws';
 import { compare } from './support/compare.mjs';
-import { loadSources, temporaryFolder } from './support/sources.mjs';
+import { loadSources } from './support/sources.mjs';
 
-const { createShell } = await loadSources(`export { createShell } from '@shell/index';`);
-
-process.env.CRUBELAI_HEADLESS = '1';
-const folder = temporaryFolder();
-writeFileSync(join(folder, 'index.html'), '<!doctype html><title>Bench</title>');
-await build({
-  stdin: { contents: "import { connect } from '@shell/page'; globalThis.link = connect();", resolveDir: process.cwd() },
-  outfile: join(folder, 'bridge.js'),
-  bundle: true,
-  format: 'iife',
-});
-await build({
-  entryPoints: ['src/shell/page/frame.ts'],
-  outfile: join(folder, 'frame.js'),
-  bundle: true,
-  format: 'iife',
-});
-const shell = createShell({
-  name: 'Bench',
-  version: '0',
-  root: folder,
-  windowRoot: folder,
-  bridgeScript: join(folder, 'bridge.js'),
-  frameScript: join(folder, 'frame.js'),
-  language: () => 'en',
-});
-shell.app.setUserData(join(folder, 'data'));
-await shell.app.lock();
+const { startTestShell } = await loadSources(`export { startTestShell } from '@support/shell';`);
+const started = await startTestShell('<!doctype html><title>Bench</title>');
+const { shell } = started;
 
 const KILOBYTE = { text: 'x'.repeat(1000) };
 const EVENTS = 20_000;
@@ -55,9 +27,7 @@ bare.on('connection', socket =>
 );
 await new Promise(resolve => bare.once('listening', resolve));
 
-const bounds = { x: 0, y: 0, width: 900, height: 700 };
-const window = shell.windows.create({ bounds, title: 'Bench', background: '#ffffff', bridge: true });
-await new Promise(resolve => window.page.on('loaded', resolve));
+const window = await started.open();
 await window.page.run(`(async () => {
   const socket = new WebSocket('ws://127.0.0.1:${bare.address().port}');
   await new Promise(resolve => { socket.onopen = resolve; });
@@ -103,4 +73,5 @@ await measure(
   `() => count(bare.on, () => bare.invoke('events'))`,
 );
 await measure('answer of 40 MB', `() => link.invoke('large')`, `() => bare.invoke('large')`);
-shell.app.exit(Number(process.exitCode ?? 0));
+await started.close();
+process.exit();

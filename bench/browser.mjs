@@ -7,9 +7,6 @@ import puppeteer from 'puppeteer-core';
 import { compare, timed } from './support/compare.mjs';
 import { loadSources, temporaryFolder } from './support/sources.mjs';
 
-process.env.CRUBELAI_HEADLESS = '1';
-process.env.CRUBELAI_BROWSER_ARGS = JSON.stringify(['--remote-debugging-port=0']);
-
 const MODULES = 1_500;
 const ELEMENTS = 100_000;
 
@@ -32,19 +29,9 @@ const site = createServer((request, response) => {
 await new Promise(resolve => site.listen(0, '127.0.0.1', resolve));
 const address = `http://127.0.0.1:${site.address().port}`;
 
-const { createShell, BrowserAnnotationAssetStore } = await loadSources(`
-  export { createShell } from '@shell/index';
+const { startTestShell, BrowserAnnotationAssetStore } = await loadSources(`
+  export { startTestShell } from '@support/shell';
   export { BrowserAnnotationAssetStore } from '@main/browser';`);
-const folder = temporaryFolder();
-const bundle = (contents, outfile) =>
-  build({
-    stdin: { contents, resolveDir: process.cwd() },
-    outfile: join(folder, outfile),
-    bundle: true,
-    format: 'iife',
-  });
-await bundle("import { connect } from '@shell/page'; globalThis.link = connect();", 'bridge.js');
-await bundle("import './src/shell/page/frame';", 'frame.js');
 const { outputFiles } = await build({
   entryPoints: ['src/window/guest/index.ts'],
   bundle: true,
@@ -52,42 +39,17 @@ const { outputFiles } = await build({
   minify: true,
   write: false,
 });
-const { writeFileSync, readFileSync } = await import('node:fs');
-writeFileSync(
-  join(folder, 'index.html'),
-  '<!doctype html><textarea></textarea><iframe name="view" width="800" height="500"></iframe><iframe name="bare" width="800" height="500"></iframe>',
-);
-const shell = createShell({
-  name: 'Bench',
-  version: '0',
-  root: folder,
-  windowRoot: folder,
-  bridgeScript: join(folder, 'bridge.js'),
-  frameScript: join(folder, 'frame.js'),
-  language: () => 'en',
-});
-shell.app.setUserData(join(folder, 'data'));
-await shell.app.lock();
-const window = shell.windows.create({
-  bounds: { x: 0, y: 0, width: 1000, height: 1200 },
-  title: 'Bench',
-  background: '#fff',
-  bridge: true,
-});
-await new Promise(resolve => window.page.on('loaded', resolve));
+const frame = name => `<iframe name="${name}" width="800" height="500"></iframe>`;
+const started = await startTestShell(`<!doctype html><textarea></textarea>${frame('view')}${frame('bare')}`);
+const window = await started.open({ bounds: { x: 0, y: 0, width: 1000, height: 1200 } });
 const view = await window.page.view('view', { guestScript: outputFiles[0].text });
-const heard = [];
-view.on('message', ({ message }) => heard.push(message));
-
-const [port, path] = readFileSync(join(folder, 'data/shell/profile/DevToolsActivePort'), 'utf8').split('\n');
-const browser = await puppeteer.connect({ browserWSEndpoint: `ws://127.0.0.1:${port}${path}`, defaultViewport: null });
-const page = (await browser.pages()).find(one => one.url().startsWith('http://workbench.localhost'));
+const page = await started.look();
 
 const loaded = () =>
   window.page.run(`new Promise(resolve => addEventListener('message', resolve, { once: true })).then(() => 1)`);
 // A frame that nobody watches is one of another browser.
 const plain = await puppeteer.launch({
-  executablePath: browser.process?.()?.spawnfile ?? process.env.CHROME_PATH ?? '/usr/bin/chromium',
+  executablePath: process.env.CHROME_PATH ?? '/usr/bin/chromium',
   args: ['--no-sandbox'],
 });
 const plainPage = await plain.newPage();
@@ -149,7 +111,7 @@ await compare({
 });
 command('stop');
 
-const screenshots = new BrowserAnnotationAssetStore(join(folder, 'screenshots'));
+const screenshots = new BrowserAnnotationAssetStore(join(temporaryFolder(), 'screenshots'));
 const session = await page.createCDPSession();
 await compare({
   name: 'picture of a mark, until it is stored',
@@ -195,9 +157,6 @@ await compare({
   },
 });
 
-await browser.disconnect();
 await plain.close();
-await window.destroy();
-await sleep(1_000); // the browser writes until its last moment
-site.close();
+await started.close();
 process.exit();

@@ -3,7 +3,7 @@ import { fork } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import Database from 'better-sqlite3';
+import { engineOf, hideProgramLog, openDatabase } from './support/adapter.mjs';
 import { compare, timed } from './support/compare.mjs';
 import { startRuntime } from './support/runtime.mjs';
 import { loadSources, temporaryFolder } from './support/sources.mjs';
@@ -18,10 +18,7 @@ const sources = await loadSources(`
   export { SubagentMessageStore, SubagentRunStore } from '@main/sync';
 `);
 
-const print = console.log;
-for (const method of ['log', 'info', 'debug', 'warn']) {
-  console[method] = (text, ...more) => String(text).startsWith('[') || print(text, ...more);
-}
+hideProgramLog();
 
 async function measureSpawn() {
   const model = await sources.startScriptedModel();
@@ -73,21 +70,9 @@ async function measureFollowing() {
   const model = fork('bench/support/helpersModel.mjs');
   const [url] = await once(model, 'message');
   const gateway = await startRuntime(url);
-  const db = new Database(join(temporaryFolder(), 'bench.sqlite'));
-  db.pragma('journal_mode = WAL');
-  db.pragma('synchronous = NORMAL');
-  sources.ensureSchema(db);
+  const db = openDatabase(sources.ensureSchema);
   const store = new sources.CoworkStore(db);
-  const status = { phase: 'running', version: '1' };
-  const engine = {
-    getStatus: () => status,
-    startGateway: async () => status,
-    onStatus: () => () => {},
-    getGatewayConnectionInfo: () => ({ ...gateway.connection, generation: 1, version: '1', port: 1 }),
-    getLastGatewayFailure: () => null,
-    getStateDir: () => gateway.state,
-  };
-  const runtime = new sources.OpenClawRuntimeAdapter(store, engine, {
+  const runtime = new sources.OpenClawRuntimeAdapter(store, engineOf(gateway.connection), {
     appVersion: '1',
     subagentRuns: new sources.SubagentRunStore(db),
     subagentMessages: new sources.SubagentMessageStore(db),

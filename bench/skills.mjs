@@ -5,6 +5,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { createServer, request } from 'node:http';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { hideProgramLog } from './support/adapter.mjs';
 import { compare, mark, median, timed } from './support/compare.mjs';
 import { longestPause } from './support/pause.mjs';
 import { startRuntime } from './support/runtime.mjs';
@@ -14,10 +15,7 @@ const { createSkillRoom, startScriptedModel } = await loadSources(`
   export { createSkillRoom } from '@support/skillRoom';
   export { startScriptedModel } from '@support/scriptedModel';
 `);
-const print = console.log;
-for (const method of ['log', 'warn', 'debug']) {
-  console[method] = (text, ...more) => String(text).startsWith('[') || print(text, ...more);
-}
+hideProgramLog();
 
 async function measurePauses(name, source) {
   const pauses = { ours: [], idle: [] };

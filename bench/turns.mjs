@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
-import Database from 'better-sqlite3';
+import { engineOf, hideProgramLog, openDatabase } from './support/adapter.mjs';
 import { compare, median, timed } from './support/compare.mjs';
 import { startRuntime } from './support/runtime.mjs';
 import { loadSources, temporaryFolder } from './support/sources.mjs';
@@ -27,32 +27,17 @@ const sources = await loadSources(`
   export { buildOpenClawLocalTimeContextPrompt, SubagentMessageStore, SubagentRunStore } from '@main/sync';
 `);
 
-// The program's own lines begin with their area in brackets.
-const print = console.log;
-for (const method of ['log', 'info', 'debug', 'warn']) {
-  console[method] = (text, ...more) => String(text).startsWith('[') || print(text, ...more);
-}
+hideProgramLog();
 
 /** Takes in what a window would get. */
 const page = spawn('cat', { stdio: ['pipe', 'ignore', 'ignore'] });
 const send = (channel, payload) => page.stdin.write(JSON.stringify({ channel, payload }));
 
 /** Everything between the window's requests and a gateway, over a database file. */
-function openWorkbench({ url, token, stateDir, clientEntryPath }) {
-  const db = new Database(join(temporaryFolder(), 'bench.sqlite'));
-  db.pragma('journal_mode = WAL');
-  db.pragma('synchronous = NORMAL');
-  sources.ensureSchema(db);
+function openWorkbench(connection) {
+  const db = openDatabase(sources.ensureSchema);
   const store = new sources.CoworkStore(db);
-  const status = { phase: 'running', version: '1' };
-  const engine = {
-    getStatus: () => status,
-    startGateway: async () => status,
-    onStatus: () => () => {},
-    getGatewayConnectionInfo: () => ({ url, token, clientEntryPath, generation: 1, version: '1', port: 1 }),
-    getLastGatewayFailure: () => null,
-    getStateDir: () => stateDir,
-  };
+  const engine = engineOf(connection);
   const handlers = new Map();
   const bridge = sources.createMainBridge(
     {
@@ -75,7 +60,7 @@ function openWorkbench({ url, token, stateDir, clientEntryPath }) {
     permissions: new sources.WaitingPermissions(bridge, sources.noNotifications),
     notifications: sources.noNotifications,
     getCoworkStore: () => store,
-    engine: { ensureOpenClawRunningForCowork: async () => status, getOpenClawEngineManager: () => engine },
+    engine: { ensureOpenClawRunningForCowork: engine.startGateway, getOpenClawEngineManager: () => engine },
     modelRefs: { resolveCoworkRunModelRef: () => 'test/model', shouldRefreshServerQuotaForSession: () => false },
     runGate: { ensureServerModelReadyForRun: async () => ({ allowed: true }) },
     getIMGatewayManager: () => null,
