@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
+import Database from 'better-sqlite3';
 import { engineOf, hideProgramLog, openDatabase } from './support/adapter.mjs';
 import { compare, median, timed } from './support/compare.mjs';
 import { startRuntime } from './support/runtime.mjs';
@@ -358,7 +359,7 @@ async function measureMemory() {
 
 function report(name, value, other, limit, unit) {
   const ratio = value / other;
-  print(
+  console.log(
     `${name}: ${value.toFixed(2)} ${unit}, before ${other.toFixed(2)} ${unit}, ${ratio.toFixed(2)} times (at most ${limit}): ${ratio <= limit ? 'ok' : 'TOO MUCH'}`,
   );
   if (ratio > limit) process.exitCode = 1;
