@@ -44,3 +44,27 @@ test.each([
     modelOverride,
   });
 });
+
+test.each([
+  ['crubelai-server/away', 'custom_0/own'],
+  ['crubelai-server/locked', undefined],
+  ['custom_0/own', undefined],
+])('an open task with the model %j goes on with %j while the account is away', async (modelOverride, model) => {
+  const session = { id: 'a', status: 'idle', messages: [], modelOverride } as unknown as CoworkSession;
+  const bridge = installTestBridge({
+    'cowork:session:continue': () => ({ success: true }),
+    'openclaw:session:patch': ({ patch }) => ({ success: true, session: { ...session, modelOverride: patch.model } }),
+  });
+  const own = { id: 'own', name: 'Own', providerKey: 'custom_0', openClawProviderId: 'custom_0' };
+  store.dispatch(modelSlice.actions.setAvailableModels([own]));
+  store.dispatch(
+    modelSlice.actions.setServerModels([{ id: 'locked', name: 'Locked', isServerModel: true, accessible: false }]),
+  );
+  store.dispatch(coworkSlice.actions.setCurrentSession(session));
+  await continueTask('a')('Go on');
+  const sent = bridge.calls.filter(({ channel }) => /session:(patch|continue)$/.test(channel));
+  expect(sent.map(({ args }) => args[0])).toMatchObject([
+    ...(model ? [{ sessionId: 'a', patch: { model } }] : []),
+    { sessionId: 'a', prompt: 'Go on' },
+  ]);
+});

@@ -1,4 +1,4 @@
-import type { CoworkImageAttachment } from '@shared/cowork/records';
+import type { CoworkImageAttachment, CoworkSession } from '@shared/cowork/records';
 import { configService } from '@window/services/config';
 import { buildCoworkContinuationSystemPrompt, coworkService } from '@window/services/cowork';
 import { isEngineReadyForSession } from '@window/services/engine/status';
@@ -46,6 +46,21 @@ function logAttachments(images: CoworkImageAttachment[] = []): void {
   });
 }
 
+/**
+ * The model that is shown in place of the wanted one, while the account that has it is away. An open task still shows a
+ * model that only needs a sign-in.
+ */
+function findStandInModel(session?: Pick<CoworkSession, 'modelOverride'>): string | undefined {
+  const { agent, model } = store.getState();
+  const agentId = agent.currentAgentId;
+  const ofAgent = agent.agents.find(({ id }) => id === agentId)?.model ?? '';
+  const wanted = session?.modelOverride || ofAgent;
+  const found = resolveOpenClawModelRef(wanted, model.availableModels);
+  if (found && (session || isModelAccessible(found))) return undefined;
+  const shown = selectAgentSelectedModel(model, agentId, ofAgent);
+  return wanted || !isDefaultModel(shown, configService.getConfig()) ? toOpenClawModelRef(shown) : undefined;
+}
+
 /** Sends the next turn of the given session, which may no longer be the open one once its pictures are read. */
 export const continueTask = (sessionId: string): SubmitPrompt =>
   guarded(
@@ -62,8 +77,10 @@ export const continueTask = (sessionId: string): SubmitPrompt =>
       codingOptimized,
     ) => {
       const { currentSession, config } = store.getState().cowork;
-      const ofSession = currentSession?.id === sessionId ? currentSession.codingOptimized : undefined;
+      const session = currentSession?.id === sessionId ? currentSession : undefined;
       logAttachments(imageAttachments);
+      const standIn = session && findStandInModel(session);
+      if (standIn) await coworkService.patchSession(sessionId, { model: standIn });
       return coworkService.continueSession({
         sessionId,
         prompt,
@@ -73,21 +90,10 @@ export const continueTask = (sessionId: string): SubmitPrompt =>
         selectedTextSnippets,
         browserAnnotations,
         ...selectionForTurn(sessionId, mode === CoworkCollaborationMode.Plan),
-        codingOptimized: codingOptimized ?? ofSession ?? config.codingOptimizationEnabled ?? true,
+        codingOptimized: codingOptimized ?? session?.codingOptimized ?? config.codingOptimizationEnabled ?? true,
       });
     },
   );
-
-/** The model that is shown in place of the agent's own or the default one, while the account that has it is away. */
-function findStandInModel(agentId: string): string | undefined {
-  const { agent, model } = store.getState();
-  const own = agent.agents.find(({ id }) => id === agentId)?.model ?? '';
-  const shown = selectAgentSelectedModel(model, agentId, own);
-  const isWanted = own
-    ? isModelAccessible(resolveOpenClawModelRef(own, model.availableModels))
-    : isDefaultModel(shown, configService.getConfig());
-  return isWanted ? undefined : toOpenClawModelRef(shown);
-}
 
 /** Starts a task of the current agent; it becomes the session on screen. */
 export const startTask = guarded(
@@ -113,7 +119,7 @@ export const startTask = guarded(
       browserAnnotations,
       ...selectionForTurn(HOME_DRAFT_KEY, mode === CoworkCollaborationMode.Plan),
       agentId: agent.currentAgentId,
-      modelOverride: findStandInModel(agent.currentAgentId),
+      modelOverride: findStandInModel(),
       cwd: resolveHomeFolder(),
       thinkingLevel,
       codingOptimized: codingOptimized ?? cowork.config.codingOptimizationEnabled ?? true,
