@@ -5,6 +5,7 @@ import { webMethods } from '@shared/bridge/webMethods';
 import { startLoopbackServer } from '@support/loopbackServer';
 import { type Services, startServices } from '@support/services';
 import { TaskRoom } from '@support/taskRoom';
+import { until } from '@support/until';
 import type { Page } from 'puppeteer-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -40,6 +41,11 @@ test('a task is given and followed in the user’s own browser', async () => {
   await page.keyboard.press('Enter');
   await see('The answer is 42.');
   expect(page.url()).toMatch(/^http:\/\/127\.0\.0\.1:\d+\/$/);
+  await until(
+    () =>
+      services.requests.some(({ query }) => query.action === 'vudizizad_prompt_submit' && query.os_platform === 'web'),
+    'the report of the use',
+  );
 });
 
 test('a page that the agent wrote is shown beside the conversation, and in a tab of its own if the user wants so', async () => {

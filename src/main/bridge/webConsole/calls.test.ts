@@ -69,3 +69,9 @@ test('without a service only development reaches anything, and that on this mach
   expect(() => checkAddress({ url: 'http://localhost:1/' }, undefined, true)).not.toThrow();
   expect(() => checkAddress(undefined, undefined, true)).toThrow();
 });
+
+test('a service on this machine is reached without a certificate, and its neighbours are not', () => {
+  const service = 'http://127.0.0.1:4000';
+  expect(() => checkAddress({ url: `${service}/api/events` }, service, false)).not.toThrow();
+  expect(() => checkAddress({ url: 'http://127.0.0.1:4001/' }, service, false)).toThrow();
+});

@@ -39,8 +39,10 @@ export function checkPath(method: string, params: unknown[], getRoots: () => str
 /** Browsers may only send requests to the account service. `serviceUrl` is undefined if there is none. */
 export function checkAddress(options: unknown, serviceUrl: string | undefined, isDevelopment: boolean): void {
   const url = isRecord(options) && typeof options.url === 'string' ? parseUrl(options.url) : undefined;
-  const domain = serviceUrl && parseUrl(serviceUrl)?.hostname;
-  const isService = url?.protocol === 'https:' && !!domain && `.${url.hostname}`.endsWith(`.${domain}`);
+  const service = parseUrl(serviceUrl ?? '');
+  const isBelow = url?.protocol === 'https:' && !!service && `.${url.hostname}`.endsWith(`.${service.hostname}`);
+  // On this computer, the service has no certificate.
+  const isService = isBelow || (!!service && url?.origin === service.origin);
   const isLocal = isDevelopment && ['127.0.0.1', 'localhost'].includes(url?.hostname ?? '');
   if (!isService && !isLocal) throw new Error(`WEB_API_URL_REJECTED:${t('addressNotAllowed')}`);
 }
