@@ -141,6 +141,17 @@ test('works with a ChatGPT account, whose token is renewed in time, until the us
   expect(findFilesWith(openai.secrets)).toEqual(['codex/auth.json']);
   expect(statSync(path.join(workbench.userData, 'codex/auth.json')).mode & 0o777).toBe(0o600);
 
+  // OpenAI ends the sign-in.
+  openai.expireTokens();
+  services.answer('POST /oauth/token', reply => reply.code(400).send({ error: 'invalid_grant' }));
+  const isOver = 'The sign-in with this provider is no longer valid. Sign in again in the settings.';
+  expect((await runTask('Use ChatGPT after its end')).at(-1)).toBe(isOver);
+  await press('xAI');
+  await press('OpenAI');
+  await press('Sign in with ChatGPT');
+  await services.browser.visit(await services.nextOpenedAddress()); // which still knows Ann
+  await sees('Signed in to ChatGPT as ann@example.com');
+
   // The user signs out while the runtime renews the token.
   openai.expireTokens();
   let renew = () => {};
@@ -155,9 +166,9 @@ test('works with a ChatGPT account, whose token is renewed in time, until the us
   const task = runTask('Use ChatGPT while signing out');
   await isAsked;
   await press('Sign out');
-  await sees('No API key is needed');
+  await sees('Sign in with ChatGPT instead');
   renew();
-  expect((await task).at(-1)).toBe('The sign-in with this provider is no longer valid. Sign in again in the settings.');
+  expect((await task).at(-1)).toBe(isOver);
   expect(findFilesWith(openai.secrets)).toEqual([]);
 });
 

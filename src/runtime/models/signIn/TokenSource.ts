@@ -49,9 +49,11 @@ export class TokenSource {
     const { tokenEndpoint, clientId, refresh } = signIn;
     if (!refresh) throw this.lost('it has expired');
     const form = { grant_type: 'refresh_token', refresh_token: refresh, client_id: clientId };
-    const answer = await postForm(tokenEndpoint, form, RENEWAL_TIMEOUT_SECONDS).catch(error => {
-      const isRefused = error instanceof ModelFailure && !error.retried;
-      throw isRefused ? this.lost(error.message) : error;
+    const answer = await postForm(tokenEndpoint, form, RENEWAL_TIMEOUT_SECONDS).catch(async error => {
+      if (!(error instanceof ModelFailure) || error.retried) throw error;
+      // The workbench then asks the user to sign in again.
+      if (isForGood(error)) await this.file.replace(signIn);
+      throw this.lost(error.message);
     });
     const tokens = readTokens(answer);
     if (!tokens) throw this.lost('the answer contains no token');
@@ -78,6 +80,9 @@ export class TokenSource {
     });
   }
 }
+
+/** Others, such as a proxy, may refuse a request too. */
+const isForGood = ({ detail: { status, raw = '' } }: ModelFailure) => status === 401 || raw.includes('invalid_grant');
 
 function readTokens(answer: unknown): Tokens | undefined {
   const { access_token, refresh_token, id_token, expires_in } = isRecord(answer) ? answer : {};

@@ -4,7 +4,14 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { getProviderSignIns } from '@shared/accounts/providerSignIn';
 import { isRecord } from '@shared/json';
 import { jwtExpiry } from '@shared/jwt';
-import { AuthStore, CODEX_AUTH_FILE, formatCodexAuth, type OAuthProfile, parseCodexAuth } from '@shared/runtime';
+import {
+  AuthStore,
+  CODEX_AUTH_FILE,
+  type CodexTokens,
+  formatCodexAuth,
+  type OAuthProfile,
+  parseCodexAuth,
+} from '@shared/runtime';
 
 export interface Tokens {
   access: string;
@@ -26,11 +33,17 @@ export interface SignIn extends Tokens {
 export interface SignInFile {
   /** Returns undefined if nobody is signed in. */
   read(): Promise<SignIn | undefined>;
-  /** Replaces the old tokens. If they are no longer there, the user has signed out or in again, and nothing happens. */
-  replace(old: Tokens, renewed: Tokens): void | Promise<void>;
+  /**
+   * Replaces the old tokens. Without new ones, the sign-in has ended. If the old ones are no longer there, the user has
+   * signed out or in again, and nothing happens.
+   */
+  replace(old: Tokens, renewed?: Tokens): void | Promise<void>;
 }
 
 const HALF_WRITTEN_PAUSE_MS = 50;
+
+/** The content of the file when the sign-in in it has ended. */
+const NOBODY = '{}';
 
 /** The user's ChatGPT account. */
 export class CodexSignIn implements SignInFile {
@@ -60,7 +73,7 @@ export class CodexSignIn implements SignInFile {
   }
 
   /** Never creates the file: a sign-out at the same moment has to last. */
-  replace(old: Tokens, { access, refresh, idToken }: Tokens): void {
+  replace(old: Tokens, renewed?: Tokens): void {
     let file: number;
     try {
       file = fs.openSync(this.file, 'r+');
@@ -71,14 +84,7 @@ export class CodexSignIn implements SignInFile {
     try {
       const stored = parseCodexAuth(fs.readFileSync(file, 'utf8'));
       if (!stored || stored.refreshToken !== old.refresh) return;
-      const text = Buffer.from(
-        formatCodexAuth({
-          ...stored,
-          accessToken: access,
-          refreshToken: refresh ?? stored.refreshToken,
-          idToken: idToken ?? stored.idToken,
-        }),
-      );
+      const text = Buffer.from(renewed ? formatCodexAuth(merge(stored, renewed)) : NOBODY);
       fs.writeSync(file, text, 0, text.length, 0);
       fs.ftruncateSync(file, text.length);
     } finally {
@@ -106,19 +112,19 @@ export class StoredSignIn implements SignInFile {
     return { access, refresh, expires, tokenEndpoint, clientId };
   }
 
-  replace(old: Tokens, { access, refresh, idToken, expires }: Tokens): Promise<void> {
+  replace(old: Tokens, renewed?: Tokens): Promise<void> {
     return this.store.withAuthStoreLock(() => {
       const store = this.store.readAuthStore();
       const [id, profile] = this.find(store) ?? [];
-      if (!id || profile?.refresh !== old.refresh) return;
-      const renewed = {
+      if (!id || !profile || profile.refresh !== old.refresh) return;
+      const next = {
         ...profile,
-        access,
-        refresh: refresh ?? profile?.refresh,
-        expires: expires || undefined,
-        idToken: idToken ?? profile?.idToken,
+        access: renewed?.access ?? profile.access,
+        refresh: renewed && (renewed.refresh ?? profile.refresh),
+        expires: renewed?.expires || undefined,
+        idToken: renewed?.idToken ?? profile.idToken,
       };
-      this.store.writeAuthStore({ ...store, profiles: { ...store?.profiles, [id]: renewed } });
+      this.store.writeAuthStore({ ...store, profiles: { ...store?.profiles, [id]: next } });
     });
   }
 
@@ -129,6 +135,13 @@ export class StoredSignIn implements SignInFile {
     });
   }
 }
+
+const merge = (stored: CodexTokens, { access, refresh, idToken }: Tokens): CodexTokens => ({
+  ...stored,
+  accessToken: access,
+  refreshToken: refresh ?? stored.refreshToken,
+  idToken: idToken ?? stored.idToken,
+});
 
 /** The workbench may be writing the file just now. */
 async function readTwice<Result>(read: () => Result): Promise<Result> {

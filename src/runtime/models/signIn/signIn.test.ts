@@ -124,16 +124,19 @@ test('what the user does during a renewal holds', async () => {
 });
 
 test.each([
-  ['a refusal', -MINUTE_MS, 400, 'auth'],
-  ['a refusal of a token that still works', MINUTE_MS, 400, 'auth'],
-  ['trouble of the service', -MINUTE_MS, 503, 'server'],
-  ['trouble of the service while the token still works', MINUTE_MS, 503, undefined],
-])('after %s', async (_name, lifeMs, status, failoverReason) => {
+  ['a refusal', -MINUTE_MS, 400, 'auth', false],
+  ['a refusal of a token that still works', MINUTE_MS, 400, 'auth', false],
+  ['a refusal by somebody else', -MINUTE_MS, 403, 'auth', true],
+  ['trouble of the service', -MINUTE_MS, 503, 'server', true],
+  ['trouble of the service while the token still works', MINUTE_MS, 503, undefined, true],
+])('after %s', async (_name, lifeMs, status, failoverReason, isSignedIn) => {
   openSignIns({ stateDir: path.dirname(codexFile), codexHome: path.dirname(codexFile) });
   signInToChatGPT(jwt('old', lifeMs));
-  answerRenewal = async () => ({ status, body: { error: 'invalid_grant', error_description: 'refresh-1 is used up' } });
+  const reason = status === 400 ? 'invalid_grant' : 'other';
+  answerRenewal = async () => ({ status, body: { error: reason, error_description: 'refresh-1 is used up' } });
   if (!failoverReason) return expect(await ask()).toEqual(['old']);
   const error = await ask().catch(failure => failure);
+  expect(parseCodexAuth(fs.readFileSync(codexFile, 'utf8')) !== undefined).toBe(isSignedIn);
   expect(error.metadata).toMatchObject({ failoverReason });
   expect(error.message).not.toContain('refresh-1');
 });
@@ -151,4 +154,10 @@ test("renews xAI's token in the store, beside those of others", async () => {
     profiles: { ...others, 'xai:a': { ...profile, access: 'new', expires: expect.any(Number) } },
   });
   expect(fs.statSync(storeFile).mode & 0o777).toBe(0o600);
+
+  fs.writeFileSync(storeFile, JSON.stringify({ version: 1, profiles: { ...others, 'xai:a': profile } }));
+  answerRenewal = async () => ({ status: 400, body: { error: 'invalid_grant' } });
+  await expect(ask('xai')).rejects.toThrow('The OAuth sign-in to xai is invalid');
+  const { refresh: _refresh, expires: _expires, ...ended } = profile;
+  expect(JSON.parse(fs.readFileSync(storeFile, 'utf8')).profiles).toEqual({ ...others, 'xai:a': ended });
 });

@@ -59,6 +59,10 @@ test('keeps one sign-in, and leaves those of others alone', async () => {
   expect(stored()).toMatchObject({ version: 1, order: ['a'], profiles: OTHERS });
   expect(Object.keys(stored().profiles)).toEqual([...Object.keys(OTHERS), 'xai:id-2']);
 
+  await profiles.persistXaiCredential({ ...signIn, tokens: { accessToken: 'a', expiresAt: 5_000 } });
+  expect(profiles.getXaiOAuthStatus()).toEqual({ loggedIn: false });
+  expect(profiles.hasXaiOAuthCredential()).toBe(true);
+
   await profiles.logoutXai();
   expect(stored()).toEqual({ version: 1, order: ['a'], profiles: OTHERS });
   expect(profiles.hasXaiOAuthCredential()).toBe(false);

@@ -75,13 +75,15 @@ export class XaiProfiles {
   getXaiOAuthStatus(): XaiOAuthStatus {
     const [first] = listXaiProfiles(this.read());
     if (!first) return { loggedIn: false };
-    const { email, displayName, expires } = first.credential;
+    const { email, displayName, expires = 0, refresh } = first.credential;
+    // The runtime deletes a refresh token that xAI no longer accepts.
+    if (!refresh && expires <= Date.now()) return { loggedIn: false };
     const textOf = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined;
     return {
       loggedIn: true,
       email: textOf(email),
       displayName: textOf(displayName),
-      expiresAt: typeof expires === 'number' && expires > 0 ? expires : undefined,
+      expiresAt: expires > 0 ? expires : undefined,
     };
   }
 
