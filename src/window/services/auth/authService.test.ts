@@ -195,9 +195,9 @@ describe('signing in', () => {
     const login = vi.fn(() => ({ success: true }));
     open({ 'api:fetch': () => answer, 'auth:login': login });
     await authService.init();
-    await authService.login();
+    await Promise.all([authService.login(), authService.login()]);
     const loginUrl = answer.ok ? 'https://login.example.com' : 'https://portal.example.com/login';
-    expect(login).toHaveBeenCalledWith({ loginUrl });
+    expect(login).toHaveBeenCalledExactlyOnceWith({ loginUrl });
     expect(toasts).toEqual([]);
   });
 

@@ -18,6 +18,8 @@ import { mapAvailableServerModelsToModels, mapPricingCatalogTextModelsToServerMo
 const REFRESH_ON_FOCUS_MS = 30_000;
 /** How soon a service that could not be reached is asked again. */
 const RETRY_MS = 30_000;
+/** A double click opens one page: after the sign-in on one, another would show an error. */
+const DOUBLE_CLICK_MS = 500;
 /** Meanwhile the user waits for their browser. */
 const LOGIN_URL_PATIENCE_MS = 3_000;
 
@@ -35,6 +37,7 @@ class AuthService {
   private retry?: ReturnType<typeof setTimeout>;
   private lastRefreshTime = 0;
   private loginAttemptSequence = 0;
+  private opening?: Promise<boolean>;
   private latestCode = '';
   /** Changes with every sign-in and sign-out, so that answers about an earlier session can be dropped. */
   private session = 0;
@@ -72,6 +75,7 @@ class AuthService {
 
   destroy(): void {
     clearTimeout(this.retry);
+    this.opening = undefined;
     for (const release of this.releases) release();
     this.releases = [];
   }
@@ -80,7 +84,16 @@ class AuthService {
    * Opens the login page in the user's browser, and returns whether that worked. The outcome of the login comes later, as
    * a code.
    */
-  async login(): Promise<boolean> {
+  login(): Promise<boolean> {
+    this.opening ??= this.openLogin().finally(() => {
+      setTimeout(() => {
+        this.opening = undefined;
+      }, DOUBLE_CLICK_MS);
+    });
+    return this.opening;
+  }
+
+  private async openLogin(): Promise<boolean> {
     this.loginAttemptSequence += 1;
     const attempt = `login attempt ${this.loginAttemptSequence}`;
     note('info', `${attempt} started`);
