@@ -14,6 +14,7 @@ export const accountTexts = {
   authCreditsReset: ['积分重置活动', 'Credits reset'],
   authFinalReward: ['领取奖励', 'Claim your reward'],
   authLogout: ['退出登录', 'Sign out'],
+  authLogoutFailed: ['未能退出登录：{reason}', 'You could not be signed out: {reason}'],
   authExpiresAt: ['有效期至', 'Valid until'],
 
   authFinalRewardAlt: ['送你 {credits} 积分', '{credits} free credits for you'],

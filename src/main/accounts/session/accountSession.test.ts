@@ -58,11 +58,11 @@ test('signs in with a code, restores the session and signs out', async () => {
   expect(restored).toMatchObject({ success: true, user: { avatarUrl: 'b' }, quota: { creditsLimit: 7 } });
 
   answers['/api/auth/logout'] = { status: 500 };
-  await session.logout();
-  expect(seen.at(-1)).toMatchObject({ path: '/api/auth/logout', authorization: 'Bearer a1' });
+  session.logout();
   expect([auth.getAuthTokens(), auth.getAuthUser()]).toEqual([null, null]);
   expect(cleared.mock.calls).toEqual([['user_logout']]);
   expect(events).toEqual([]);
+  await expect.poll(() => seen.at(-1)).toMatchObject({ path: '/api/auth/logout', authorization: 'Bearer a1' });
 });
 
 test('says why the service refused the code', async () => {
@@ -94,18 +94,30 @@ test('keeps the user while the service fails, and signs out when it refuses the 
 test('drops answers that arrive after the user has signed out', async () => {
   await session.exchange('code');
   answers['/api/user/profile'] = async () => {
-    await session.logout();
+    session.logout();
     return { data: { userId: 'u1' } };
   };
   expect(await session.getUser()).toMatchObject({ status: 'unauthenticated' });
   expect(auth.getAuthUser()).toBeNull();
 
   answers['/api/auth/exchange'] = async () => {
-    await session.logout();
+    session.logout();
     return { data: signIn };
   };
   await expect(session.exchange('code')).rejects.toThrow('replaced');
   expect(auth.getAuthTokens()).toBeNull();
+});
+
+test('a refusal of the old tokens does not end a new sign-in', async () => {
+  await session.exchange('code');
+  answers['/api/user/profile'] = { status: 401 };
+  answers['/api/auth/refresh'] = { code: 40100 };
+  answers['/api/auth/exchange'] = async () => {
+    expect(await session.getUser()).toMatchObject({ status: 'expired' });
+    return { data: { ...signIn, refreshToken: 'r2' } };
+  };
+  await session.exchange('another code');
+  expect(auth.getAuthTokens()).toMatchObject({ refreshToken: 'r2' });
 });
 
 test('claims a reward with its code alone', async () => {

@@ -40,13 +40,15 @@ export class AccountSession extends EventEmitter<Events> {
   private cachedSubscriptionStatus: string = AuthSubscriptionStatus.Free;
   /** Changes with every sign-in and sign-out, so that answers of an earlier session can be dropped. */
   number = 0;
+  /** Counts the sign-ins that were begun or given up. Only the latest may succeed. */
+  private signIns = 0;
 
   constructor(private readonly deps: AccountSessionDeps) {
     super();
     const { auth: store, fetch, publish } = deps;
     this.manager = new AuthSessionManager({
       getTokens: () => store.getAuthTokens(),
-      saveTokens: ({ accessToken, refreshToken }) => store.saveAuthTokens(accessToken, refreshToken),
+      saveTokens: tokens => store.replaceAuthTokens(tokens),
       getRefreshUrl: () => addressOf('/api/auth/refresh'),
       buildRefreshRequestBody: refreshToken => JSON.stringify({ refreshToken }),
       fetch,
@@ -58,8 +60,8 @@ export class AccountSession extends EventEmitter<Events> {
 
   /** Signs the user in with the code that the browser brought. */
   async exchange(code: string): Promise<{ user: AuthUser; quota: AuthQuota }> {
-    this.number += 1;
-    const number = this.number;
+    this.signIns += 1;
+    const signIn = this.signIns;
     const url = addressOf('/api/auth/exchange');
     console.log(`[Auth] requesting auth exchange at ${url}`);
     const request = this.deps.fetch(url, {
@@ -76,7 +78,7 @@ export class AccountSession extends EventEmitter<Events> {
     if (typeof accessToken !== 'string' || typeof refreshToken !== 'string' || !isRecord(user)) {
       throw new Error('Exchange failed');
     }
-    if (number !== this.number) throw new Error('This sign-in has been replaced by a later one.');
+    if (signIn !== this.signIns) throw new Error('This sign-in has been replaced by a later one.');
     this.number += 1;
     this.deps.auth.saveAuthTokens(accessToken, refreshToken);
     this.deps.auth.saveAuthUser(user);
@@ -146,25 +148,13 @@ export class AccountSession extends EventEmitter<Events> {
     return textModels;
   }
 
-  /** Always succeeds: the service is told if it can be reached. */
-  async logout() {
+  /** Signs the user out at once. The service is told if it can be reached. */
+  logout() {
+    this.signIns += 1;
     const tokens = this.deps.auth.getAuthTokens();
     const body = JSON.stringify(this.deps.keyfrom.withKeyfromBody({}));
-    // Cleared first, so that nothing signs the user in again while the service is being told.
     this.clearLocalAuthSession(AuthSessionChangeReason.UserLogout, false);
-    if (!tokens) return;
-    try {
-      const url = addressOf('/api/auth/logout');
-      console.log(`[Auth] requesting logout at ${url}`);
-      await this.deps.fetch(url, {
-        method: 'POST',
-        headers: { ...JSON_HEADERS, Authorization: `Bearer ${tokens.accessToken}` },
-        body,
-        signal: AbortSignal.timeout(LOGOUT_TIMEOUT_MS),
-      });
-    } catch (error) {
-      console.warn('[Auth] the account service was not told of the logout:', error);
-    }
+    if (tokens) void this.reportLogout(tokens.accessToken, body);
   }
 
   clearLocalAuthSession(reason: AuthSessionChangeReason, notifyRenderer: boolean) {
@@ -179,6 +169,21 @@ export class AccountSession extends EventEmitter<Events> {
     const status = AuthSessionStatus.Expired;
     publish(auth.onSessionChanged, { status, reason });
     publish(auth.onLifecycleEvent, { eventType: AuthLifecycleEventType.TerminalExpired, outcome: status, reason });
+  }
+
+  private async reportLogout(accessToken: string, body: string) {
+    try {
+      const url = addressOf('/api/auth/logout');
+      console.log(`[Auth] requesting logout at ${url}`);
+      await this.deps.fetch(url, {
+        method: 'POST',
+        headers: { ...JSON_HEADERS, Authorization: `Bearer ${accessToken}` },
+        body,
+        signal: AbortSignal.timeout(LOGOUT_TIMEOUT_MS),
+      });
+    } catch (error) {
+      console.warn('[Auth] the account service was not told of the logout:', error);
+    }
   }
 
   private request(path: string): Promise<Response> {

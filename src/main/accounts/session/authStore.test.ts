@@ -1,5 +1,5 @@
 import { createTestMain } from '@support/main';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { AuthStore } from './authStore';
 
 test('keeps the sign-in, encrypted, until it is cleared', async () => {
@@ -20,4 +20,18 @@ test('keeps the sign-in, encrypted, until it is cleared', async () => {
   auth.clearAuthTokens();
   auth.clearAuthUser();
   expect([auth.getAuthTokens(), auth.getAuthUser()]).toEqual([null, null]);
+});
+
+test('works with renewed tokens that a full disk has no room for, but a sign-out has to be stored', async () => {
+  const refuse = () => {
+    throw new Error('The disk is full.');
+  };
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const auth = new AuthStore({ get: () => undefined, set: refuse, delete: refuse });
+  const renewed = { accessToken: 'a2', refreshToken: 'r2' };
+  auth.replaceAuthTokens(renewed);
+  auth.saveAuthUser({});
+  expect(() => auth.saveAuthTokens('a3', 'r3')).toThrow('full');
+  expect(() => auth.clearAuthTokens()).toThrow('full');
+  expect(auth.getAuthTokens()).toEqual(renewed);
 });

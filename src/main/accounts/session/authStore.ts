@@ -9,21 +9,31 @@ const USER_KEY = 'auth_user';
 
 /** Keeps the user's sign-in to the account service, so that it survives a restart. */
 export class AuthStore {
+  /** Undefined until they are first needed. */
+  private tokens?: AuthTokens | null;
+
   constructor(private readonly store: Pick<SqliteStore, 'get' | 'set' | 'delete'>) {}
 
   getAuthTokens(): AuthTokens | null {
-    const tokens = this.store.get(TOKENS_KEY);
-    if (!isRecord(tokens)) return null;
-    const { accessToken, refreshToken } = tokens;
-    return typeof accessToken === 'string' && typeof refreshToken === 'string' ? { accessToken, refreshToken } : null;
+    if (this.tokens === undefined) this.tokens = readTokens(this.store.get(TOKENS_KEY));
+    return this.tokens;
   }
 
   saveAuthTokens(accessToken: string, refreshToken: string) {
-    this.store.set(TOKENS_KEY, { accessToken, refreshToken });
+    const tokens = { accessToken, refreshToken };
+    this.store.set(TOKENS_KEY, tokens);
+    this.tokens = tokens;
+  }
+
+  /** Renewed tokens count even if the disk is full: the service may no longer accept the old ones. */
+  replaceAuthTokens(tokens: AuthTokens) {
+    this.tokens = tokens;
+    this.tryToStore(TOKENS_KEY, tokens);
   }
 
   clearAuthTokens() {
     this.store.delete(TOKENS_KEY);
+    this.tokens = null;
   }
 
   getAuthUser(): AuthUser | null {
@@ -32,10 +42,24 @@ export class AuthStore {
   }
 
   saveAuthUser(user: AuthUser) {
-    this.store.set(USER_KEY, user);
+    this.tryToStore(USER_KEY, user);
   }
 
   clearAuthUser() {
     this.store.delete(USER_KEY);
   }
+
+  private tryToStore(key: string, value: object) {
+    try {
+      this.store.set(key, value);
+    } catch (error) {
+      console.warn(`[Auth] ${key} could not be stored:`, error);
+    }
+  }
+}
+
+function readTokens(stored: unknown): AuthTokens | null {
+  if (!isRecord(stored)) return null;
+  const { accessToken, refreshToken } = stored;
+  return typeof accessToken === 'string' && typeof refreshToken === 'string' ? { accessToken, refreshToken } : null;
 }

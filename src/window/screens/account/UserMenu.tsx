@@ -72,9 +72,6 @@ export function UserMenu({ onOpenFinalReward }: { onOpenFinalReward(): void }) {
 
 async function logOut(): Promise<void> {
   const { auth } = store.getState();
-  const isOut = await authService.logout().then(
-    () => true,
-    () => false,
-  );
+  const isOut = await authService.logout();
   reportAccountMenuAction('logout', isOut ? 'success' : 'failed', auth);
 }

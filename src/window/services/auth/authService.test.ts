@@ -136,6 +136,14 @@ test('a session that ends tells the user once and takes its models along', async
   expect(toasts).toHaveLength(1);
 });
 
+test('who cannot be signed out stays signed in and knows why', async () => {
+  open({ 'auth:logout': () => ({ success: false, error: 'The disk is full.' }) });
+  await authService.init();
+  expect(await authService.logout()).toBe(false);
+  expect(auth().isLoggedIn).toBe(true);
+  expect(toasts).toEqual([{ error: expect.stringContaining('The disk is full.') }]);
+});
+
 test('answers about an earlier session are dropped', async () => {
   const late: ((answer: unknown) => void)[] = [];
   const answerLate = () => new Promise(resolve => late.push(resolve));

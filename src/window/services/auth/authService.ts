@@ -161,15 +161,14 @@ class AuthService {
     }
   }
 
-  async logout(): Promise<void> {
-    // The account service is told first, which takes seconds if it cannot be reached.
-    dispatch(actions.setAuthLoading(true));
-    try {
-      await window.desktopBridge.auth.logout();
-      this.applyLoggedOutState(false);
-    } finally {
-      dispatch(actions.setAuthLoading(false));
-    }
+  /** Returns whether the user is signed out. If not, they know why. */
+  async logout(): Promise<boolean> {
+    const answer = await window.desktopBridge.auth
+      .logout()
+      .catch(error => ({ success: false as const, error: errorText(error) }));
+    if (answer.success) this.applyLoggedOutState(false);
+    else showErrorToast(t('authLogoutFailed', { reason: answer.error }));
+    return answer.success;
   }
 
   async refreshQuota(): Promise<void> {
