@@ -29,7 +29,7 @@ const quiet = run => async () => {
 
 const adapter = new AttachedAdapter();
 const manager = new OpenClawEngineManager({
-  place: { packaged: true, app: folder, resources: folder, userData: folder },
+  place: { platform: process.platform, packaged: true, app: folder, resources: folder, userData: folder },
   extensions: { prepareRuntime() {} },
   buildGatewayEnv: async () => ({ PATH: process.env.PATH }),
   disconnectGatewayClient() {},
@@ -39,8 +39,8 @@ const configSync = {
   sync: () => ({ ok: true, changed: true, restartImpact: 'restart' }),
   collectSecretEnvVars: () => ({ CRUBEL_KEY: String(++key) }),
 };
-const mcp = { refreshResolvedServersCache: async () => [], clearResolvedServersCache() {} };
-const configApply = new ConfigApply({ manager, adapter, mcp, getConfigSync: () => configSync });
+const mcpServers = { refreshResolvedServersCache: async () => [], clearResolvedServersCache() {} };
+const configApply = new ConfigApply({ manager, adapter, mcpServers, getConfigSync: () => configSync });
 
 const state = join(folder, 'openclaw', 'state');
 const port = 19_789;
