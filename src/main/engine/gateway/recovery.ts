@@ -1,4 +1,5 @@
 import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
+import { recoverInstallerResourcesFromTar } from '../installation/installerRecovery';
 import { type ProgramPlace, resolveRuntimeMetadata } from '../installation/runtimeDirectory';
 import { describeInstallation, type EngineStatus } from './status';
 
@@ -12,7 +13,6 @@ export async function maybeRecoverInstallerResources(
   const before = status.get();
   let hasProgress = false;
   try {
-    const { recoverInstallerResourcesFromTar } = await import('../installation/installerRecovery');
     const { attempted, success } = await recoverInstallerResourcesFromTar(
       place.resources,
       reason,

@@ -126,16 +126,22 @@ test('the workers of a bundle are found beside it, and files of others stay', ()
 
 test('a packed runtime is unpacked as far as its files are missing', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
-  for (const name of ['openclaw.mjs', 'dist/entry.js', 'dist/control-ui/index.html']) write(name, 'packed');
+  for (const name of [
+    'openclaw.mjs',
+    'dist/entry.js',
+    'dist/control-ui/index.html',
+    'dist/plugin-sdk/gateway-runtime.js',
+  ])
+    write(name, 'packed');
   await create({ file: path.join(directory, 'gateway.tar'), cwd: directory }, ['openclaw.mjs', 'dist']);
   fs.rmSync(path.join(directory, 'dist'), { recursive: true });
   write('openclaw.mjs', 'mine');
   const bundle = write('gateway-bundle.mjs');
   await ensureBareEntryFiles(directory, 'win32');
   const files = () => fs.readdirSync(path.join(directory, 'dist')).sort();
-  expect(files()).toEqual(['control-ui']);
+  expect(files()).toEqual(['control-ui', 'plugin-sdk']);
   fs.rmSync(bundle);
   await ensureBareEntryFiles(directory, 'win32');
-  expect(files()).toEqual(['control-ui', 'entry.js']);
+  expect(files()).toEqual(['control-ui', 'entry.js', 'plugin-sdk']);
   expect(fs.readFileSync(path.join(directory, 'openclaw.mjs'), 'utf8')).toBe('mine');
 });

@@ -59,8 +59,8 @@ test('keeps an archive that did not help', async () => {
   await pack({ 'dravik/openclaw.mjs': 1, 'SKILLs/blocked/a': 1 });
   fs.writeFileSync(path.join(resources, 'SKILLs/blocked'), 'a file in the place of a folder');
   expect(await recover()).toMatchObject({ attempted: true, success: false, error: expect.any(String) });
+  expect(fs.existsSync(path.join(resources, 'dravik/openclaw.mjs'))).toBe(false);
   fs.truncateSync(archive, 700);
-  fs.rmSync(path.join(resources, 'dravik'), { recursive: true, force: true });
   expect(await recover()).toMatchObject({ attempted: true, success: false });
   expect(fs.existsSync(archive)).toBe(true);
 });

@@ -1,15 +1,18 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { errorText } from '@shared/errorText';
-import { extract, type ReadEntry } from 'tar';
+import type { ReadEntry } from 'tar';
 import { SingleFlight } from '../singleFlight';
 import { RUNTIME_ARCHIVE } from './bareEntryFiles';
 import { GATEWAY_BUNDLE } from './entry';
+import { unpackRuntime } from './unpackRuntime';
 
 const INSTALLER_RESOURCES_TAR = 'win-resources.tar';
 const INSTALLER_RESOURCES_MARKER = '.win-resources-extracted';
 const PROGRESS_LOG_STEP_BYTES = 50 * 1024 * 1024;
-const RUNTIME_ENTRIES = [GATEWAY_BUNDLE, 'openclaw.mjs', 'dist/entry.js', RUNTIME_ARCHIVE];
+const RUNTIME_ENTRIES = [GATEWAY_BUNDLE, 'openclaw.mjs', 'dist/entry.js', RUNTIME_ARCHIVE].map(
+  name => `dravik/${name}`,
+);
 
 export interface RecoveryProgress {
   entries: number;
@@ -30,7 +33,7 @@ export interface InstallerRecoveryResult {
 }
 
 export const hasBundledRuntimeEntry = (resourcesDir: string) =>
-  RUNTIME_ENTRIES.some(name => fs.existsSync(path.join(resourcesDir, 'dravik', name)));
+  RUNTIME_ENTRIES.some(name => fs.existsSync(path.join(resourcesDir, name)));
 
 const recovery = new SingleFlight<InstallerRecoveryResult>();
 
@@ -81,8 +84,7 @@ async function recover(
 
   const end = () => ({ attempted: true, tarPath, entries: progress.entries, elapsedMs: elapsed() });
   try {
-    // Strict, because a file that can't be written would only be a warning, and the archive is deleted afterwards.
-    await extract({ file: tarPath, cwd: resourcesDir, strict: true, onReadEntry: count });
+    await unpackRuntime(tarPath, resourcesDir, { isEntry: name => RUNTIME_ENTRIES.includes(name), onReadEntry: count });
   } catch (error) {
     console.error(
       `[InstallerRecovery] extraction failed after ${elapsed()}ms and ${progress.entries} entries, keeping ${tarPath}:`,
