@@ -9,6 +9,7 @@ export const goalTexts = {
   coworkGoalResume: ['继续目标', 'Resume the goal'],
   coworkGoalClear: ['清除目标', 'Remove the goal'],
   coworkGoalStatusActive: ['进行中', 'In progress'],
+  coworkGoalStatusInterrupted: ['已中断', 'Interrupted'],
   coworkGoalStatusPaused: ['已暂停', 'Paused'],
   coworkGoalStatusBlocked: ['需要你的帮助', 'Needs you'],
   coworkGoalStatusUsageLimited: ['额度已用完', 'Out of quota'],

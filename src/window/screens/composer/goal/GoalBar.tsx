@@ -1,7 +1,8 @@
-import { CoworkGoalStatus } from '@shared/cowork/enums';
+import { CoworkGoalStatus, CoworkSessionStatus } from '@shared/cowork/enums';
 import type { CoworkGoal } from '@shared/cowork/records';
 import { describeGoalCost } from '@window/services/cowork/goals';
 import { t } from '@window/services/i18n';
+import { useAppSelector } from '@window/state/store';
 import type { TextKey } from '@window/texts';
 import { classNames, EditIcon, GoalIcon, IconButton } from '@window/widgets';
 import { Pause, Play, Trash2 } from 'lucide-react';
@@ -23,14 +24,20 @@ const STATUS_LABELS: Record<CoworkGoalStatus, TextKey> = {
   complete: 'coworkGoalStatusComplete',
 };
 
+/** A completed run isn't among them, because its last word on the goal comes a moment later. */
+const WITHOUT_RUN: unknown[] = [CoworkSessionStatus.Idle, CoworkSessionStatus.Error];
+
 const REFRESH_MS = 1_000;
 
 /** The session's goal above the composer. */
 export function GoalBar({ goal, disabled, onCommand, onEdit }: GoalBarProps) {
   const { objective, status, lastStatusNote } = goal;
-  const isActive = status === CoworkGoalStatus.Active;
+  // The end of a run changes no goal, so one whose run has failed or was stopped is still active.
+  const isWithoutRun = useAppSelector(({ cowork }) => WITHOUT_RUN.includes(cowork.currentSession?.status));
+  const isInterrupted = status === CoworkGoalStatus.Active && isWithoutRun;
+  const isActive = status === CoworkGoalStatus.Active && !isWithoutRun;
   useClock(isActive);
-  const summary = getGoalSummary(goal);
+  const summary = isInterrupted ? t('coworkGoalStatusInterrupted') : getGoalSummary(goal);
   const description = t('labelled', { label: summary, value: objective });
   const whole = lastStatusNote ? `${description} - ${lastStatusNote}` : description;
   const isComplete = status === CoworkGoalStatus.Complete;
