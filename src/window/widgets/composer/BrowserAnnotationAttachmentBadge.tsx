@@ -6,11 +6,9 @@ import {
   getBrowserAnnotationElementChanges,
 } from '@shared/cowork/browserAnnotations';
 import { t } from '@window/services/i18n';
-import { MessageSquarePlus, X } from 'lucide-react';
+import { MessageSquarePlus } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { classNames } from '../classNames';
-import { IconButton } from '../controls/IconButton';
-import { FLOATING_PANEL } from '../floating/looks';
+import { UnfoldingBadge } from './UnfoldingBadge';
 
 interface BadgeProps {
   /** The session whose annotations they are. */
@@ -28,45 +26,23 @@ export function BrowserAnnotationAttachmentBadge(props: BadgeProps) {
   const rows = batches.flatMap(batch => batch.annotations.map(annotation => ({ batch, annotation })));
   if (rows.length === 0) return null;
   return (
-    <div className="relative inline-flex max-w-full">
-      <div className="flex h-7 items-center rounded-full border bg-surface-raised text-small text-text-secondary">
-        <button
-          type="button"
-          aria-expanded={isOpen}
-          onClick={() => setIsOpen(!isOpen)}
-          className="flex h-full items-center gap-1.5 rounded-full px-2.5 hover:text-foreground"
-        >
-          <MessageSquarePlus size={14} className="shrink-0" />
-          {t('browserAnnotationsCount', { count: rows.length })}
-        </button>
-        {!readOnly && onClear && (
-          <IconButton
-            label={t('browserAnnotationsClear')}
-            size="small"
-            onClick={onClear}
-            className="-ml-1.5 rounded-full"
-          >
-            <X size={12} />
-          </IconButton>
-        )}
-      </div>
-      {isOpen && (
-        <div
-          className={classNames(
-            FLOATING_PANEL,
-            'absolute bottom-full mb-1 w-90 max-w-[calc(100vw-32px)]',
-            align === 'left' ? 'left-0' : 'right-0',
-          )}
-        >
-          <h3 className="px-2 py-1.5 text-small text-text-muted">{t('browserAnnotationsTitle')}</h3>
-          <ul className="max-h-72 overflow-y-auto">
-            {rows.map(({ batch, annotation }, index) => (
-              <Row key={annotation.id} draftKey={draftKey} batch={batch} annotation={annotation} index={index + 1} />
-            ))}
-          </ul>
-        </div>
-      )}
-    </div>
+    <UnfoldingBadge
+      icon={<MessageSquarePlus size={14} className="shrink-0" />}
+      label={t('browserAnnotationsCount', { count: rows.length })}
+      isOpen={isOpen}
+      onOpenChange={setIsOpen}
+      clearLabel={t('browserAnnotationsClear')}
+      onClear={readOnly ? undefined : onClear}
+      align={align}
+      panelWidth="min(360px, 100vw - 32px)"
+    >
+      <h3 className="px-2 py-1.5 text-small text-text-muted">{t('browserAnnotationsTitle')}</h3>
+      <ul className="max-h-72 overflow-y-auto">
+        {rows.map(({ batch, annotation }, index) => (
+          <Row key={annotation.id} draftKey={draftKey} batch={batch} annotation={annotation} index={index + 1} />
+        ))}
+      </ul>
+    </UnfoldingBadge>
   );
 }
 

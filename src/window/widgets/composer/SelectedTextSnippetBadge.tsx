@@ -2,10 +2,9 @@ import type { CoworkSelectedTextSnippet } from '@shared/cowork/records';
 import { t } from '@window/services/i18n';
 import { TextQuote, X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { classNames } from '../classNames';
 import { IconButton } from '../controls/IconButton';
-import { FLOATING_PANEL } from '../floating/looks';
 import { getSourceLabel, panelWidthOf } from './selectedTextLook';
+import { UnfoldingBadge } from './UnfoldingBadge';
 
 interface SelectedTextSnippetBadgeProps {
   snippets: readonly CoworkSelectedTextSnippet[];
@@ -37,43 +36,24 @@ export function SelectedTextSnippetBadge(props: SelectedTextSnippetBadgeProps) {
     else for (const { id } of snippets) onRemove?.(id);
   };
   return (
-    <div ref={badge} className="group/excerpts relative inline-flex max-w-full">
-      <div className="flex h-7 items-center rounded-full border bg-surface-raised text-small text-text-secondary">
-        <button
-          type="button"
-          aria-expanded={isOpen}
-          onClick={() => setIsOpen(!isOpen)}
-          className="flex h-full items-center gap-1.5 rounded-full px-2.5 hover:text-foreground"
-        >
-          <TextQuote size={14} className="shrink-0" />
-          {t('coworkSelectedTextSnippetCount', { count: snippets.length })}
-        </button>
-        {(onClear || onRemove) && (
-          <IconButton
-            label={t('coworkSelectedTextRemove')}
-            size="small"
-            onClick={clear}
-            className="-ml-1.5 rounded-full opacity-0 group-focus-within/excerpts:opacity-100 group-hover/excerpts:opacity-100"
-          >
-            <X size={12} />
-          </IconButton>
-        )}
-      </div>
-      {isOpen && (
-        <ul
-          className={classNames(
-            FLOATING_PANEL,
-            'absolute bottom-full mb-1 max-h-56 max-w-[calc(100vw-48px)] overflow-y-auto',
-            align === 'left' ? 'left-0' : 'right-0',
-          )}
-          style={{ width: `${panelWidthOf(snippets)}ch` }}
-        >
-          {snippets.map(snippet => (
-            <Row key={snippet.id} {...props} snippet={snippet} />
-          ))}
-        </ul>
-      )}
-    </div>
+    <UnfoldingBadge
+      ref={badge}
+      icon={<TextQuote size={14} className="shrink-0" />}
+      label={t('coworkSelectedTextSnippetCount', { count: snippets.length })}
+      isOpen={isOpen}
+      onOpenChange={setIsOpen}
+      clearLabel={t('coworkSelectedTextRemove')}
+      onClear={onClear || onRemove ? clear : undefined}
+      clearClassName="opacity-0 group-focus-within/badge:opacity-100 group-hover/badge:opacity-100"
+      align={align}
+      panelWidth={`min(${panelWidthOf(snippets)}ch, 100vw - 48px)`}
+    >
+      <ul className="max-h-56 overflow-y-auto">
+        {snippets.map(snippet => (
+          <Row key={snippet.id} {...props} snippet={snippet} />
+        ))}
+      </ul>
+    </UnfoldingBadge>
   );
 }
 
