@@ -13,13 +13,13 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 
 const { Running, Completed, Idle, Error: Failed } = CoworkSessionStatus;
 
-test.each<[session: CoworkSessionStatus, goal: CoworkGoalStatus, summary: RegExp, command: string]>([
-  [Running, 'active', /^In progress/, '/goal pause'],
-  [Completed, 'active', /^In progress/, '/goal pause'],
-  [Failed, 'active', /^Interrupted:/, '/goal resume'],
-  [Idle, 'active', /^Interrupted:/, '/goal resume'],
-  [Failed, 'paused', /^Paused/, '/goal resume'],
-])('in a session that is "%s", a goal that is "%s" is shown as %s', async (status, goalStatus, summary, command) => {
+test.each<[session: CoworkSessionStatus, goal: CoworkGoalStatus, summary: RegExp, commands: string[]]>([
+  [Running, 'active', /^In progress/, ['pause']],
+  [Completed, 'active', /^In progress/, ['pause']],
+  [Failed, 'active', /^Interrupted:/, ['resume', 'pause']],
+  [Idle, 'active', /^Interrupted:/, ['resume', 'pause']],
+  [Failed, 'paused', /^Paused/, ['resume']],
+])('in a session that is "%s", a goal that is "%s" is shown as %s', async (status, goalStatus, summary, commands) => {
   localStorage.setItem('crubel-language', 'en');
   const session = { id: 's', status, messages: [], messagesOffset: 0, totalMessages: 0 } as unknown as CoworkSession;
   store.dispatch(coworkSlice.actions.setCurrentSession(session));
@@ -42,8 +42,10 @@ test.each<[session: CoworkSessionStatus, goal: CoworkGoalStatus, summary: RegExp
     ),
   );
   expect(container.querySelector('[role="status"]')!.getAttribute('aria-label')).toMatch(summary);
-  await act(async () => container.querySelectorAll('button')[1]!.click());
-  expect(onCommand).toHaveBeenCalledExactlyOnceWith(command);
+  await act(async () => {
+    for (const button of container.querySelectorAll('button')) button.click();
+  });
+  expect(onCommand.mock.calls.flat()).toEqual([...commands, 'clear'].map(command => `/goal ${command}`));
   await act(async () => root.unmount());
   store.dispatch(coworkSlice.actions.setCurrentSession(null));
 });

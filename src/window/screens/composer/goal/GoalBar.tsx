@@ -61,14 +61,24 @@ export function GoalBar({ goal, disabled, onCommand, onEdit }: GoalBarProps) {
       <IconButton size="small" label={t('coworkGoalEdit')} disabled={disabled} onClick={onEdit}>
         <EditIcon className="size-4" />
       </IconButton>
-      {!isComplete && (
+      {!isComplete && !isActive && (
         <IconButton
           size="small"
-          label={t(isActive ? 'coworkGoalPause' : 'coworkGoalResume')}
+          label={t('coworkGoalResume')}
           disabled={disabled}
-          onClick={() => onCommand(isActive ? '/goal pause' : '/goal resume')}
+          onClick={() => onCommand('/goal resume')}
         >
-          {isActive ? <Pause size={14} /> : <Play size={14} />}
+          <Play size={14} />
+        </IconButton>
+      )}
+      {status === CoworkGoalStatus.Active && (
+        <IconButton
+          size="small"
+          label={t('coworkGoalPause')}
+          disabled={disabled}
+          onClick={() => onCommand('/goal pause')}
+        >
+          <Pause size={14} />
         </IconButton>
       )}
       <IconButton
