@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { gunzipSync, gzipSync } from 'node:zlib';
+import { startSocksProxy } from '@support/socksProxy';
 import { afterEach, expect, test, vi } from 'vitest';
 import { createFetch } from './fetch';
 import { Proxies } from './proxies';
@@ -109,6 +110,16 @@ test('the proxy is used for others than this machine, and not in direct mode', a
   expect(await proxies.describe('https://site.invalid/')).toBe(`PROXY ${new URL(proxy).host}`);
   proxies.mode = 'direct';
   await expect(fetch('http://site.invalid/a')).rejects.toThrow('fetch failed');
+});
+
+test('a SOCKS proxy looks up the names', async () => {
+  const url = await serve((_request, response) => void response.end('there'));
+  const proxy = await startSocksProxy(Number(new URL(url).port));
+  vi.stubEnv('all_proxy', proxy.url);
+  const answer = await createFetch(new Proxies(''))('http://only.known.there.invalid/');
+  expect(await answer.text()).toBe('there');
+  proxy.server.close();
+  expect(proxy.asked).toEqual(['only.known.there.invalid']);
 });
 
 test('a redirect may name its target in plain UTF-8', async () => {

@@ -10,7 +10,11 @@ const WITHOUT_BODY = new Set([101, 204, 205, 304]);
 
 /** A `fetch` that uses the user's proxies and streams bodies. */
 export function createFetch(proxies: Proxies): (url: string, init?: RequestInit) => Promise<Response> {
-  const agent = new ProxyAgent({ keepAlive: true, getProxyForUrl: url => proxies.find(url) });
+  const agent = new ProxyAgent({
+    keepAlive: true,
+    // A SOCKS 5 proxy gets the name of the host, because often only the network behind it knows the name.
+    getProxyForUrl: async url => (await proxies.find(url)).replace(/^socks5:/, 'socks5h:'),
+  });
 
   return async (url, init = {}) => {
     const request = new Request(url, { ...init, ...(isStream(init.body) && { duplex: 'half' }) } as RequestInit);
