@@ -204,15 +204,19 @@ describe('while the agent only plans', () => {
     expect(repository.started).toContain('fsmonitor');
   });
 
-  test.each(['git diff', 'git log -p', 'git show', 'git blame a.txt', 'cat a.txt && git -C inner diff --stat'])(
-    'says how to call %s where the repository shows differences by its own programs',
-    async command => {
-      const repository = new HostileRepository(run.cwd);
-      const result = await plan(command);
-      expect([result.isError, result.text]).toEqual([true, expect.stringContaining('--no-textconv')]);
-      expect(repository.started).toEqual([]);
-    },
-  );
+  test.each([
+    'git diff',
+    'git log -p',
+    'git show',
+    'git blame a.txt',
+    'git status -sv',
+    'cat a.txt && git -C inner diff --stat',
+  ])('says how to call %s where the repository shows differences by its own programs', async command => {
+    const repository = new HostileRepository(run.cwd);
+    const result = await plan(command);
+    expect([result.isError, result.text]).toEqual([true, expect.stringContaining('--no-textconv')]);
+    expect(repository.started).toEqual([]);
+  });
 
   test('leaves other repositories as they are', async () => {
     const command = 'git init -q . && echo one > a.txt && git add . && echo two > a.txt';

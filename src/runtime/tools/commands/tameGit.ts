@@ -28,7 +28,8 @@ export async function tameGit(
       return {
         refusal:
           'Not run: this repository names programs of its own to show differences. ' +
-          'Call git diff, show and log with --no-ext-diff --no-textconv, and git blame with --no-textconv.',
+          'Call git diff, show and log with --no-ext-diff --no-textconv, git blame with --no-textconv, ' +
+          'and git status without -v.',
       };
     }
     return { env: environmentWithoutGitPrograms(repositories) };

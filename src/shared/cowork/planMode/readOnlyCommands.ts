@@ -144,6 +144,7 @@ const LISTING_OPTION =
 export function showsConvertedDifferences({ subcommand, options }: GitCall): boolean {
   const shows =
     ['diff', 'show', 'blame'].includes(subcommand) ||
+    (subcommand === 'status' && options.some(option => /^(?:-[^-]*v|--v)/.test(option))) ||
     (subcommand === 'log' && !options.every(option => LISTING_OPTION.test(option)));
   const isPlain = options.includes('--no-textconv') && (subcommand === 'blame' || options.includes('--no-ext-diff'));
   return shows && !isPlain;
