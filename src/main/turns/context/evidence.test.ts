@@ -50,6 +50,7 @@ test.each<[what: string, prompt: string, text: string, isFound: boolean, state?:
     true,
     { nextSteps: ['send invoices from billing'] },
   ],
+  ['a file that is named without its folder', 'see src/plans/a.ts', 'It stands in a.ts', true],
   ['nothing for stop words alone', 'what about this', 'what about this then', false],
   ['nothing before a compaction', 'plum english', 'plum english resume', false, { lastCompactedAt: undefined }],
 ])('finds %s', (_what, prompt, text, isFound, state) => {

@@ -144,9 +144,11 @@ function scoreMessage(message: CoworkMessage, terms: QueryTerms, age: number): n
   const weight = TYPE_WEIGHTS[type] ?? 0;
   const isThere = (term: string) => text.includes(term);
   let score = weight;
-  for (const file of terms.fileTerms.filter(isThere)) {
-    const name = file.split(/[\\/]/).at(-1);
-    score += name && name !== file ? 12 : 8;
+  for (const file of terms.fileTerms) {
+    const name = file.split(/[\\/]/).at(-1)!;
+    if (isThere(file)) score += 8;
+    // Most messages name a file without its folders.
+    if (name !== file && isThere(name)) score += 4;
   }
   score += 5 * terms.commandTerms.filter(isThere).length;
   score += 4 * terms.errorTerms.filter(isThere).length;
