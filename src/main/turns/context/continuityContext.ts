@@ -3,7 +3,7 @@ import { ContinuityCapsuleSource } from '@shared/cowork/enums';
 import type { CoworkMessage } from '@shared/cowork/records';
 import { buildCoworkContinuityCapsule } from './capsule/capsule';
 import { formatCoworkContinuityCapsuleBridge, formatCoworkMiniContinuityCapsuleBridge } from './capsule/capsuleBridge';
-import { buildCoworkTopKEvidenceBridge } from './evidence';
+import { buildCoworkTopKEvidenceBridgeResult } from './evidence';
 import { buildCoworkWorkspaceRehydrationBridge } from './workspaceBridge';
 
 /** A section of the outbound prompt that is sent once. It counts as sent only when the message has arrived. */
@@ -110,13 +110,13 @@ export function createContinuityContext(store: ContinuityStore): ContinuityConte
         if (searched?.sessionId !== sessionId || searched.compactedAt !== compactedAt) {
           searched = { sessionId, compactedAt, messages: store.getLatestBeginnings(sessionId, SEARCHED_MESSAGES) };
         }
-        const text = buildCoworkTopKEvidenceBridge({ messages: searched.messages, prompt, capsule });
-        if (text) {
+        const found = buildCoworkTopKEvidenceBridgeResult({ messages: searched.messages, prompt, capsule });
+        if (found.bridge) {
           console.debug(
-            `[CoworkTopKEvidence] injected retrieved evidence bridge for session ${sessionId}. Bridge length ${text.length}.`,
+            `[CoworkTopKEvidence] injected retrieved evidence bridge for session ${sessionId}. Candidates ${found.candidateCount}. Matched ${found.matchedCount}. Injected ${found.injectedCount}. Bridge length ${found.bridge.length}.`,
           );
         }
-        return text;
+        return found.bridge;
       } catch (error) {
         console.warn(
           `[CoworkTopKEvidence] failed to build evidence bridge for session ${sessionId}; continuing without it.`,

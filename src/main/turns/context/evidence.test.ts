@@ -1,6 +1,6 @@
 import type { CoworkContinuityCapsule, CoworkMessage } from '@shared/cowork/records';
 import { expect, test } from 'vitest';
-import { buildCoworkTopKEvidenceBridge } from './evidence';
+import { buildCoworkTopKEvidenceBridgeResult } from './evidence';
 
 const capsule = (more: object = {}) =>
   ({
@@ -19,7 +19,7 @@ const row = (type: CoworkMessage['type'], content: string, timestamp = 1, metada
   metadata,
 });
 const find = (prompt: string, messages: CoworkMessage[], state = capsule()) =>
-  buildCoworkTopKEvidenceBridge({ messages, prompt, capsule: state }).split('\n').slice(2);
+  buildCoworkTopKEvidenceBridgeResult({ messages, prompt, capsule: state }).bridge.split('\n').slice(2);
 
 test('shows the best messages of before the compaction, the newer of two equals first', () => {
   const messages = [
