@@ -25,9 +25,9 @@ export async function compare({ name, unit = 'ms', limit, rounds = 7, ours, bare
 }
 
 /** Prints a figure that has no bare alternative. The exit code tells when it misses its mark. */
-export function mark(name, value, { unit, most = Number.POSITIVE_INFINITY, least = 0 }) {
+export function mark(name, value, { unit, most = Number.POSITIVE_INFINITY, least = Number.NEGATIVE_INFINITY }) {
   const isReached = value <= most && value >= least;
-  const limit = least ? `at least ${least}` : `at most ${most}`;
+  const limit = least > Number.NEGATIVE_INFINITY ? `at least ${least}` : `at most ${most}`;
   console.log(`${name}: ${Number(value.toFixed(2))} ${unit} (${limit}): ${isReached ? 'ok' : 'MISSED'}`);
   if (!isReached) process.exitCode = 1;
 }
