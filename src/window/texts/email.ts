@@ -31,12 +31,9 @@ export const emailTexts = {
   emailAddress: ['邮箱地址', 'Email address'],
   emailPassword: ['密码', 'Password'],
   emailUse: ['允许智能体使用', 'Let agents use it'],
-  emailUseHint: [
-    '关闭后，账户会保留，但智能体看不到它。',
-    'While it is off, the account stays here, out of their sight.',
-  ],
+  emailUseHint: ['关闭后，账户会保留，但智能体看不到它', 'While it is off, the account stays here, out of their sight'],
   emailConfirm: ['发送前先问我', 'Ask before sending'],
-  emailConfirmHint: ['智能体会先给你看写好的邮件。', 'The agent shows you the finished mail first.'],
+  emailConfirmHint: ['智能体会先给你看写好的邮件', 'The agent shows you the finished mail first'],
   emailAdvanced: ['服务器与其他设置', 'Servers and more'],
   emailAccountName: ['账户名称', 'Name of the account'],
   emailImapHost: ['收件服务器（IMAP）', 'Incoming server (IMAP)'],
@@ -52,7 +49,7 @@ export const emailTexts = {
   ],
   emailAllowCertificates: ['接受无法验证的证书', 'Accept certificates that cannot be verified'],
   emailAllowCertificatesHint: [
-    '只用于你自己的服务器：他人可能冒充它并读取密码。',
-    'Only for a server of your own: a stranger could pose as it and read the password.',
+    '只用于你自己的服务器：他人可能冒充它并读取密码',
+    'Only for a server of your own: a stranger could pose as it and read the password',
   ],
 } satisfies Texts;

@@ -226,7 +226,7 @@ function PagePanel({ page: { key, Page, isBare }, isShown }: { page: SettingsPag
       forceMount
       hidden={!isShown}
       tabIndex={-1}
-      className={classNames('min-h-0 flex-1', !isBare && 'overflow-y-auto px-5 py-2')}
+      className={classNames('min-h-0 flex-1 outline-none', !isBare && 'overflow-y-auto px-5 py-2')}
     >
       {wasShown && <Page />}
     </Tabs.Content>
