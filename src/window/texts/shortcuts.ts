@@ -48,7 +48,7 @@ export const shortcutTexts = {
   shortcutOpenAgentTask: ['打开第 {number} 个任务', 'Open task {number}'],
   shortcutDescOpenAgentTask: ['当前智能体的第 {number} 个任务', "Number {number} in the current agent's list"],
 
-  shortcutDescOpenSettingsTab: ['直接打开设置中的这一页', 'Open the settings on this page'],
+  shortcutDescOpenSettingsTab: ['直接打开这个设置页', 'Go straight to that page'],
   shortcutOpenSettingsGeneral: ['设置：通用', 'Settings: General'],
   shortcutOpenSettingsAppearance: ['设置：外观', 'Settings: Appearance'],
   shortcutOpenSettingsAgentEngine: ['设置：智能体引擎', 'Settings: Agent engine'],
