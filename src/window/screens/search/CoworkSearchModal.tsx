@@ -32,10 +32,6 @@ export function CoworkSearchModal({ onSelect, onClose }: CoworkSearchModalProps)
   const listId = useId();
   const optionId = (index: number) => `${listId}-${index}`;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another list begins at its top
-  useEffect(() => {
-    setActive({ index: 0, source: 'keyboard' });
-  }, [answered]);
   useEffect(() => {
     if (active.source === 'keyboard') list.current?.children[active.index]?.scrollIntoView({ block: 'nearest' });
   }, [active]);
@@ -52,12 +48,23 @@ export function CoworkSearchModal({ onSelect, onClose }: CoworkSearchModalProps)
     onSelect(task);
   };
 
+  // Enter can come before the tasks that it is meant for.
+  const picksFirst = useRef(false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another list begins at its top
+  useEffect(() => {
+    setActive({ index: 0, source: 'keyboard' });
+    if (picksFirst.current && !hasFailed) pick(tasks?.[0]);
+    picksFirst.current = false;
+  }, [answered, hasFailed]);
+
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing || !tasks) return;
+    if (event.nativeEvent.isComposing) return;
     if (event.key === 'Enter') {
       event.preventDefault(); // else it would press the button that gets the focus back
-      pick(tasks[active.index]);
+      if (answered.trim() === query.trim()) pick(tasks?.[active.index]);
+      else picksFirst.current = true;
     }
+    if (!tasks) return;
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (!step) return;
     event.preventDefault();
@@ -94,7 +101,10 @@ export function CoworkSearchModal({ onSelect, onClose }: CoworkSearchModalProps)
             spellCheck={false}
             placeholder={t('searchTasksPlaceholder')}
             value={query}
-            onChange={({ target }) => setQuery(target.value)}
+            onChange={({ target }) => {
+              picksFirst.current = false;
+              setQuery(target.value);
+            }}
             onKeyDown={onKeyDown}
             className="h-full min-w-0 flex-1 bg-transparent outline-none placeholder:text-text-muted"
           />

@@ -79,6 +79,13 @@ test('tasks of all agents are found by their title, and picked by keyboard', asy
   expect(onClose).toHaveBeenCalled();
 });
 
+test('Enter right after the last letter picks what was typed, not what was listed before', async () => {
+  await type('login 5');
+  await press('Enter');
+  expect(onSelect).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(onSelect).toHaveBeenCalledExactlyOnceWith(tasks[5]));
+});
+
 test('more tasks come at the end of the list, and none for a query that has been left', async () => {
   for (let step = 0; step < 29; step += 1) await press('ArrowDown');
   await vi.waitFor(() => expect(rows()).toHaveLength(40));
