@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { CoworkIpcChannel } from '@shared/cowork/channels';
 import { installTestBridge } from '@support/windowBridge';
 import { CoworkUiEvent, onWindowEvent, raiseWindowEvent } from '@window/services/windowEvents';
 import { coworkSlice } from '@window/state/cowork';
@@ -111,6 +112,23 @@ test('a picture that is too large keeps the message back', async () => {
   expect(toasts).toEqual(['The image "huge.png" is too large: the limit is 30MB']);
   expect(onSubmit).not.toHaveBeenCalled();
   expect(draft()).toMatchObject({ text: 'look', attachments: [{ name: 'huge.png' }] });
+});
+
+test('a goal that the user sets is told to the conversation, once it is set', async () => {
+  const answers = [
+    { success: false, error: 'The engine is busy.' },
+    { success: true, goal: null },
+  ];
+  installTestBridge({ 'log:fromRenderer': () => undefined, [CoworkIpcChannel.GoalCommand]: () => answers.shift() });
+  const onGoalCommand = vi.fn();
+  await draw({ sessionId: 's', onGoalCommand });
+  await write('/goal Reach the sea', 's');
+  await enter();
+  expect(onGoalCommand).not.toHaveBeenCalled();
+  expect(readDraft('s').text).toBe('/goal Reach the sea');
+  await enter();
+  expect(onGoalCommand).toHaveBeenCalledOnce();
+  expect(readDraft('s').text).toBe('');
 });
 
 test('without a model, sending leads to where one is set up', async () => {

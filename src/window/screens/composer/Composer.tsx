@@ -31,7 +31,8 @@ import { useOutsideRequests } from './useOutsideRequests';
 const NO_ATTACHMENTS: CoworkDraftAttachment[] = [];
 
 /** Where the user writes to the agent: a new task at home, the next message under a conversation. */
-export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, children, ref }: ComposerProps) {
+export function Composer(props: ComposerProps) {
+  const { sessionId, disabled = false, onSubmit, onGoalCommand, onSetUpModel, children, ref } = props;
   const draftKey = sessionId ?? HOME_DRAFT_KEY;
   const field = useRef<HTMLTextAreaElement>(null);
   const composer = useRef<HTMLDivElement>(null);
@@ -62,6 +63,7 @@ export function Composer({ sessionId, disabled = false, onSubmit, onSetUpModel, 
     modelSupportsImage,
     codingOptimized,
     onSubmit,
+    onGoalCommand,
     whenFilesAreTaken: intake.whenTaken,
   });
   useOutsideRequests({ ref, field, draftKey, onClear: intake.forgetUnseenImage });

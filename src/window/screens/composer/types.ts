@@ -22,6 +22,8 @@ export interface ComposerProps {
   sessionId?: string;
   disabled?: boolean;
   onSubmit: SubmitPrompt;
+  /** Called when a goal command of the user has run. */
+  onGoalCommand?(): void;
   /** Called instead of sending while there is no model to send to. */
   onSetUpModel(): void;
   /** Controls beside the send button. */

@@ -32,6 +32,7 @@ interface SubmissionContext {
   modelSupportsImage: boolean;
   codingOptimized: boolean;
   onSubmit: SubmitPrompt;
+  onGoalCommand?(): void;
   whenFilesAreTaken(): Promise<unknown>;
 }
 
@@ -55,8 +56,7 @@ export function useSubmission(context: SubmissionContext) {
       const draftKey = sessionId ?? HOME_DRAFT_KEY;
       const draft = readDraft(draftKey);
       if (!hasContent(draft)) return;
-      if (sessionId && !context.isRemoteManaged && (await runCommand(sessionId, draft, latest.current.goalInput)))
-        return;
+      if (sessionId && !context.isRemoteManaged && (await runCommand(sessionId, draft, latest.current))) return;
       const report = preparePromptReport(draftKey, draft, method);
       if (sessionId && isRunning) {
         if (queueFollowUp(sessionId, { modelSupportsImage, codingOptimized })) report();
@@ -75,7 +75,8 @@ export function useSubmission(context: SubmissionContext) {
 }
 
 /** Runs a text that is a command, or is meant to be the goal. Returns false for ordinary messages. */
-async function runCommand(sessionId: string, draft: Draft, goalInput: GoalInput): Promise<boolean> {
+async function runCommand(sessionId: string, draft: Draft, context: SubmissionContext): Promise<boolean> {
+  const { goalInput, onGoalCommand } = context;
   const { text, snippets } = draft;
   const aside = parseCoworkBtwCommand(text);
   if (aside.matched) {
@@ -90,6 +91,7 @@ async function runCommand(sessionId: string, draft: Draft, goalInput: GoalInput)
   if (await runGoalCommand(sessionId, command)) {
     replaceContent(sessionId, withoutSentContent(readDraft(sessionId), { ...EMPTY_CONTENT, text }));
     goalInput.finish();
+    onGoalCommand?.();
   }
   return true;
 }

@@ -50,9 +50,12 @@ function Task() {
   const conversation = useRef<ConversationHandle>(null);
   const send = useMemo(() => (sessionId ? continueTask(sessionId) : startTask), [sessionId]);
   /** Scrolls to the end after sending, so the user sees the message and its answer. */
+  const showEnd = () => {
+    if (store.getState().cowork.currentSessionId === sessionId) conversation.current?.showEnd();
+  };
   const sendAndShow: SubmitPrompt = async (...turn) => {
     const wasSent = await send(...turn);
-    if (wasSent && store.getState().cowork.currentSessionId === sessionId) conversation.current?.showEnd();
+    if (wasSent) showEnd();
     return wasSent;
   };
 
@@ -72,6 +75,7 @@ function Task() {
         key={sessionId}
         sessionId={sessionId}
         onSubmit={sendAndShow}
+        onGoalCommand={showEnd}
         onSetUpModel={() => setUpModel()}
       >
         {sessionId && <ContextControl sessionId={sessionId} />}
