@@ -87,7 +87,8 @@ export function runProgram(program: string, args: string[], options: ProgramOpti
   });
 }
 
-function killTree(pid: number): void {
+/** Ends a program that leads a group of its own, and everything that it has started. */
+export function killTree(pid: number): void {
   if (process.platform === 'win32') {
     execFile('taskkill', ['/pid', String(pid), '/T', '/F'], () => {});
     return;

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { killTree } from '@main/ground/runProgram';
 import type { OpenClawGatewayFailure } from './failures';
 
 const RECENT_OUTPUT_LINE_LIMIT = 80;
@@ -70,10 +71,12 @@ export class GatewayProcess {
   async stop(): Promise<void> {
     this.exitExpected = true;
     if (!this.alive) return;
-    this.child.kill();
+    // Windows can't ask a program to end, and killing it alone would leave the agent's commands running.
+    if (process.platform === 'win32') killTree(this.pid!);
+    else this.child.kill();
     if (await this.exitsWithin(GRACEFUL_STOP_MS)) return;
     console.warn(`[OpenClaw] graceful stop timed out after 1.2s, force-killing gateway (pid=${this.pid})`);
-    this.killGroup();
+    killTree(this.pid!);
     await this.exitsWithin(FORCED_STOP_MS);
   }
 
@@ -103,14 +106,5 @@ export class GatewayProcess {
       const timer = setTimeout(answer, milliseconds, false);
       this.child.once('exit', onExit);
     });
-  }
-
-  private killGroup(): void {
-    try {
-      if (process.platform === 'win32') this.child.kill('SIGKILL');
-      else process.kill(-this.pid!, 'SIGKILL');
-    } catch {
-      // Already ended.
-    }
   }
 }
