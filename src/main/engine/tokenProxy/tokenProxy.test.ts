@@ -1,4 +1,4 @@
-import type { IncomingHttpHeaders } from 'node:http';
+import { get, type IncomingHttpHeaders } from 'node:http';
 import { startLoopbackServer } from '@support/loopbackServer';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { OpenClawTokenProxy, type TokenProxyDeps } from './tokenProxy';
@@ -57,6 +57,17 @@ test('forwards nothing without the key, or while nobody is signed in', async () 
   }
   token = null;
   expect(await ask()).toEqual([503, '{"error":"No auth tokens available"}']);
+  expect(seen).toEqual([]);
+});
+
+test('reaches nothing of the account but its models', async () => {
+  for (const path of ['/../user/profile', '/v1/%2e%2e/%2e%2e/auth/logout', '/..\\user']) {
+    const status = await new Promise(resolve => {
+      const options = { path, headers: { 'x-api-key': 'key' } };
+      get(address, options, answer => resolve(answer.resume().statusCode));
+    });
+    expect([path, status]).toEqual([path, 404]);
+  }
   expect(seen).toEqual([]);
 });
 

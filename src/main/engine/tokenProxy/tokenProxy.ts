@@ -86,7 +86,9 @@ export class OpenClawTokenProxy {
       const token = this.deps.getAccessToken();
       const base = this.deps.getServerBaseUrl();
       if (!token || !base) return reply.code(503).send({ error: 'No auth tokens available' });
-      const answer = await this.forward(token, upstreamRequest(request, base, this.deps.getClientVersion()));
+      const address = findModelAddress(base, request.url);
+      if (!address) return reply.code(404).send({ error: 'Not found' });
+      const answer = await this.forward(token, upstreamRequest(request, address, this.deps.getClientVersion()));
       if (!answer) return sendRefreshFailure(reply);
       reply.hijack();
       await passAnswer(answer, reply.raw, this.recentQuotaError);
@@ -118,12 +120,19 @@ export class OpenClawTokenProxy {
 
 type SendWith = (fetch: TokenProxyDeps['fetch'], token: string) => Promise<Response>;
 
-function upstreamRequest({ method, url, headers, body }: FastifyRequest, base: string, version: string): SendWith {
+/** The key only opens the models. Returns undefined if dots in the path lead to the rest of the account. */
+function findModelAddress(base: string, path: string): string | undefined {
+  const models = new URL(`${base}/api/proxy/`).href;
+  const { href } = new URL(`${base}/api/proxy${path}`);
+  return href.startsWith(models) ? href : undefined;
+}
+
+function upstreamRequest({ method, url, headers, body }: FastifyRequest, address: string, version: string): SendWith {
   const received = Buffer.isBuffer(body) ? body : Buffer.alloc(0);
   const isChat = /\/chat\/completions(\?|$)/.test(url);
   const bytes = isChat ? hydrateGeminiChatCompletionsBody(received) : received;
   return (fetch, token) =>
-    fetch(`${base}/api/proxy${url}`, {
+    fetch(address, {
       method,
       headers: {
         Authorization: `Bearer ${token}`,
