@@ -39,7 +39,8 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
   const hasRequest = !!useRequests().shown;
   const [asksForPrivacy, setAsksForPrivacy] = useState(!hasAgreedToPrivacy);
   const isFresh = useIsFresh();
-  const canLogIn = useAppSelector(({ auth }) => auth.service !== null && !auth.isLoggedIn);
+  const isLoggedIn = useAppSelector(({ auth }) => auth.isLoggedIn);
+  const canLogIn = useAppSelector(({ auth }) => auth.service !== null) && !isLoggedIn;
   const isCovered = asksForPrivacy || isFresh;
   /**
    * A request for the settings that came while the privacy notice or welcome page was shown. It is carried out
@@ -149,6 +150,7 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
       {isFresh && (
         <WelcomeDialog
           isCovered={asksForPrivacy}
+          isAccountAway={isLoggedIn}
           onLogin={canLogIn ? () => void authService.login() : undefined}
           onCustomModel={() => showHeldRequest({ initialTab: 'model', notice: t('coworkModelSettingsRequired') })}
         />

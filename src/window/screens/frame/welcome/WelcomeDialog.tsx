@@ -6,13 +6,15 @@ import { useEffect, useRef } from 'react';
 interface WelcomeDialogProps {
   /** True while another dialog covers it. */
   isCovered?: boolean;
+  /** True while the user's account can't be reached. */
+  isAccountAway?: boolean;
   /** Without it, the page does not mention signing in. */
   onLogin?(): void;
   onCustomModel(): void;
 }
 
 /** The first page of a fresh installation. It stays until a way to a model is chosen. */
-export function WelcomeDialog({ isCovered = false, onLogin, onCustomModel }: WelcomeDialogProps) {
+export function WelcomeDialog({ isCovered = false, isAccountAway, onLogin, onCustomModel }: WelcomeDialogProps) {
   const mainButton = useRef<HTMLButtonElement>(null);
   useEffect(() => {
     if (!isCovered) mainButton.current?.focus();
@@ -39,6 +41,7 @@ export function WelcomeDialog({ isCovered = false, onLogin, onCustomModel }: Wel
           <p className="mt-1 text-text-secondary">{t('welcomeSubtitle')}</p>
         </header>
         <div className="flex w-[320px] max-w-full flex-col gap-3">
+          {isAccountAway && <p className="text-center text-small text-text-muted">{t('authUnavailable')}</p>}
           {onLogin && (
             <>
               <p className="flex items-center justify-center gap-1.5 text-small text-text-muted">
