@@ -17,7 +17,7 @@ import { mapAvailableServerModelsToModels, mapPricingCatalogTextModelsToServerMo
 
 const REFRESH_ON_FOCUS_MS = 30_000;
 /** How soon a service that could not be reached is asked again. */
-const RETRY_MS = 30_000;
+const RETRY_MS = 10_000;
 /** A double click opens one page: after the sign-in on one, another would show an error. */
 const DOUBLE_CLICK_MS = 500;
 /** Meanwhile the user waits for their browser. */
