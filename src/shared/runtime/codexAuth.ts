@@ -1,3 +1,4 @@
+import { trimmedText } from '../cowork/text';
 import { isRecord } from '../json';
 
 /** In `CODEX_HOME`: the user's sign-in with a ChatGPT account. */
@@ -15,7 +16,7 @@ export function parseCodexAuth(text: string): CodexTokens | undefined {
   const file: unknown = JSON.parse(text);
   if (!isRecord(file) || file.auth_mode !== 'chatgpt' || !isRecord(file.tokens)) return undefined;
   const { tokens } = file;
-  const textAt = (name: string) => (typeof tokens[name] === 'string' && tokens[name].trim()) || undefined;
+  const textAt = (name: string) => trimmedText(tokens[name]) || undefined;
   const accessToken = textAt('access_token');
   const refreshToken = textAt('refresh_token');
   if (!accessToken || !refreshToken) return undefined;

@@ -7,6 +7,7 @@ import type {
   CodingPlanOverview,
   CodingPlanSnapshot,
 } from '@shared/codingPlanAccount/records';
+import { trimmedText } from '@shared/cowork/text';
 import { isRecord, parseJson } from '@shared/json';
 import { parseUrl } from '@shared/url';
 
@@ -101,7 +102,7 @@ export class CodingPlanAccountClient {
         ...recordsIn(overview.plans).flatMap(plan => recordsIn(plan.keys)),
         ...recordsIn(overview.unboundKeys),
       ];
-      const apiKey = textOf(keys.find(key => key.tokenId === tokenId)?.keyFull);
+      const apiKey = trimmedText(keys.find(key => key.tokenId === tokenId)?.keyFull);
       if (!apiKey) throw new Refusal(PlanKeyRejected);
       return { apiKey, models: await this.listModels(apiKey), tokenId };
     });
@@ -138,7 +139,7 @@ export class CodingPlanAccountClient {
 
   private async getCsrfToken(): Promise<string> {
     const answer = await this.send('/api/auth/csrf');
-    return answer.ok ? textOf((await readJson(answer)).csrfToken) : '';
+    return answer.ok ? trimmedText((await readJson(answer)).csrfToken) : '';
   }
 
   private async getSessionAccount(): Promise<CodingPlanAccount | null> {
@@ -152,7 +153,7 @@ export class CodingPlanAccountClient {
     const answer = await this.send('/api/v1/user/plan-keys');
     const { code, data, message } = await readJson(answer);
     if (answer.status === 401 || code === SESSION_ENDED) throw new Refusal(NotAuthenticated);
-    if (!answer.ok || code !== 0 || !isRecord(data)) throw new Refusal(Server, textOf(message));
+    if (!answer.ok || code !== 0 || !isRecord(data)) throw new Refusal(Server, trimmedText(message));
     return { account, overview: data };
   }
 
@@ -186,7 +187,6 @@ async function readJson(answer: Response): Promise<Fields> {
   return isRecord(body) ? body : {};
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 const recordsIn = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 
 function hasAuthError(address: string): boolean {
@@ -196,28 +196,30 @@ function hasAuthError(address: string): boolean {
 
 function readAccount(user: unknown): CodingPlanAccount | null {
   if (!isRecord(user)) return null;
-  const email = textOf(user.email ?? user.username);
+  const email = trimmedText(user.email ?? user.username);
   if (!email) return null;
   const id = user.id ?? user.userId;
   return {
     id: typeof id === 'string' || typeof id === 'number' ? String(id) : email,
     email,
-    name: textOf(user.name) || email,
+    name: trimmedText(user.name) || email,
   };
 }
 
 function readModel({ id, display_name, context_length }: Fields): CodingPlanModel[] {
-  const modelId = textOf(id);
+  const modelId = trimmedText(id);
   if (!modelId) return [];
   const hasSize = typeof context_length === 'number' && context_length > 0;
-  return [{ id: modelId, name: textOf(display_name) || modelId, ...(hasSize && { contextWindow: context_length }) }];
+  return [
+    { id: modelId, name: trimmedText(display_name) || modelId, ...(hasSize && { contextWindow: context_length }) },
+  ];
 }
 
 /** Removes the whole keys. */
 function sanitizeOverview(overview: Fields): CodingPlanOverview {
   const plans = recordsIn(overview.plans).map(plan => ({
     ...plan,
-    planName: textOf(plan.planName),
+    planName: trimmedText(plan.planName),
     keys: sanitizeKeys(plan.keys),
   }));
   return { ...overview, plans, unboundKeys: sanitizeKeys(overview.unboundKeys) } as CodingPlanOverview;
@@ -228,7 +230,7 @@ const sanitizeKeys = (keys: unknown) =>
 
 const sanitizeBoundKey = ({ tokenId, name, keyMasked, boundAt }: Fields): CodingPlanKey => ({
   tokenId: tokenId as number,
-  name: textOf(name),
-  keyMasked: textOf(keyMasked),
+  name: trimmedText(name),
+  keyMasked: trimmedText(keyMasked),
   boundAt,
 });

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { AddressInfo } from 'node:net';
+import { trimmedText } from '@shared/cowork/text';
 import fastify, { type FastifyReply } from 'fastify';
 import { callbackPage, resolveSafeReturnTo } from './callbackPage';
 
@@ -56,12 +57,12 @@ async function listen(onCode: OnCode, timeoutMs: number, onClose: () => void): P
   server.get<{ Querystring: Record<string, unknown> }>(AUTH_CALLBACK_PATH, ({ query }, reply) => {
     // Ends the server after this response.
     void close();
-    const code = textOf(query.code);
+    const code = trimmedText(query.code);
     if (!code) {
       console.warn('[AuthLocalCallback] callback was rejected because the auth code was missing');
       return fail(reply, 400, '登录回调缺少授权码，请返回 Kelvra Vorlo Code 后重试。');
     }
-    if (textOf(query.state) !== state) {
+    if (trimmedText(query.state) !== state) {
       console.warn('[AuthLocalCallback] callback was rejected because the state did not match');
       return fail(reply, 400, '登录状态校验失败，请返回 Kelvra Vorlo Code 后重试。');
     }
@@ -72,7 +73,7 @@ async function listen(onCode: OnCode, timeoutMs: number, onClose: () => void): P
       console.error('[AuthLocalCallback] failed to deliver auth code:', error);
       return fail(reply, 500, '登录回调处理失败，请返回 Kelvra Vorlo Code 后重试。');
     }
-    const returnTo = resolveSafeReturnTo(textOf(query.return_to));
+    const returnTo = resolveSafeReturnTo(trimmedText(query.return_to));
     return show(reply, callbackPage(true, '登录已完成，正在返回 Kelvra Vorlo Code 登录页。', returnTo));
   });
   await server.listen({ host: AUTH_LOCAL_CALLBACK_HOST, port: 0 });
@@ -117,8 +118,6 @@ function show(reply: FastifyReply, page: string) {
     .headers({ 'Cache-Control': 'no-store', Connection: 'close' })
     .send(page);
 }
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 
 /** Adds parameters to a login page's address. If the page is a route in the fragment, they belong there. */
 export function appendLoginParams(address: string, params: Record<string, string>): string {

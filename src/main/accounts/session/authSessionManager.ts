@@ -6,6 +6,7 @@ import {
   AuthRefreshReason,
   AuthSessionStatus,
 } from '@shared/accounts/session';
+import { hasText } from '@shared/cowork/text';
 import { isRecord, parseJson } from '@shared/json';
 
 export interface AuthTokens {
@@ -206,10 +207,10 @@ function readRefreshAnswer({ ok, status }: Response, body: unknown): { attempt: 
   const errorCode = Number.isFinite(code) ? (code as number) : undefined;
   const { accessToken, refreshToken } = isRecord(data) ? data : {};
   const facts = { httpStatus: status, errorCode };
-  if (ok && errorCode === 0 && isFilled(accessToken)) {
+  if (ok && errorCode === 0 && hasText(accessToken)) {
     return {
       attempt: { outcome: AuthRefreshOutcome.Success, accessToken, ...facts },
-      newRefreshToken: isFilled(refreshToken) ? refreshToken : undefined,
+      newRefreshToken: hasText(refreshToken) ? refreshToken : undefined,
     };
   }
   if (status === 401 || TERMINAL_REFRESH_ERROR_CODES.has(errorCode ?? 0)) {
@@ -240,5 +241,3 @@ function tokenOf({ outcome, accessToken, failureKind }: AuthRefreshResult): stri
 function discard(response: Response) {
   response.body?.cancel().catch(() => {});
 }
-
-const isFilled = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';

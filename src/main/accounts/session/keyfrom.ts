@@ -9,6 +9,7 @@ import {
   KeyfromEnv,
   KeyfromStoreKey,
 } from '@shared/app/keyfrom';
+import { hasText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 import type { AuthStore } from './authStore';
 
@@ -75,7 +76,7 @@ export class Keyfrom {
     const { store } = this.deps;
     try {
       const stored = store.get(INSTALLATION_UUID_KEY);
-      if (isFilled(stored)) return stored;
+      if (hasText(stored)) return stored;
       const id = randomUUID();
       store.set(INSTALLATION_UUID_KEY, id);
       return id;
@@ -87,7 +88,7 @@ export class Keyfrom {
   getAuthUserId(): string | undefined {
     try {
       const user = this.deps.auth.getAuthUser();
-      return [user?.zemid, user?.userId].find(isFilled);
+      return [user?.zemid, user?.userId].find(hasText);
     } catch (error) {
       console.warn('[Auth] failed to read auth user for attribution:', error);
     }
@@ -160,5 +161,3 @@ function isAttribution(value: unknown): value is KeyfromAttribution {
   const { firstKeyfrom, latestKeyfrom, updatedAt } = value;
   return [firstKeyfrom, latestKeyfrom].every(name => normalizeKeyfrom(name) === name) && Number.isFinite(updatedAt);
 }
-
-const isFilled = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';

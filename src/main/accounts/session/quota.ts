@@ -1,4 +1,5 @@
 import { type AuthQuota, AuthSubscriptionStatus } from '@shared/accounts/session';
+import { hasText } from '@shared/cowork/text';
 
 interface QuotaLabels {
   freePlanName: string;
@@ -44,4 +45,4 @@ function quotaOf(raw: RawQuota, limit: number, used: number, planName: string, s
 
 const isNumber = (value: unknown): value is number => Number.isFinite(value);
 const numberOf = (value: unknown) => (isNumber(value) ? value : 0);
-const textOf = (value: unknown, otherwise: string) => (typeof value === 'string' && value.trim() ? value : otherwise);
+const textOf = (value: unknown, otherwise: string) => (hasText(value) ? value : otherwise);

@@ -2,6 +2,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { readJsonFile } from '@main/ground/files';
+import { trimmedText } from '@shared/cowork/text';
 import { errorText } from '@shared/errorText';
 import { isRecord } from '@shared/json';
 import { MAIN_AGENT_ID, MEMORY_INDEX_META_KEY, memoryIndexFile } from '@shared/runtime';
@@ -24,7 +25,6 @@ export type MemoryIndexMigrationNeed =
   { shouldMigrate: false; reason: string } | { shouldMigrate: true; reason: string; targets: Target[] };
 
 const recordOf = (value: unknown): Json => (isRecord(value) ? value : {});
-const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 
 /** Lets the runtime rebuild all indexes if one was made with embeddings that are switched off now. Never throws. */
 export async function migrateAllFtsOnlyMemoryIndexes(
@@ -78,7 +78,7 @@ export function resolveFtsOnlyMemoryIndexMigrationNeed(configPath: string, state
     .map(({ agentId, settings }) => ({
       agentId,
       dbPath: resolveMemoryIndexPath(agentId, settings, stateDir),
-      expectedTokenizer: textOf(recordOf(recordOf(settings.store).fts).tokenizer) || undefined,
+      expectedTokenizer: trimmedText(recordOf(recordOf(settings.store).fts).tokenizer) || undefined,
     }))
     .filter(({ dbPath }) => fs.existsSync(dbPath));
   const targets = indexes.flatMap(index => {
@@ -93,9 +93,9 @@ export function resolveFtsOnlyMemoryIndexMigrationNeed(configPath: string, state
 function listAgents(config: Json): { agentId: string; settings: Json }[] {
   const { defaults, list } = recordOf(config.agents);
   const common = recordOf(recordOf(defaults).memorySearch);
-  const listed = (Array.isArray(list) ? list : []).filter(isRecord).filter(({ id }) => textOf(id));
+  const listed = (Array.isArray(list) ? list : []).filter(isRecord).filter(({ id }) => trimmedText(id));
   return (listed.length > 0 ? listed : [{ id: MAIN_AGENT_ID }]).map(({ id, memorySearch }: Json) => ({
-    agentId: textOf(id),
+    agentId: trimmedText(id),
     settings: isRecord(memorySearch) ? mergeSettings(common, memorySearch) : common,
   }));
 }
@@ -110,7 +110,7 @@ const isFullTextOnly = ({ provider, store }: Json) =>
   provider === 'none' && recordOf(recordOf(store).vector).enabled === false;
 
 export function resolveMemoryIndexPath(agentId: string, { store }: Json, stateDir: string): string {
-  const named = textOf(recordOf(store).path).replaceAll('{agentId}', () => agentId);
+  const named = trimmedText(recordOf(store).path).replaceAll('{agentId}', () => agentId);
   if (!named) return path.join(stateDir, memoryIndexFile(agentId));
   return path.resolve(named.replace(/^~(?=$|[\\/])/, () => os.homedir()));
 }
@@ -134,7 +134,7 @@ function readIndexMeta(dbPath: string): Json | null {
   try {
     if (!db.prepare("SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = 'meta'").get()) return null;
     const value = db.prepare('SELECT value FROM meta WHERE key = ?').pluck().get(MEMORY_INDEX_META_KEY);
-    const meta: unknown = textOf(value) ? JSON.parse(textOf(value)) : null;
+    const meta: unknown = trimmedText(value) ? JSON.parse(trimmedText(value)) : null;
     return isRecord(meta) ? meta : null;
   } finally {
     db.close();

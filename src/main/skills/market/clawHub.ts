@@ -1,3 +1,4 @@
+import { trimmedText } from '@shared/cowork/text';
 import { isRecord, parseJson } from '@shared/json';
 import {
   type ClawHubMarketplacePage,
@@ -13,11 +14,10 @@ const SLUG = /^[A-Za-z0-9][\w.-]*$/;
 
 type Fields = Record<string, unknown>;
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 const recordOf = (value: unknown): Fields => (isRecord(value) ? value : {});
 
 /** Returns the text that is searched for, or an empty one to browse. */
-export const searchTextOf = ({ query }: ClawHubMarketplaceQuery) => textOf(query).slice(0, MAX_QUERY_LENGTH);
+export const searchTextOf = ({ query }: ClawHubMarketplaceQuery) => trimmedText(query).slice(0, MAX_QUERY_LENGTH);
 
 export function buildClawHubMarketplaceUrl(query: ClawHubMarketplaceQuery): string {
   const wanted = Number.isFinite(query.limit) ? Math.floor(query.limit!) : 0;
@@ -29,7 +29,7 @@ export function buildClawHubMarketplaceUrl(query: ClawHubMarketplaceQuery): stri
     return `${getClawHubUrl()}/api/v1/search?${parameters}`;
   }
   parameters.set('sort', 'downloads');
-  const cursor = textOf(query.cursor);
+  const cursor = trimmedText(query.cursor);
   if (cursor) parameters.set('cursor', cursor);
   return `${getClawHubUrl()}/api/v1/skills?${parameters}`;
 }
@@ -40,7 +40,7 @@ export function parseClawHubMarketplacePage(data: string, isSearch: boolean): Cl
   if (!isRecord(page)) throw new Error('Invalid ClawHub response');
   const items = isSearch ? page.results : page.items;
   if (!Array.isArray(items)) throw new Error('Invalid ClawHub skill list');
-  const nextCursor = isSearch ? '' : textOf(page.nextCursor);
+  const nextCursor = isSearch ? '' : trimmedText(page.nextCursor);
   return { skills: items.filter(isRecord).flatMap(item => toSkill(item) ?? []), nextCursor: nextCursor || null };
 }
 
@@ -48,11 +48,12 @@ function toSkill(item: Fields): MarketplaceSkill | undefined {
   const native = isRecord(item.native) ? item.native : undefined;
   // Results of a search have most of their fields one level deeper.
   const inner = isRecord(native?.skill) ? native.skill : item;
-  const first = (...names: string[]) => names.flatMap(name => [textOf(item[name]), textOf(inner[name])]).find(Boolean);
+  const first = (...names: string[]) =>
+    names.flatMap(name => [trimmedText(item[name]), trimmedText(inner[name])]).find(Boolean);
 
   const slug = first('slug');
   if (!slug || !SLUG.test(slug)) return undefined;
-  const author = textOf(item.ownerHandle) || textOf(native?.ownerHandle);
+  const author = trimmedText(item.ownerHandle) || trimmedText(native?.ownerHandle);
   const name = first('displayName') || slug;
   const version =
     item.version ??
@@ -61,14 +62,14 @@ function toSkill(item: Fields): MarketplaceSkill | undefined {
     recordOf(inner.latestVersion).version ??
     (native ? undefined : recordOf(inner.tags).latest);
   const url = `${getClawHubUrl()}/skills/${[author, slug].filter(Boolean).map(encodeURIComponent).join('/')}`;
-  const page = textOf(item.canonicalUrl);
+  const page = trimmedText(item.canonicalUrl);
   return {
     id: slug,
     name,
     description: first('summary', 'description') || name,
     tags: [SkillMarketplaceSource.ClawHub],
     url,
-    version: textOf(version) || '0.0.0',
+    version: trimmedText(version) || '0.0.0',
     source: { from: 'ClawHub', url: page.startsWith('/') ? getClawHubUrl() + page : url, ...(author && { author }) },
   };
 }

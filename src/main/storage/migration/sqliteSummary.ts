@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import fs from 'node:fs';
+import { hasText } from '@shared/cowork/text';
 import { errorText } from '@shared/errorText';
 import { isRecord, parseJson } from '@shared/json';
 import Database from 'better-sqlite3';
@@ -196,8 +197,6 @@ function readSessionCountsByAgentId(db: Database.Database): Record<string, numbe
   return Object.fromEntries(groups.raw().all() as [string, number][]);
 }
 
-const isFilled = (value: unknown) => typeof value === 'string' && value.trim() !== '';
-
 function readAppConfigProviderSummary(db: Database.Database) {
   const text = hasTable(db, 'kv') && db.prepare("SELECT value FROM kv WHERE key = 'app_config'").pluck().get();
   const config = typeof text === 'string' ? parseJson(text) : undefined;
@@ -207,10 +206,10 @@ function readAppConfigProviderSummary(db: Database.Database) {
     entries.filter(([key, provider]) => isWanted(isRecord(provider) ? provider : {}, key)).map(([key]) => key);
   return {
     ...(typeof text === 'string' && text !== '' && { appConfigChecksumSha256: sha256(text) }),
-    primaryApiKeyPresent: isRecord(api) && isFilled(api.key),
+    primaryApiKeyPresent: isRecord(api) && hasText(api.key),
     providerKeys: keysWhere(() => true),
     enabledProviderKeys: keysWhere(({ enabled }) => enabled === true),
-    providerKeysWithApiKey: keysWhere(({ apiKey }) => isFilled(apiKey)),
+    providerKeysWithApiKey: keysWhere(({ apiKey }) => hasText(apiKey)),
     customProviderKeys: keysWhere((_, key) => key === 'custom' || key.startsWith('custom_')),
   };
 }

@@ -1,3 +1,4 @@
+import { trimmedText } from '@shared/cowork/text';
 import { errorText } from '@shared/errorText';
 import { isRecord } from '@shared/json';
 import { jwtExpiry } from '@shared/jwt';
@@ -86,7 +87,7 @@ const isForGood = ({ detail: { status, raw = '' } }: ModelFailure) => status ===
 
 function readTokens(answer: unknown): Tokens | undefined {
   const { access_token, refresh_token, id_token, expires_in } = isRecord(answer) ? answer : {};
-  const textOf = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined;
+  const textOf = (value: unknown) => trimmedText(value) || undefined;
   const access = textOf(access_token);
   if (!access) return undefined;
   const hasLifetime = typeof expires_in === 'number' && expires_in > 0;

@@ -3,6 +3,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import type { Fetch } from '@main/ground/fetchSecurely';
 import type { ProviderSignIns } from '@shared/accounts/providerSignIn';
+import { trimmedText } from '@shared/cowork/text';
 import { hideSecret } from '@shared/hideSecret';
 import { isRecord, parseJson } from '@shared/json';
 import { decodeJwtPayload, jwtExpiry } from '@shared/jwt';
@@ -158,7 +159,7 @@ const portInUse = (redirectUri: string) =>
   `Port ${new URL(redirectUri).port} is already in use. ` +
   'If the Codex CLI is running its own login flow, finish or cancel it first.';
 
-const textOf = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined;
+const textOf = (value: unknown) => trimmedText(value) || undefined;
 const emailOf = ({ idToken }: CodexTokens) => textOf(decodeJwtPayload(idToken).email);
 
 function readTokens(answer: unknown): OpenAICodexTokens {

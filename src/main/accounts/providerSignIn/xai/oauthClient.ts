@@ -1,5 +1,6 @@
 import type { Fetch } from '@main/ground/fetchSecurely';
 import type { ProviderSignIns } from '@shared/accounts/providerSignIn';
+import { trimmedText } from '@shared/cowork/text';
 import { hideSecret } from '@shared/hideSecret';
 import { isRecord, parseJson } from '@shared/json';
 import { decodeJwtPayload, jwtExpiry } from '@shared/jwt';
@@ -98,10 +99,8 @@ export class XaiOAuthClient {
   }
 }
 
-export const textAt = (body: unknown, name: string): string | undefined => {
-  const value = isRecord(body) ? body[name] : undefined;
-  return (typeof value === 'string' && value.trim()) || undefined;
-};
+export const textAt = (body: unknown, name: string): string | undefined =>
+  (isRecord(body) && trimmedText(body[name])) || undefined;
 
 /** Returns undefined unless the field is a positive number. */
 export const secondsAt = (body: unknown, name: string): number | undefined => {

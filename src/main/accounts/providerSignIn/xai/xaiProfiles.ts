@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import type { XaiOAuthStatus } from '@shared/accounts/bridge';
+import { trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 import { OpenClawProviderId } from '@shared/providers';
 import { AUTH_STORE_VERSION, type AuthProfileStore, AuthStore, type OAuthProfile } from '@shared/runtime';
@@ -78,7 +79,7 @@ export class XaiProfiles {
     const { email, displayName, expires = 0, refresh } = first.credential;
     // The runtime deletes a refresh token that xAI no longer accepts.
     if (!refresh && expires <= Date.now()) return { loggedIn: false };
-    const textOf = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined;
+    const textOf = (value: unknown) => trimmedText(value) || undefined;
     return {
       loggedIn: true,
       email: textOf(email),
