@@ -89,11 +89,16 @@ await plain.stop();
 const none = await startRuntime(model.url, homeWith([]));
 const many = await startRuntime(model.url, homeWith(Array.from({ length: JOBS }, (_, index) => jobOf(index))));
 await Promise.all([none, many].map(runtime => runtime.client.request('sessions.subscribe')));
-await wait(15_000);
-const before = [none, many].map(processorTime);
-await wait(90_000);
-const [idle, withJobs] = [none, many].map((runtime, index) => processorTime(runtime) - before[index]);
-mark(`a runtime at rest with ${JOBS} jobs (${withJobs.toFixed(0)} ms of 90 s), times one without`, withJobs / idle, {
+// Each half minute for itself: a new process tidies up its memory once.
+const idle = [];
+const withJobs = [];
+for (let round = 0; round < 5; round++) {
+  const before = [none, many].map(processorTime);
+  await wait(30_000);
+  idle.push(processorTime(none) - before[0]);
+  withJobs.push(processorTime(many) - before[1]);
+}
+mark(`a runtime at rest with ${JOBS} jobs, times one without`, median(withJobs) / median(idle), {
   unit: 'times',
   most: 1.1,
 });

@@ -8,13 +8,12 @@ import {
   readFileSync,
   readSync,
   rmSync,
-  statSync,
   writeSync,
 } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord, parseJson } from '@shared/json';
 import { CRON_JOBS_DIR, type CronRunLogEntry } from '@shared/runtime';
-import { PRIVATE_DIR, PRIVATE_FILE, replaceFile } from '../sessions/files';
+import { isMissing, PRIVATE_DIR, PRIVATE_FILE, replaceFile } from '../sessions/files';
 
 const MAX_BYTES = 2 * 1024 * 1024;
 const BLOCK_BYTES = 16 * 1024;
@@ -97,10 +96,11 @@ export class RunLog {
   *newestFirst(jobId: string): Generator<CronRunLogEntry> {
     const path = this.pathOf(jobId);
     let rest: Buffer = Buffer.alloc(0);
-    for (let at = statSync(path, { throwIfNoEntry: false })?.size ?? 0; at > 0; ) {
-      const length = Math.min(BLOCK_BYTES, at);
-      at -= length;
-      const bytes = Buffer.concat([readBlock(path, at, length), rest]);
+    for (let at: number | undefined; at !== 0; ) {
+      const block = readBlockBefore(path, at);
+      if (!block) return;
+      at = block.start;
+      const bytes = rest.length > 0 ? Buffer.concat([block.bytes, rest]) : block.bytes;
       // The first line may begin in the block before.
       const first = at > 0 ? bytes.indexOf(LINE_FEED) + 1 : 0;
       if (at > 0 && first === 0) {
@@ -122,13 +122,23 @@ export class RunLog {
   }
 }
 
-/** Opens the file for every block, because hundreds of logs can be read side by side. */
-function readBlock(path: string, position: number, length: number): Buffer {
-  const file = openSync(path, 'r');
+/**
+ * Reads the block that ends at a position, or the last one. Opens the file for each, because hundreds of logs can be
+ * read side by side. Returns undefined if there is no such file.
+ */
+function readBlockBefore(path: string, end?: number): { start: number; bytes: Buffer } | undefined {
+  let file: number;
   try {
-    const block = Buffer.alloc(length);
-    readSync(file, block, 0, length, position);
-    return block;
+    file = openSync(path, 'r');
+  } catch (error) {
+    if (isMissing(error)) return undefined;
+    throw error;
+  }
+  try {
+    const last = end ?? fstatSync(file).size;
+    const start = Math.max(0, last - BLOCK_BYTES);
+    const bytes = Buffer.allocUnsafe(last - start);
+    return { start, bytes: bytes.subarray(0, readSync(file, bytes, 0, bytes.length, start)) };
   } finally {
     closeSync(file);
   }
