@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { errorText } from '@shared/errorText';
 import { MAIN_AGENT_ID } from '@shared/runtime';
@@ -61,7 +61,7 @@ export class Heartbeats {
   private beat(agentId: string): void {
     const { config, sessions, stateDir } = this.services;
     const path = join(agentSettings(config.current, agentId, stateDir).workspace, 'HEARTBEAT.md');
-    if (!asksForSomething(readFileSync(path, 'utf8'))) return;
+    if (!existsSync(path) || !asksForSomething(readFileSync(path, 'utf8'))) return;
     const sessionKey = `agent:${agentId}:main:heartbeat`;
     sessions.remove([sessionKey], true);
     sessions.change(sessionKey, { origin: { label: 'heartbeat' } });

@@ -205,9 +205,12 @@ export class Scheduler {
       if (!due || this.waiting.has(job.id)) continue;
       try {
         // What comes during a run falls away.
-        if (this.active.has(job.id)) this.changeState(job.id, settled(job, now));
-        else if (due.onTime || !this.skipsMissed) this.waiting.add(job.id);
-        else this.skip(job, now);
+        if (this.active.has(job.id)) {
+          this.changeState(job.id, settled(job, now));
+          continue;
+        }
+        if (due.missed && this.skipsMissed) this.skip(job, now);
+        if (due.onTime || !this.skipsMissed) this.waiting.add(job.id);
       } catch (error) {
         log('cron', `${job.id} is tried again: ${errorText(error)}`);
       }

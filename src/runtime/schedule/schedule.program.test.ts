@@ -109,7 +109,7 @@ test('a run can be stopped, and one that was interrupted is noted and never repe
 });
 
 test('after a pause, a late moment counts and an older one is skipped or caught up once', async () => {
-  runtime = await startRuntime(['Late.', 'Caught up.']);
+  runtime = await startRuntime(['Late.', 'On time.', 'Caught up.']);
   const { id } = await runtime.request('cron.add', task('Go.', { schedule: { kind: 'cron', expr: '0 0 1 1 *' } }));
   const moveBack = (minutes: number) => () => {
     const stored: { jobs: CronJob[] } = JSON.parse(readFileSync(jobsFile(), 'utf8'));
@@ -123,12 +123,20 @@ test('after a pause, a late moment counts and an older one is skipped or caught 
   await finished(id);
   expect(await runsOf(id)).toMatchObject([{ summary: 'Late.' }, {}]);
 
+  const yearly = (await jobOf(id)).schedule;
+  await runtime.request('cron.update', { id, patch: { schedule: { kind: 'every', everyMs: 60_000 } } });
+  runtime.events.length = 0;
+  await runtime.crashAndRestart(moveBack(60));
+  await finished(id);
+  expect(await runsOf(id)).toMatchObject([{ summary: 'On time.' }, { status: 'skipped' }, {}, {}]);
+  await runtime.request('cron.update', { id, patch: { schedule: yearly } });
+
   runtime.events.length = 0;
   const config = JSON.parse(readFileSync(runtime.configPath, 'utf8'));
   writeFileSync(runtime.configPath, JSON.stringify({ ...config, cron: { skipMissedJobs: false } }));
   await runtime.crashAndRestart(moveBack(60));
   await finished(id);
-  expect(await runsOf(id)).toMatchObject([{ summary: 'Caught up.' }, {}, {}]);
+  expect(await runsOf(id)).toMatchObject([{ summary: 'Caught up.' }, {}, {}, {}, {}]);
 });
 
 test('a change keeps what it does not name, and a broken job stays in the file', async () => {
