@@ -33,6 +33,7 @@ export const accountTexts = {
   authPromoSubscriptionFloatDesc: ['可以用优惠价订阅', 'You can subscribe at a lower price'],
   authPromoSubscriptionFloatAction: ['查看套餐', 'See the plan'],
 
+  modelsComeWithAccount: ['也可以登录账号，使用内置模型。', 'Or sign in to your account, which has models of its own.'],
   modelSelectorLoginTitle: ['登录后即可使用', 'Sign in to use this model'],
   modelSelectorLoginDesc: [
     '内置模型包含在你的账号中，不需要密钥。',

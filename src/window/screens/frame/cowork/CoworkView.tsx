@@ -40,7 +40,9 @@ function Task() {
   const isLinkLost = useIsLinkLost();
   const setUpModel = (error?: string) => {
     const { noticeI18nKey, noticeExtra } = buildApiConfigNotice(error);
-    showSettings({ initialTab: 'model', notice: [t(noticeI18nKey), noticeExtra].filter(Boolean).join(' ') });
+    const { service, isLoggedIn } = store.getState().auth;
+    const otherWay = service && !isLoggedIn && t('modelsComeWithAccount');
+    showSettings({ initialTab: 'model', notice: [t(noticeI18nKey), otherWay, noticeExtra].filter(Boolean).join(' ') });
   };
   const { hasFailed, start } = useCoworkStart(setUpModel);
   useReportActiveSession((isShown && sessionId) || null);
