@@ -56,7 +56,7 @@ test('forwards nothing without the key, or while nobody is signed in', async () 
     expect((await ask(headers as Record<string, string>))[0]).toBe(401);
   }
   token = null;
-  expect(await ask()).toEqual([503, '{"error":"No auth tokens available"}']);
+  expect(await ask()).toEqual([401, '{"error":"No auth tokens available"}']);
   expect(seen).toEqual([]);
 });
 

@@ -85,7 +85,8 @@ export class OpenClawTokenProxy {
     try {
       const token = this.deps.getAccessToken();
       const base = this.deps.getServerBaseUrl();
-      if (!token || !base) return reply.code(503).send({ error: 'No auth tokens available' });
+      // After a sign-out in mid-turn, the runtime must not try again.
+      if (!token || !base) return reply.code(401).send({ error: 'No auth tokens available' });
       const address = findModelAddress(base, request.url);
       if (!address) return reply.code(404).send({ error: 'Not found' });
       const answer = await this.forward(token, upstreamRequest(request, address, this.deps.getClientVersion()));
