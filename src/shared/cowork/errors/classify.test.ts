@@ -34,6 +34,7 @@ const CASES: [string, string | null][] = [
   ['LLM request timed out', 'coworkErrorModelResponseTimeout'],
   ['request timed out', 'coworkErrorNetworkError'],
   ['fetch failed: ECONNREFUSED', 'coworkErrorNetworkError'],
+  ['502 {"error":"Token proxy upstream error"}', 'coworkErrorNetworkError'],
   ['502 Bad Gateway', 'coworkErrorServerError'],
   ['The connection to the main process was lost.', 'coworkErrorLinkLost'],
   ['database or disk is full', 'coworkErrorDiskFull'],

@@ -84,6 +84,8 @@ const ERROR_RULES: readonly [RegExp, CoworkErrorKey][] = [
       'fetch failed|ConnectTimeoutError|network request failed|socket (?:hang up|closed|reset)',
       'connection.*(?:refused|reset|aborted|closed|timeout|timed out)|could not connect|network.*error',
       'request.*timed out',
+      // That is all the runtime learns when the account's models are out of reach.
+      'token proxy upstream error',
     ),
     CoworkErrorI18nKey.NetworkError,
   ],
