@@ -98,6 +98,8 @@ async function answerUpload(request: FastifyRequest, reply: FastifyReply, { uplo
   } catch (error) {
     const message = errorText(error);
     console.warn(`[WebConsole] 工作区上传失败：${message}`);
+    // Browsers read no answer before they have sent everything.
+    request.raw.unpipe().resume();
     return reply.code(error instanceof UploadTooLarge ? 413 : 400).send({ error: message });
   }
 }

@@ -1,4 +1,6 @@
+import { once } from 'node:events';
 import fs from 'node:fs';
+import net from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
 import { buffer } from 'node:stream/consumers';
@@ -190,6 +192,21 @@ test('other uploads that fail leave nothing behind either', async () => {
   });
   expect(answer.status).toBe(400);
   expect(fs.readdirSync(uploadsRoot)).toEqual(before);
+});
+
+test('an upload that can’t be stored is read to its end, before which browsers hear no answer', async () => {
+  const away = `${uploadsRoot}-away`;
+  fs.renameSync(uploadsRoot, away);
+  const part = '--x\r\nContent-Disposition: form-data; name="file"; filename="a.txt"\r\n\r\n';
+  const body = Buffer.concat([Buffer.from(part), Buffer.alloc(20_000_000)]);
+  const socket = net.connect(Number(new URL(origin).port), '127.0.0.1');
+  const head = `Host: a\r\nCookie: ${cookie}\r\nContent-Type: multipart/form-data; boundary=x`;
+  socket.write(`POST /api/workspaces/upload HTTP/1.1\r\n${head}\r\nContent-Length: ${body.length}\r\n\r\n`);
+  await new Promise(resolve => socket.write(body, resolve));
+  const [answer] = await once(socket, 'data');
+  expect(String(answer)).toMatch(/^HTTP\/1.1 400 .*ENOENT/s);
+  socket.destroy();
+  fs.renameSync(away, uploadsRoot);
 });
 
 function listen(headers = {}) {
