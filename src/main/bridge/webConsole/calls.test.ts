@@ -47,6 +47,7 @@ test('each member is checked where it has its path', () => {
   expect(() => check('agents.update', 'main', { workingDirectory: folder })).toThrow('REJECTED');
   expect(check('agents.update', folder, { name: 'a' })).toEqual([folder, { name: 'a' }]);
   expect(check('cowork.getSession', folder)).toEqual([folder]);
+  expect(check('constructor', folder)).toEqual([folder]);
 });
 
 test.each([

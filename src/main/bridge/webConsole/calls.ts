@@ -5,24 +5,24 @@ import { t } from '../texts';
 import { isPathWithinWorkspaceRoots } from './workspacePaths';
 
 /** Where a call names a path: the number of the parameter, and the field if the parameter is a record. */
-const PATHS: Record<string, readonly [parameter: number, field?: string]> = {
-  'cowork.startSession': [0, 'cwd'],
-  'cowork.setConfig': [0, 'workingDirectory'],
-  'agents.create': [0, 'workingDirectory'],
-  'agents.update': [1, 'workingDirectory'],
-  'dialog.readFileAsDataUrl': [0],
-  'dialog.statFile': [0],
-  'dialog.readTextFile': [0],
-  'dialog.saveInlineFile': [0, 'cwd'],
-  'artifact.createPreviewSession': [0],
-  'artifact.createOfficePreviewSession': [0],
-  'shell.openPath': [0],
-  'shell.showItemInFolder': [0],
-};
+const PATHS = new Map<string, readonly [parameter: number, field?: string]>([
+  ['cowork.startSession', [0, 'cwd']],
+  ['cowork.setConfig', [0, 'workingDirectory']],
+  ['agents.create', [0, 'workingDirectory']],
+  ['agents.update', [1, 'workingDirectory']],
+  ['dialog.readFileAsDataUrl', [0]],
+  ['dialog.statFile', [0]],
+  ['dialog.readTextFile', [0]],
+  ['dialog.saveInlineFile', [0, 'cwd']],
+  ['artifact.createPreviewSession', [0]],
+  ['artifact.createOfficePreviewSession', [0]],
+  ['shell.openPath', [0]],
+  ['shell.showItemInFolder', [0]],
+]);
 
 /** Returns the parameters with the absolute path that was checked, so that no handler can read it as another one. */
 export function checkPath(method: string, params: unknown[], getRoots: () => string[]): unknown[] {
-  const [index, field] = PATHS[method] ?? [];
+  const [index, field] = PATHS.get(method) ?? [];
   if (index === undefined) return params;
   const param = params[index];
   const candidate = field && isRecord(param) ? param[field] : param;
