@@ -91,9 +91,9 @@ test('a question is answered in the browser, and then the window no longer asks'
   await window.waitForFunction(() => !document.querySelector('[role=alertdialog]'));
 });
 
-test('a photo that is too large for a call reaches the agent as a file', async () => {
+test('a photo that is too large for a call reaches the agent as a file of the same name', async () => {
   const noise = { type: 'gaussian', mean: 128, sigma: 60 } as const;
-  const photo = path.join(room.folder, 'photo.png');
+  const photo = path.join(room.folder, '照片.png');
   await sharp({ create: { width: 1300, height: 1300, channels: 3, background: '#fff', noise } }).toFile(photo);
   expect(fs.statSync(photo).size).toBeGreaterThan(3_000_000);
   room.model.play('I see.');
@@ -101,11 +101,11 @@ test('a photo that is too large for a call reaches the agent as a file', async (
   await page.locator('[aria-label="Add"]').click();
   const [chooser] = await Promise.all([page.waitForFileChooser(), page.locator('::-p-text(Add files)').click()]);
   await chooser.accept([photo]);
-  await page.waitForSelector('[title$="photo.png"] img');
+  await page.waitForSelector('[title$="照片.png"] img');
   await page.locator('textarea').fill('Look at this');
   await page.keyboard.press('Enter');
   await see('I see.');
-  const copy = /Input file: (\S+photo\.png)/.exec(JSON.stringify(room.model.requests.at(-1)!.body.messages))![1]!;
+  const copy = /Input file: (\S+照片\.png)/.exec(JSON.stringify(room.model.requests.at(-1)!.body.messages))![1]!;
   expect(fs.readFileSync(copy).equals(fs.readFileSync(photo))).toBe(true);
 });
 

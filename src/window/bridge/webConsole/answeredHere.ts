@@ -1,6 +1,6 @@
 import { MAX_CALL_BYTES } from '@shared/app/webConsole';
 import type { DesktopBridge } from '@shared/bridge/table';
-import { uploadBrowserDirectory, uploadBrowserFiles, uploadWorkspaceBlob } from './uploads';
+import { uploadBrowserDirectory, uploadBrowserFiles, uploadFile } from './uploads';
 
 /** A browser may ask where to save a file before it reads it. */
 const DOWNLOAD_MS = 60_000;
@@ -47,6 +47,5 @@ export async function saveInlineFile(file: InlineFile, send: SaveInlineFile): Re
   if (dataBase64.length < MAX_CALL_BYTES - 4_096) return send(file);
   const characters = atob(dataBase64);
   const bytes = new Uint8Array(characters.length).map((_, index) => characters.charCodeAt(index));
-  const { filePath, workspacePath } = await uploadWorkspaceBlob(new Blob([bytes], { type: mimeType }), fileName);
-  return { success: true, path: filePath ?? workspacePath };
+  return { success: true, path: await uploadFile(new Blob([bytes], { type: mimeType }), fileName) };
 }

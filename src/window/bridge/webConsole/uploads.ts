@@ -13,7 +13,7 @@ interface Upload {
 }
 
 /** Sends a file to the program, which stores it in a new folder. */
-export async function uploadWorkspaceBlob(blob: Blob, fileName: string): Promise<Upload> {
+async function uploadWorkspaceBlob(blob: Blob, fileName: string): Promise<Upload> {
   if (blob.size > MAX_UPLOAD_BYTES) throw new Error(t('webUploadTooLarge'));
   const form = new FormData();
   form.append('file', blob, fileName);
@@ -29,20 +29,31 @@ export async function uploadBrowserDirectory() {
   if (files.length === 0) return { success: true, path: null };
   const size = files.reduce((sum, file) => sum + file.size, 0);
   if (size > MAX_UPLOAD_BYTES) throw new Error(t('webFolderTooLarge'));
-  const { downloadZip } = await import('client-zip');
   const entries = files.map(file => ({ name: pathInFolder(file), input: file, lastModified: file.lastModified }));
-  const archive = await downloadZip(entries).blob();
-  return { success: true, path: (await uploadWorkspaceBlob(archive, 'workspace.zip')).workspacePath };
+  return { success: true, path: await uploadArchive(entries) };
+}
+
+async function uploadArchive(entries: { name: string; input: Blob }[]): Promise<string> {
+  const { downloadZip } = await import('client-zip');
+  return (await uploadWorkspaceBlob(await downloadZip(entries).blob(), 'workspace.zip')).workspacePath;
 }
 
 /** Takes the place of the system's dialog for files. Returns the paths of the copies. */
 export async function uploadBrowserFiles(options: PickerOptions | undefined, multiple: boolean): Promise<string[]> {
   const paths: string[] = [];
   for (const file of await pickBrowserFiles({ accept: filtersToAccept(options), multiple })) {
-    const { filePath, workspacePath } = await uploadWorkspaceBlob(file, file.name);
-    paths.push(filePath ?? workspacePath);
+    paths.push(await uploadFile(file, file.name));
   }
   return paths;
+}
+
+/** Returns the path of the copy, or of the folder that an archive was unpacked to. */
+export async function uploadFile(file: Blob, name: string): Promise<string> {
+  // The program only keeps Latin letters of a file's name, but all names in an archive.
+  if (/[^\0-\x7f]/.test(name) && !/\.zip$/i.test(name))
+    return `${await uploadArchive([{ name, input: file }])}/${name}`;
+  const { filePath, workspacePath } = await uploadWorkspaceBlob(file, name);
+  return filePath ?? workspacePath;
 }
 
 /** Without the name of the chosen folder. */
