@@ -2,6 +2,8 @@ import { WEB_CONSOLE_CAPABILITIES } from '@shared/app/webConsole';
 import { WebSocket } from 'ws';
 
 const CLOSE_MS = 1_000;
+/** Browsers freeze pages that nobody looks at. Such a page connects again later, and loads what it has missed. */
+const MOST_UNSENT_BYTES = 16 * 1024 ** 2;
 
 /** The open pages of paired browsers. Every event goes to all of them. */
 export class EventSockets {
@@ -22,7 +24,10 @@ export class EventSockets {
   publish = (topic: string, payload?: unknown): void => {
     if (this.sockets.size === 0) return;
     const frame = this.buildFrame(topic, payload);
-    for (const socket of this.sockets) if (socket.readyState === WebSocket.OPEN) socket.send(frame);
+    for (const socket of this.sockets) {
+      if (socket.bufferedAmount > MOST_UNSENT_BYTES) socket.terminate();
+      else if (socket.readyState === WebSocket.OPEN) socket.send(frame);
+    }
   };
 
   closeAll(): void {

@@ -233,8 +233,14 @@ test('events reach all open pages with the same number, until the server stops',
   expect(second).toEqual({ sequence: 4, topic: 'c' });
   expect(pages[1]!.frames.slice(1)).toEqual([first, second]);
 
-  const hanging = listen({ cookie });
-  await vi.waitFor(() => expect(hanging.frames).toHaveLength(1));
+  const [frozen, hanging] = [listen({ cookie }), listen({ cookie })];
+  await vi.waitFor(() => expect([frozen, hanging].map(({ frames }) => frames.length)).toEqual([1, 1]));
+  frozen.socket.pause();
+  const fillUp = () => {
+    server.publish('text', 'x'.repeat(1_000_000));
+    expect(server.getStatus().clients).toBe(3);
+  };
+  await vi.waitFor(fillUp, { interval: 10, timeout: 10_000 });
   hanging.socket.pause();
   const stoppedAt = Date.now();
   await server.stop();
