@@ -7,7 +7,8 @@ export function StartAtLogin() {
     <SystemSwitch
       name="autoLaunch"
       label={t('autoLaunch')}
-      hint={t('autoLaunchHint')}
+      // On Linux the window is shown as well.
+      hint={window.desktopBridge.platform === 'linux' ? undefined : t('autoLaunchHint')}
       setting={{ get: window.desktopBridge.autoLaunch.get, set: setAutoLaunch }}
       describeFailure={answer => getAutoLaunchErrorMessage(answer?.errorCode)}
     />

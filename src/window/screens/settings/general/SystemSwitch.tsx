@@ -18,7 +18,7 @@ interface SystemSwitchProps<Answer extends SystemAnswer> {
   /** For reports. */
   name: string;
   label: string;
-  hint: string;
+  hint?: string;
   setting: {
     get(): Promise<IpcResult<{ enabled: boolean }>>;
     set(enabled: boolean): Promise<Answer>;
