@@ -5,7 +5,7 @@ import { startSessionBus } from '@support/sessionBus';
 import { missingPrograms, needPrograms } from '@support/system';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, test } from 'vitest';
 
 const PROGRAMS = ['dbus-daemon', 'Xvfb', 'openbox', 'dunst', 'dunstctl'];
 
@@ -53,7 +53,7 @@ test('tasks that end while the window is closed are told, counted and found', as
     room.model.play(`This is answer ${name}.`);
     await room.ended(await room.start(`Task ${name}`));
   }
-  await showsTooltip('3 completed tasks');
+  await showsTooltip('Completed tasks: 3');
   await showsNotifications(3);
 
   // The first from above is the oldest.

@@ -14,7 +14,7 @@ export const desktopTexts = {
   traySettings: ['设置', 'Settings'],
   trayOpenWebConsole: ['打开 Web 控制台', 'Open web console'],
   trayQuit: ['退出', 'Quit'],
-  trayCompletedTaskTooltip: ['{count} 个任务已完成', '{count} completed tasks'],
+  trayCompletedTaskTooltip: ['已完成的任务：{count}', 'Completed tasks: {count}'],
   taskCompletionOverlayDescription: ['有已完成的任务', 'There are completed tasks'],
 } as const;
 

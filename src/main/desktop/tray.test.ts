@@ -65,7 +65,7 @@ test('tasks that are done come first, until they were seen', async () => {
   const { updateTrayReminder } = await openTray();
   const onClick = () => done.push('latest');
   updateTrayReminder({ count: 3, onClick });
-  expect(shown!.tooltip).toBe('3 completed tasks');
+  expect(shown!.tooltip).toBe('Completed tasks: 3');
   expect(labels()!.slice(0, 3)).toEqual(['View completed task', '-', 'Open Kelvra Vorlo Code']);
   shown!.onClick();
   choose('View completed task');
