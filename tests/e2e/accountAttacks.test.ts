@@ -1,5 +1,3 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
 import fs from 'node:fs';
 import path from 'node:path';
 import { type Services, startServices } from '@support/services';
@@ -21,18 +19,8 @@ afterAll(async () => {
 
 const countExchanges = () => services.requests.filter(({ path }) => path === '/api/auth/exchange').length;
 
-/** Opens a link of the program, as the system does when a web page leads there. */
-async function openLink(link: string): Promise<void> {
-  const { VORLO_CODE_USER_DATA_DIR } = services.env;
-  const launch = spawn(process.execPath, ['dist/main/index.js', link], {
-    env: { ...process.env, VORLO_CODE_USER_DATA_DIR, CRUBELAI_HEADLESS: '1' },
-    stdio: 'ignore',
-  });
-  await once(launch, 'exit');
-}
-
 test('a web page cannot sign the user in to somebody else’s account', async () => {
-  await openLink(`vudizizad://auth/callback?code=${services.account.createCode()}`);
+  await workbench.startAgain(`vudizizad://auth/callback?code=${services.account.createCode()}`);
   await until(() => workbench.log().includes('[Auth] ignored a sign-in link'), 'the link');
 
   await workbench.page.evaluate(() => window.desktopBridge.auth.login('file:///bin/sh'));
@@ -44,7 +32,7 @@ test('a web page cannot sign the user in to somebody else’s account', async ()
   expect((await fetch(callback)).status).toBe(400);
   expect(countExchanges()).toBe(0);
 
-  await openLink(`vudizizad://auth/callback?code=${services.account.createCode()}`);
+  await workbench.startAgain(`vudizizad://auth/callback?code=${services.account.createCode()}`);
   await until(countExchanges, 'the sign-in that the user has begun');
 });
 

@@ -27,6 +27,13 @@ async function openEngineSettings(workbench: Workbench): Promise<void> {
   await workbench.page.locator('::-p-aria(Agent engine[role="tab"])').click();
 }
 
+/** Gives a backup or a restore something to do for some seconds. */
+function writeLargeFiles({ userData }: Workbench): void {
+  const folder = path.join(userData, 'openclaw/state/files');
+  fs.mkdirSync(folder);
+  for (let number = 0; number < 100; number++) fs.writeFileSync(path.join(folder, `${number}`), randomBytes(1 << 20));
+}
+
 /** Returns the path of the archive. */
 async function backUp(workbench: Workbench): Promise<string> {
   await openEngineSettings(workbench);
@@ -135,9 +142,7 @@ test('a backup waits for the end of tasks, and leaves nothing behind when the pr
 
   await begin();
   await workbench.page.keyboard.press('Escape');
-  const files = path.join(workbench.userData, 'openclaw/state/files');
-  fs.mkdirSync(files);
-  for (let number = 0; number < 100; number++) fs.writeFileSync(path.join(files, `${number}`), randomBytes(1 << 20));
+  writeLargeFiles(workbench);
   await begin();
   await workbench.page.keyboard.press('Enter');
   const leftovers = () =>
@@ -163,4 +168,24 @@ test('a damaged backup is refused before a window closes', async () => {
   );
   room.model.play('I am still here.');
   expect((await room.ended(await room.start('Hello?'))).messages.at(-1)?.content).toBe('I am still here.');
+});
+
+test('a restore goes on when the program is started again, and one that is killed leaves all as it was', async () => {
+  const room = await openRoom();
+  const { workbench } = room;
+  await backUp(workbench);
+  room.model.play('I am new.');
+  const id = await room.start('Hello');
+  await room.ended(id);
+  writeLargeFiles(workbench);
+  await restore(workbench);
+  await until(() => fs.existsSync(path.join(workbench.userData, '.restore')), 'the restore');
+  expect(await workbench.startAgain()).toMatchObject({ code: 0, output: expect.stringContaining('Already running') });
+  expect(workbench.log()).toContain('ignored second-instance activation while restore is in progress');
+
+  await workbench.kill();
+  await workbench.start();
+  await see(workbench, 'The restore was interrupted');
+  expect((await room.session(id)).messages).toHaveLength(2);
+  expect(fs.readdirSync(path.join(workbench.userData, 'openclaw/state/files'))).toHaveLength(100);
 });

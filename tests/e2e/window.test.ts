@@ -1,9 +1,8 @@
-import { execFileSync, spawn } from 'node:child_process';
+import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
 import fs from 'node:fs';
 import net from 'node:net';
 import path from 'node:path';
-import { text } from 'node:stream/consumers';
 import { connectToBrowser, findWindowPage, OPEN_TO_TESTS } from '@support/browser';
 import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
@@ -19,14 +18,6 @@ beforeEach(async () => {
   workbench = await startWorkbench({ env });
 });
 afterEach(() => workbench.kill());
-
-/** What a user does who starts the program although it runs. */
-async function startAgain() {
-  const env = { ...process.env, CRUBELAI_HEADLESS: '1', VORLO_CODE_USER_DATA_DIR: workbench.userData };
-  const child = spawn(process.execPath, ['dist/main/index.js', 'vudizizad://auth/callback?code=secret'], { env });
-  const [output, [code]] = await Promise.all([text(child.stdout), once(child, 'exit')]);
-  return { output, code };
-}
 
 function descendants(pid: number): number[] {
   const table = execFileSync('ps', ['-eo', 'pid=,ppid='], { encoding: 'utf8' })
@@ -86,7 +77,7 @@ test('a closed window keeps its page, and a second start brings it back', async 
   await closeWindow();
   await until(() => workbench.log().includes('hiding main window for close'), 'the hidden window');
 
-  const { output, code } = await startAgain();
+  const { output, code } = await workbench.startAgain('vudizizad://auth/callback?code=secret');
   expect([output, code]).toEqual([expect.stringContaining('Already running'), 0]);
   await until(() => workbench.log().includes('focused main window after second instance activation'), 'the window');
   expect(await workbench.page.$eval('#x', input => (input as HTMLInputElement).value)).toBe('a draft');
@@ -97,7 +88,7 @@ test('a hidden window whose browser was ended opens anew', async () => {
   await closeWindow();
   await until(() => workbench.log().includes('hiding main window for close'), 'the hidden window');
   await workbench.page.browser().close();
-  await startAgain();
+  await workbench.startAgain('vudizizad://auth/callback?code=secret');
   expect(await versionInNewWindow()).toMatch(/^\d/);
 });
 

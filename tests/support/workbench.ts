@@ -1,7 +1,9 @@
 import { execFileSync, spawn } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { once } from 'node:events';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import type { Browser, Page } from 'puppeteer-core';
 import { connectToBrowser, findWindowPage, OPEN_TO_TESTS } from './browser';
 import { until } from './until';
@@ -41,8 +43,8 @@ export class Workbench {
     });
     this.pid = child.pid!;
     for (const stream of [child.stdout, child.stderr]) {
-      stream.setEncoding('utf8').on('data', text => {
-        this.output += text;
+      stream.setEncoding('utf8').on('data', chunk => {
+        this.output += chunk;
       });
     }
     this.ended = new Promise(resolve => child.once('exit', resolve));
@@ -50,6 +52,13 @@ export class Workbench {
       throw new Error(`The workbench ended with code ${code} before its window stood:\n${this.output}`);
     });
     this.page = await Promise.race([this.findPage(), failed]);
+  }
+
+  /** What a user does who starts the program although it runs, or opens one of its links. */
+  async startAgain(...args: string[]): Promise<{ output: string; code: number }> {
+    const child = spawn(process.execPath, ['dist/main/index.js', ...args], { env: { ...process.env, ...this.env } });
+    const [output, [code]] = await Promise.all([text(child.stdout), once(child, 'exit')]);
+    return { output, code };
   }
 
   /** Ends it in good order and starts it again with the same user data. */
@@ -108,10 +117,13 @@ export class Workbench {
 
 function isRunning(pid: number): boolean {
   try {
-    return process.kill(pid, 0);
+    process.kill(pid, 0);
   } catch {
     return false;
   }
+  // What has ended and waits to be collected has no command.
+  const command = `/proc/${pid}/cmdline`;
+  return !existsSync(command) || readFileSync(command).length > 0;
 }
 
 let built = false;

@@ -4,7 +4,7 @@ import path from 'node:path';
 import { gunzipSync, gzipSync } from 'node:zlib';
 import { createUserData, readFiles, writeFiles } from '@support/userData';
 import { create, Header } from 'tar';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MANIFEST_FILE_NAME } from './archiveFormat';
 import { createMigrationArchiveSync } from './createArchive';
 import { extractMigrationArchiveToTempSync, inspectMigrationArchiveSync } from './inspectArchive';
@@ -22,7 +22,10 @@ beforeEach(async () => {
   archive = path.join(folder, 'backup.tar.gz');
   await createUserData(userData, 'Ann');
 });
-afterEach(() => fs.rmSync(folder, { recursive: true, force: true }));
+afterEach(() => {
+  vi.restoreAllMocks();
+  fs.rmSync(folder, { recursive: true, force: true });
+});
 
 const backUp = (outputPath = archive) =>
   createMigrationArchiveSync({
@@ -158,6 +161,19 @@ test('an archive that the user packed again himself is still good', () => {
   create({ file: archive, cwd: tempRoot, gzip: true, sync: true }, [`./${ROOT}`]);
   fs.rmSync(tempRoot, { recursive: true });
   expect(inspectMigrationArchiveSync(archive)).toMatchObject({ hasManifest: true, hasSqliteDatabase: true });
+});
+
+test('an archive is written beside its place when the temporary directory is too full', () => {
+  const full = new Set([os.tmpdir()]);
+  vi.spyOn(fs, 'statfsSync').mockImplementation(
+    directory => ({ bavail: full.has(`${directory}`) ? 0 : 1e9, bsize: 1 }) as fs.StatsFs & fs.BigIntStatsFs,
+  );
+  const made = vi.spyOn(fs, 'mkdirSync');
+  backUp();
+  const places = made.mock.calls.map(([directory]) => `${directory}`).filter(name => /-\d+-\w{12}$/.test(name));
+  expect(places.map(place => path.dirname(place))).toEqual([folder, folder]);
+  full.add(folder);
+  expect(() => backUp()).toThrow(/1 MB.*archive-/);
 });
 
 test('what changes while the data is copied is copied once more', () => {

@@ -1,3 +1,4 @@
+import fs from 'node:fs';
 import path from 'node:path';
 import { APP_NAME } from '@main/ground/constants';
 import { TaskThread } from '@main/ground/taskThread';
@@ -19,7 +20,8 @@ export class DataMigration {
   private readonly rollbackRootPath: string;
 
   constructor(paths: Shell['app']['paths']) {
-    this.userDataPath = paths.userData;
+    // Users move the directory to another disk and leave a link, which would not be followed.
+    this.userDataPath = fs.realpathSync(paths.userData);
     this.rollbackRootPath = path.join(paths.appData, `${APP_NAME}-migration-rollbacks`);
     this.thread = new TaskThread(path.join(paths.app, 'dist', 'migrationWorker.cjs'));
     this.snapshots = new SqliteBackupManager(this.userDataPath, file => this.thread.run('inspectSnapshot', [file]));
