@@ -3,6 +3,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { gunzipSync } from 'node:zlib';
+import { arrowTo, focusedName, tabTo } from '@support/keyboard';
 import { startKeyStore } from '@support/keyStore';
 import { needPrograms } from '@support/system';
 import { TaskRoom } from '@support/taskRoom';
@@ -19,12 +20,18 @@ async function openRoom(options?: WorkbenchOptions): Promise<TaskRoom> {
 }
 
 const homeOf = ({ userData }: Workbench) => path.join(path.dirname(userData), 'home');
-const click = ({ page }: Workbench, name: string) => page.locator(`::-p-aria(${name}[role="button"])`).click();
 const see = ({ page }: Workbench, text: string) => page.locator(`::-p-text(${text})`).wait();
 
+/** The settings are used by keyboard alone. */
+async function press({ page }: Workbench, name: string): Promise<void> {
+  await tabTo(page, name);
+  await page.keyboard.press('Enter');
+}
+
 async function openEngineSettings(workbench: Workbench): Promise<void> {
-  await click(workbench, 'Settings');
-  await workbench.page.locator('::-p-aria(Agent engine[role="tab"])').click();
+  await press(workbench, 'Settings');
+  await until(async () => (await focusedName(workbench.page)) === 'General', 'the settings');
+  await arrowTo(workbench.page, 'Agent engine', 'ArrowDown');
 }
 
 /** Gives a backup or a restore something to do for some seconds. */
@@ -37,7 +44,7 @@ function writeLargeFiles({ userData }: Workbench): void {
 /** Returns the path of the archive. */
 async function backUp(workbench: Workbench): Promise<string> {
   await openEngineSettings(workbench);
-  await click(workbench, 'Back up…');
+  await press(workbench, 'Back up…');
   await workbench.page.locator('::-p-aria(File name[role="textbox"])').fill('备份');
   await workbench.page.keyboard.press('Enter');
   await see(workbench, 'The backup is done');
@@ -46,9 +53,9 @@ async function backUp(workbench: Workbench): Promise<string> {
 
 /** Restores the only backup in the user's home folder. The settings are open. */
 async function restore(workbench: Workbench): Promise<void> {
-  await click(workbench, 'Restore…');
-  await click(workbench, 'Choose a backup…');
-  await workbench.page.waitForSelector('::-p-aria([role="listbox"])');
+  await press(workbench, 'Restore…');
+  await press(workbench, 'Choose a backup…');
+  await workbench.page.waitForSelector('::-p-aria([role="option"])');
   await workbench.page.keyboard.press('End');
   await workbench.page.keyboard.press('Enter');
 }
@@ -128,8 +135,8 @@ test('a backup waits for the end of tasks, and leaves nothing behind when the pr
   const room = await openRoom();
   const { workbench } = room;
   const begin = async () => {
-    await click(workbench, 'Back up…');
-    await workbench.page.waitForSelector('::-p-aria(File name[role="textbox"])');
+    await press(workbench, 'Back up…');
+    await workbench.page.locator('::-p-aria(File name[role="textbox"])').fill('mine');
   };
   room.model.play({ tool: 'exec', input: { command: 'sleep 60' } });
   const id = await room.start('Wait a minute');
@@ -139,6 +146,7 @@ test('a backup waits for the end of tasks, and leaves nothing behind when the pr
   await workbench.page.keyboard.press('Enter');
   await see(workbench, 'Tasks are still running');
   await room.stop(id);
+  await room.ended(id);
 
   await begin();
   await workbench.page.keyboard.press('Escape');

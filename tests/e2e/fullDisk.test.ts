@@ -112,7 +112,7 @@ test.skipIf(!disk)('a backup and a restore that find no room change nothing, and
   expect(fs.readFileSync(archive).equals(before)).toBe(true);
 
   const restore = ask('restore');
-  await page.waitForSelector('::-p-aria([role="listbox"])');
+  await page.waitForSelector('::-p-aria([role="option"])');
   await page.keyboard.press('End');
   await page.keyboard.press('Enter');
   const error = expect.stringContaining('The disk is too full');
