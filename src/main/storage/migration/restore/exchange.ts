@@ -22,6 +22,8 @@ interface Plan {
   goes: string[];
   comes: string[];
   rollbackPath?: string;
+  /** Moving everything back has failed, so the data comes from the rollback archive. */
+  needsRollback?: boolean;
 }
 
 interface Exchange {
@@ -45,15 +47,18 @@ export function exchangeUserDataSync({ userDataPath, sourceRoot, rollbackPath, r
   flushToDisk(fresh);
 
   const plan: Plan = { goes: listMovable(userDataPath), comes: listMovable(fresh), rollbackPath };
-  fs.writeFileSync(`${planFile}.draft`, JSON.stringify(plan), { flush: true });
-  fs.renameSync(`${planFile}.draft`, planFile);
+  writePlan(planFile, plan);
   try {
     for (const name of plan.goes) moveWithRetrySync(path.join(userDataPath, name), path.join(old, name));
     for (const name of plan.comes) moveWithRetrySync(path.join(fresh, name), path.join(userDataPath, name));
     check();
     moveWithRetrySync(place, path.join(userDataPath, FINISHED_PLACE));
   } catch (error) {
-    bringBackOldDataSync(userDataPath);
+    try {
+      bringBackOldDataSync(userDataPath);
+    } catch (secondError) {
+      console.error('[DataMigration] The old data is not back yet; the next start tries again:', secondError);
+    }
     throw error;
   }
   removeOldDataSync(userDataPath);
@@ -72,16 +77,25 @@ function bringBackOldDataSync(userDataPath: string): void {
   const { place, planFile } = placesOf(userDataPath);
   const plan = readJsonFile(planFile) as Plan | null;
   if (!plan) throw new Error(`${planFile} cannot be read.`);
-  try {
-    moveBack(userDataPath, plan);
-  } catch (error) {
-    console.error('[DataMigration] The old data could not be moved back; the rollback archive is used:', error);
-    if (!plan.rollbackPath) throw error;
-    restoreRollbackArchiveSync(plan.rollbackPath, userDataPath);
+  if (!plan.needsRollback) {
+    try {
+      moveBack(userDataPath, plan);
+    } catch (error) {
+      if (!plan.rollbackPath) throw error;
+      console.error('[DataMigration] The old data could not be moved back; the rollback archive is used:', error);
+      plan.needsRollback = true;
+      writePlan(planFile, plan);
+    }
   }
-  // Without the rest of the place, the plan would take the old data for the new.
+  if (plan.needsRollback) restoreRollbackArchiveSync(plan.rollbackPath!, userDataPath);
+  // Removed first: with half of its place gone, the plan would take the old data for the new.
   fs.rmSync(planFile);
   removePathWithRetrySync(place);
+}
+
+function writePlan(planFile: string, plan: Plan): void {
+  fs.writeFileSync(`${planFile}.draft`, JSON.stringify(plan), { flush: true });
+  fs.renameSync(`${planFile}.draft`, planFile);
 }
 
 /** All of the new data leaves before any of the old returns, so what is missing in `fresh` can't be old data. */

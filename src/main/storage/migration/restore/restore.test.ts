@@ -106,7 +106,7 @@ test.each([
       let isBroken = false;
       vi.spyOn(fs, 'renameSync').mockImplementation((from, to) => {
         isBroken ||= `${to}`.endsWith('.restored');
-        if (isBroken && `${from}${to}`.includes('.restore/')) throw new Error('Nothing works');
+        if (isBroken && /\.restore(d$|\/new|\/old)/.test(`${from} ${to}`)) throw new Error('Nothing works');
         renameSync(from, to);
       });
     },
