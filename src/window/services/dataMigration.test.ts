@@ -8,7 +8,11 @@ const archive = { canceled: false, path: '/home/备份.tar.gz', sizeBytes: 12 };
 test.each([
   ['says that it is done', { success: true, ...archive }, { success: true, message: /Keep the file safe/ }],
   ['gives the reason of a failure', { success: false, error: 'No room' }, { success: false, message: /^No room$/ }],
-  ['has a text for a failure without a reason', { success: false }, { success: false, message: /could not be backed up/ }],
+  [
+    'has a text for a failure without a reason',
+    { success: false },
+    { success: false, message: /could not be backed up/ },
+  ],
 ])('a backup %s', async (_, answer, { success, message }) => {
   installTestBridge({ 'openclaw:dataMigration:backup': () => answer });
   expect(await backUpData()).toEqual({ success, message: expect.stringMatching(message) });
