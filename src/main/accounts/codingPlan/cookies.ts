@@ -19,7 +19,11 @@ export function keepCookies(
   return async (url, init) => {
     if (init?.credentials === 'omit') return fetch(url, init);
     const answer = await fetchWithCookies(url, init);
-    if (protector.isAvailable()) store.set(KEY, jar.toJSON());
+    try {
+      if (protector.isAvailable()) store.set(KEY, jar.toJSON());
+    } catch (error) {
+      console.warn('[CodingPlan] The cookies last only as long as the program:', error);
+    }
     return answer;
   };
 }
