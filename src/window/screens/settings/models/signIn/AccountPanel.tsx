@@ -4,7 +4,7 @@ import { t } from '@window/services/i18n';
 import { hasProviderAuthConfigured } from '@window/services/providers/auth';
 import { Button, FormError, SegmentedChoice, Spinner } from '@window/widgets';
 import { CircleCheck } from 'lucide-react';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { DeviceCodeCard } from './DeviceCodeCard';
 import type { AccountStatus, ProviderSignIn, Region } from './providerSignIn';
 import { getUsualRegion, isRunning, type SignIns } from './useSignIns';
@@ -64,7 +64,7 @@ export function AccountPanel({
             {t(phase.kind === 'device_code' ? 'signInWaiting' : 'signInPending')}
           </p>
           <div className="flex flex-wrap gap-2">
-            <Button key="cancel" ref={button} onClick={() => signIns.cancel(providerKey)}>
+            <Button key="cancel" ref={button} onClick={onFirstClick(() => signIns.cancel(providerKey))}>
               {t('cancel')}
             </Button>
             {phase.kind === 'pending' && (
@@ -82,7 +82,7 @@ export function AccountPanel({
             {status?.account ? t('signedInAs', { account, name: status.account }) : t('signedIn', { account })}
           </p>
           <div className="flex flex-wrap gap-2">
-            <Button key="signOut" ref={button} onClick={() => signIns.signOut(providerKey)}>
+            <Button key="signOut" ref={button} onClick={onFirstClick(() => signIns.signOut(providerKey))}>
               {t('signOut')}
             </Button>
             {keyButton}
@@ -109,7 +109,7 @@ export function AccountPanel({
               ref={button}
               id={buttonId}
               look="primary"
-              onClick={() => signIns.signIn(providerKey, region)}
+              onClick={onFirstClick(() => signIns.signIn(providerKey, region))}
             >
               {t('signInWith', { account })}
             </Button>
@@ -126,6 +126,13 @@ export function AccountPanel({
     </div>
   );
 }
+
+/** The buttons take each other's place. Otherwise the second half of a double click would undo the first. */
+const onFirstClick =
+  (act: () => void) =>
+  ({ detail }: MouseEvent) => {
+    if (detail < 2) act();
+  };
 
 /** Asks whose account it is, and whether it can still be used. */
 function useAccountStatus(signIn: ProviderSignIn, provider: ProviderConfig, hasAccount: boolean) {

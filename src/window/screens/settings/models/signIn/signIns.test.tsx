@@ -100,7 +100,7 @@ test('stores a ChatGPT account at once, beside what others have stored meanwhile
   expect(asked('openai-codex-oauth:start')).toBe(1);
 });
 
-test('opens the page again for a user who has closed it', async () => {
+test('a double click does not cancel, and the page opens again for a user who has closed it', async () => {
   const start = vi.fn(() => new Promise(() => {}));
   await open({
     'openai-codex-oauth:start': start,
@@ -110,6 +110,7 @@ test('opens the page again for a user who has closed it', async () => {
   await show('openai');
   await press('Sign in with ChatGPT instead');
   await press('Sign in with ChatGPT');
+  await act(async () => named('Cancel').dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 })));
   await press('Open the page again');
   const channels = bridge.calls.map(({ channel }) => channel).filter(channel => /:(start|cancel)$/.test(channel));
   expect(channels.map(channel => channel.split(':')[1])).toEqual(['start', 'cancel', 'start']);
