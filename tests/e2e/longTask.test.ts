@@ -62,9 +62,9 @@ const damageKeptTexts = () =>
       });
     const database = await answerOf(indexedDB.open('keyval-store'));
     const texts = database.transaction('keyval', 'readwrite').objectStore('keyval');
-    const kept = await answerOf(texts.get('typed-texts'));
+    const { savedAt, ...kept } = await answerOf(texts.get('typed-texts'));
     const damaged = Object.entries(kept).map(([name, entries]) => [name, { ...(entries as object), broken: 7 }]);
-    await answerOf(texts.put({ ...Object.fromEntries(damaged), steerDrafts: null }, 'typed-texts'));
+    await answerOf(texts.put({ savedAt, ...Object.fromEntries(damaged), steerDrafts: null }, 'typed-texts'));
   });
 
 test('one jumps to any place of a long task, reads on, and is back at its end for the next prompt', async () => {

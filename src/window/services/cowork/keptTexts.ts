@@ -1,54 +1,54 @@
 import { hasText } from '@shared/cowork/text';
 import { errorText } from '@shared/errorText';
-import { isRecord } from '@shared/json';
+import { isRecord, parseJson } from '@shared/json';
 import { withTimeLimit } from '@shared/withTimeLimit';
 import type { CoworkPendingSteer, KeptTexts } from '@window/state/cowork';
 import { store } from '@window/state/store';
-import { createStore, get, set, type UseStore } from 'idb-keyval';
+import { createStore, get, set } from 'idb-keyval';
+import { pageStorage } from '../pageStorage';
 import { logDiagnostic } from './diagnostics';
 import { coworkActions, coworkState } from './sessionState';
 
 const KEY = 'typed-texts';
 const SAVE_DELAY_MS = 300;
-/** The window does not wait longer for a database that hangs. */
+/** The window does not wait longer for a database that hangs. Texts that are read later still come back. */
 const READ_LIMIT_MS = 2_000;
 
 const database = createStore('keyval-store', 'keyval');
-/** A page that is reloaded right now loses what it has not committed itself. */
-const committed: UseStore = (mode, change) =>
-  database(mode, objects => {
-    const done = change(objects);
-    objects.transaction.commit();
-    return done;
-  });
 
 let isKeeping = false;
+/** What the database was last given, and what it has confirmed. */
 let saved: KeptTexts | undefined;
+let confirmed: KeptTexts | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 let hasFailed = false;
 
 /**
- * Brings back what was typed and not sent before the page ended, and keeps it from now on. Local storage would lose the
- * last words when the browser is killed.
+ * Brings back what was typed and not sent before the page ended, and keeps it from now on. The database outlives a killed
+ * browser, but drops what a page gives it in its last moment. Local storage is the other way round.
  */
 export async function restoreTypedTexts(): Promise<void> {
   if (isKeeping) return; // an earlier start got as far as this
   isKeeping = true;
+  const restored = get<unknown>(KEY, database).then(kept => {
+    store.dispatch(coworkActions.restoreTexts(readableOf(newerOf(kept, parseJson(pageStorage.read(KEY) ?? '')))));
+  });
   try {
-    const kept = await withTimeLimit(get<unknown>(KEY, database), READ_LIMIT_MS, 'reading did not finish');
-    store.dispatch(coworkActions.restoreTexts(readableOf(kept)));
+    await withTimeLimit(restored, READ_LIMIT_MS, 'reading did not finish');
   } catch (error) {
     logDiagnostic('warn', `unsent texts could not be read: ${errorText(error)}.`);
   }
-  saved = textsOf(coworkState());
+  saved = confirmed = textsOf(coworkState());
   store.subscribe(() => {
-    if (!hasChanged()) return;
+    if (!differsFrom(saved)) return;
     // A sent text must not come back as a draft, even if the page ends right now.
     if (hasLostText()) void save();
     else timer ??= setTimeout(save, SAVE_DELAY_MS);
   });
   document.addEventListener('visibilitychange', () => {
-    if (document.visibilityState === 'hidden' && hasChanged()) void save();
+    if (document.visibilityState !== 'hidden' || !differsFrom(confirmed)) return;
+    pageStorage.write(KEY, JSON.stringify({ ...textsOf(coworkState()), savedAt: Date.now() }));
+    void save();
   });
 }
 
@@ -59,9 +59,9 @@ const textsOf = ({ draftPrompts, steerDrafts, pendingSteers, rejectedSteers }: K
   rejectedSteers,
 });
 
-function hasChanged(): boolean {
+function differsFrom(stored: KeptTexts | undefined): boolean {
   const texts = textsOf(coworkState());
-  return Object.entries(texts).some(([name, value]) => value !== saved?.[name as keyof KeptTexts]);
+  return Object.entries(texts).some(([name, value]) => value !== stored?.[name as keyof KeptTexts]);
 }
 
 function hasLostText(): boolean {
@@ -75,9 +75,11 @@ function hasLostText(): boolean {
 async function save(): Promise<void> {
   clearTimeout(timer);
   timer = undefined;
-  saved = textsOf(coworkState());
+  const texts = textsOf(coworkState());
+  saved = texts;
   try {
-    await set(KEY, saved, committed);
+    await set(KEY, { ...texts, savedAt: Date.now() }, database);
+    confirmed = texts;
     hasFailed = false;
   } catch (error) {
     // A full disk fails with every change; one line is enough.
@@ -85,6 +87,11 @@ async function save(): Promise<void> {
     hasFailed = true;
   }
 }
+
+/** Records without a time are older than the page's last words. */
+const newerOf = (kept: unknown, lastWords: unknown): unknown => (timeOf(lastWords) > timeOf(kept) ? lastWords : kept);
+
+const timeOf = (record: unknown) => (isRecord(record) && typeof record.savedAt === 'number' ? record.savedAt : 0);
 
 /** Leaves out what is damaged. */
 function readableOf(kept: unknown): KeptTexts {

@@ -26,8 +26,12 @@ export const coworkSlice = createSlice({
     ...planConfirmationActions,
     ...draftActions,
 
+    /** What the user has typed meanwhile stays. */
     restoreTexts(state, { payload }: PayloadAction<KeptTexts>) {
-      Object.assign(state, payload);
+      state.draftPrompts = { ...payload.draftPrompts, ...state.draftPrompts };
+      state.steerDrafts = { ...payload.steerDrafts, ...state.steerDrafts };
+      state.pendingSteers = { ...payload.pendingSteers, ...state.pendingSteers };
+      state.rejectedSteers = { ...payload.rejectedSteers, ...state.rejectedSteers };
     },
     setConfig(state, { payload }: PayloadAction<CoworkState['config']>) {
       state.config = payload;
