@@ -129,7 +129,8 @@ export class App {
   }
 }
 
-const CLOSING_MS = 3_000;
+/** A browser that hangs is ended after this time. On a busy machine it needs seconds to save its storage. */
+const CLOSING_MS = 10_000;
 
 /** Waits until this process has ended and released the lock. */
 const WAIT_AND_START = `
