@@ -83,7 +83,7 @@ export class Workbench {
   /** Answers the exit code. */
   async stop(): Promise<number | null> {
     await this.browser?.disconnect();
-    process.kill(this.pid, 'SIGTERM');
+    if (isRunning(this.pid)) process.kill(this.pid, 'SIGTERM');
     return this.ended;
   }
 
