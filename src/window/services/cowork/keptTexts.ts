@@ -30,11 +30,13 @@ let hasFailed = false;
 export async function restoreTypedTexts(): Promise<void> {
   if (isKeeping) return; // an earlier start got as far as this
   isKeeping = true;
-  const restored = get<unknown>(KEY, database).then(kept => {
-    store.dispatch(coworkActions.restoreTexts(readableOf(newerOf(kept, parseJson(pageStorage.read(KEY) ?? '')))));
-  });
+  const restore = async () => {
+    const kept = await get<unknown>(KEY, database);
+    const lastWords = parseJson(pageStorage.read(KEY) ?? '');
+    store.dispatch(coworkActions.restoreTexts(readableOf(newerOf(kept, lastWords))));
+  };
   try {
-    await withTimeLimit(restored, READ_LIMIT_MS, 'reading did not finish');
+    await withTimeLimit(restore(), READ_LIMIT_MS, 'reading did not finish');
   } catch (error) {
     logDiagnostic('warn', `unsent texts could not be read: ${errorText(error)}.`);
   }
