@@ -101,6 +101,6 @@ test('deletes nothing while it is unknown who is at work', async () => {
 });
 
 test('Windows ignores the case of folders', () => {
-  expect(normalizeCwdForCompare(' /Work/A ', 'win32')).toBe(normalizeCwdForCompare('/work/a', 'win32'));
-  expect(normalizeCwdForCompare('/Work/A', 'linux')).not.toBe(normalizeCwdForCompare('/work/a', 'linux'));
+  expect(normalizeCwdForCompare(' /Code/A ', 'win32')).toBe(normalizeCwdForCompare('/code/a', 'win32'));
+  expect(normalizeCwdForCompare('/Code/A', 'linux')).not.toBe(normalizeCwdForCompare('/code/a', 'linux'));
 });

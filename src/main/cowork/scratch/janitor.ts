@@ -4,9 +4,8 @@ import { ensureCoworkTempGitignore, getCoworkTempDirPath, isRealDirectory } from
 import { measureCoworkTempDir, sweepCoworkTempDir } from './sweep';
 
 export interface JanitorDeps {
-  /** Returns the working directories of all stored sessions. */
   listAllCwds(): string[];
-  /** Returns the working directories of the sessions that are running now. */
+  /** Those that nobody may touch now. */
   listActiveCwds(): string[];
 }
 

@@ -17,8 +17,8 @@ export interface JobSessionAccess {
 }
 
 /**
- * Returns the session that shows all runs of a scheduled job, and creates it if necessary. Returns null for other keys,
- * and for jobs that announce their results in an IM conversation.
+ * Returns the session that shows all runs of a scheduled job, and creates it if necessary. A job that announces its
+ * results elsewhere has none.
  */
 export function resolveOrCreateCronSession(access: JobSessionAccess, key: string, jobName?: string): string | null {
   const job = parseCronSessionKey(key);

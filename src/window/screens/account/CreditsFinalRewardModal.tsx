@@ -12,7 +12,7 @@ interface CreditsFinalRewardModalProps {
   reward: FinalCreditsReward;
   /** True while the reward is being claimed. */
   loading: boolean;
-  /** How far the content area stands off the window's left edge, in pixels. */
+  /** Width of the sidebar in pixels, which posters leave free. */
   contentLeftOffset?: number;
   onClose(): void;
   onClaim(): void;

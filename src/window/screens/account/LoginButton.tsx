@@ -13,7 +13,7 @@ const FACE =
   'flex h-8 w-full min-w-0 items-center gap-2.5 rounded-md px-2 text-left transition-colors hover:bg-surface-hover';
 
 interface LoginButtonProps {
-  /** How far the content area stands off the window's left edge, in pixels. */
+  /** Width of the sidebar in pixels, which posters leave free. */
   contentLeftOffset?: number;
 }
 
