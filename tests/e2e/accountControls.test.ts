@@ -92,6 +92,20 @@ test('an account that signs in over another brings its own credits and models', 
   expect(await workbench.page.evaluate(() => document.body.textContent)).not.toContain('Vorlo Deep');
 });
 
+test('a campaign comes before the banners, and one without a picture is passed over', async () => {
+  const picture = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>';
+  services.account.resets = [{ campaignCode: 'spring', expiresAt: '2030-01-01T00:00:00Z' }];
+  services.account.banners = [
+    { imageUrl: `${services.env.VUDIZIZAD_SERVER_API_URL}/login`, activityDescription: 'No picture' },
+    { imageUrl: picture, activityDescription: 'Invite a friend' },
+  ];
+  await workbench.restart();
+  await seeText('Your credits can be reset');
+  await press('button', 'Close');
+  await press('button', 'Invite a friend');
+  expect(new URL(await services.nextOpenedAddress()).searchParams.get('tab')).toBe('invitation');
+});
+
 test('free credits are offered until they are claimed', async () => {
   const reward = { campaignCode: 'spring', credits: 500, claimDeadline: '2030-01-01T00:00:00Z' };
   services.account.reward = reward;

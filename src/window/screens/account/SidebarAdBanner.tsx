@@ -12,7 +12,7 @@ const DISMISSED = '1';
 
 /** The maker's current banners, one after the other. While hidden, they keep their place and nothing can reach them. */
 export function SidebarAdBanner({ hidden = false }: { hidden?: boolean }) {
-  const { banners, dismiss } = useBanners();
+  const { banners, passOver, dismiss } = useBanners();
   const [index, setIndex] = useState(0);
   const count = banners.length;
   useEffect(() => {
@@ -21,7 +21,9 @@ export function SidebarAdBanner({ hidden = false }: { hidden?: boolean }) {
     return () => clearInterval(timer);
   }, [hidden, count]);
 
-  const banner = banners[index];
+  // There may be fewer now.
+  const position = index % count;
+  const banner = banners[position];
   if (!banner) return null;
   const { imageUrl, aspectRatio, linkUrl, activityDescription } = banner;
   return (
@@ -32,7 +34,13 @@ export function SidebarAdBanner({ hidden = false }: { hidden?: boolean }) {
         className="block w-full overflow-hidden rounded-lg"
         style={{ aspectRatio }}
       >
-        <img src={imageUrl} alt={activityDescription} draggable={false} className="size-full object-cover" />
+        <img
+          src={imageUrl}
+          alt={activityDescription}
+          draggable={false}
+          onError={() => passOver(banner)}
+          className="size-full object-cover"
+        />
       </button>
       {count > 1 && (
         <div aria-hidden="true" className="pointer-events-none absolute inset-x-0 bottom-1.5 flex justify-center gap-1">
@@ -41,7 +49,7 @@ export function SidebarAdBanner({ hidden = false }: { hidden?: boolean }) {
               key={key}
               className={classNames(
                 'size-1.5 rounded-full bg-white shadow-sm',
-                dot !== Math.min(index, MAX_DOTS - 1) && 'opacity-45',
+                dot !== Math.min(position, MAX_DOTS - 1) && 'opacity-45',
               )}
             />
           ))}
@@ -63,13 +71,17 @@ export function SidebarAdBanner({ hidden = false }: { hidden?: boolean }) {
 
 /** The banners, unless the user has closed them. */
 function useBanners() {
+  const [storageKey, setStorageKey] = useState('');
   const [banners, setBanners] = useState<ClientBanner[]>([]);
   useEffect(() => {
     let isGone = false;
     window.desktopBridge.auth.getActiveClientBanners().then(
       answer => {
         const active = answer.success ? readBanners(answer.data) : [];
-        if (!isGone && pageStorage.read(getSidebarBannerStorageKey(active)) !== DISMISSED) setBanners(active);
+        const key = getSidebarBannerStorageKey(active);
+        if (isGone || pageStorage.read(key) === DISMISSED) return;
+        setStorageKey(key);
+        setBanners(active);
       },
       () => {}, // then there are none
     );
@@ -77,9 +89,13 @@ function useBanners() {
       isGone = true;
     };
   }, []);
-  const dismiss = () => {
-    pageStorage.write(getSidebarBannerStorageKey(banners), DISMISSED);
-    setBanners([]);
+  return {
+    banners,
+    /** For a banner whose picture can't be loaded. */
+    passOver: (banner: ClientBanner) => setBanners(all => all.filter(other => other !== banner)),
+    dismiss() {
+      pageStorage.write(storageKey, DISMISSED);
+      setBanners([]);
+    },
   };
-  return { banners, dismiss };
 }

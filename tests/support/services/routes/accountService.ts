@@ -41,6 +41,10 @@ export function accountService({ answerByModel }: SubjectContext) {
     credits: { total: 1_000, used: 250 },
     /** Free credits that the user can claim once. */
     reward: undefined as { campaignCode: string; credits: number; claimDeadline: string } | undefined,
+    /** Credits that the user can reset. */
+    resets: [] as { campaignCode: string; expiresAt: string }[],
+    /** What the sidebar shows to everybody. */
+    banners: [] as Record<string, unknown>[],
     models: [model('vorlo-fast', 'Vorlo Fast'), model('vorlo-deep', 'Vorlo Deep')] as Record<string, unknown>[],
     tokenLifetimeMs: 3_600_000,
     /** Every access token is refused from now on, until it is renewed. */
@@ -120,7 +124,7 @@ export function accountService({ answerByModel }: SubjectContext) {
         return good({});
       });
       app.get('/api/models/pricing-catalog', () => good({ textModels: control.models }));
-      app.get('/api/client-banners/active', () => good([]));
+      app.get('/api/client-banners/active', () => good(control.banners));
       app.get('/api/analytics/events', () => good({}));
       app.get('/api/desktop/login-url', request => good({ value: `http://${request.host}/login` }));
 
@@ -131,7 +135,12 @@ export function accountService({ answerByModel }: SubjectContext) {
         own.get('/api/user/profile-summary', request => {
           const { total, used } = control.credits;
           const free = { type: 'free', label: '免费积分', labelEn: 'Free credits', creditsRemaining: total - used };
-          const creditsResetCampaign = control.reward && { freeCreditsRewards: [control.reward] };
+          const { reward, resets } = control;
+          const hasCampaign = reward || resets.length > 0;
+          const creditsResetCampaign = hasCampaign && {
+            resetEntitlements: resets,
+            freeCreditsRewards: reward ? [reward] : [],
+          };
           return good({ id: sessionOf(request)!.user.userId, creditItems: [free], creditsResetCampaign });
         });
         own.post('/api/credits-reset-campaign/free-credits/claim', request => {
