@@ -14,6 +14,14 @@ services.browser.events.on('opened', address => {
   services.browser.visit(address, { headless: false }).catch(error => console.error(error.message));
 });
 
+const lastDay = new Date(Date.now() + 30 * 86_400_000).toISOString();
+services.account.reward = { campaignCode: 'reward', credits: 500, claimDeadline: lastDay };
+services.account.resets = [{ campaignCode: 'reset', expiresAt: lastDay }];
+services.account.banners = ['teal', 'indigo'].map(color => ({
+  imageUrl: `data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 5"><rect width="16" height="5" fill="${color}"/></svg>`,
+  activityDescription: `A ${color} banner`,
+}));
+
 const { email, password } = services.codingPlan;
 console.log(`The coding plan knows ${email} with the password "${password}".`);
 
