@@ -13,6 +13,7 @@ export const composerTexts = {
   composerSteerTextOnly: ['当前任务只能补充文字', 'Only text can be added to this run'],
   composerQueueFull: ['最多可以有 {limit} 条消息等待发送', 'No more than {limit} messages can wait'],
   composerDropFiles: ['松开即可添加文件', 'Drop to add the files'],
+  composerFileNotAdded: ['无法添加文件“{name}”', 'The file "{name}" could not be added'],
   composerImageUnseen: [
     '当前模型看不了图片，图片将作为普通文件交给智能体。',
     'This model cannot see pictures: they are handed over as plain files.',

@@ -2,8 +2,9 @@
 import { ModelThinkingLevel } from '@shared/providers/thinkingProfiles';
 import { installTestBridge } from '@support/windowBridge';
 import { parseHomeFolders, withChosenFolder } from '@window/services/homeFolders';
+import { onWindowEvent } from '@window/services/windowEvents';
 import type { CoworkDraftAttachment } from '@window/state/cowork/records';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { withoutSent } from './draft/draft';
 import { recallThinkingLevel, rememberThinkingLevel } from './draft/thinkingLevels';
 import { takeFiles } from './files/intake';
@@ -147,6 +148,8 @@ test('dropped and pasted files join the draft in their order, each in the best f
     '/scratch/clip.txt',
   ]);
   expect(save).toHaveBeenCalledWith({ dataBase64: 'eA==', fileName: 'clip.png', mimeType: 'image/png', cwd: '/task' });
+  const toasts: unknown[] = [];
+  onTestFinished(onWindowEvent('app:showToast', toast => toasts.push(toast)));
   expect(await take(false)).toEqual([
     '/files/a.png',
     '/files/folder folder',
@@ -155,4 +158,5 @@ test('dropped and pasted files join the draft in their order, each in the best f
     '/scratch/clip.png',
     '/scratch/clip.txt',
   ]);
+  expect(toasts).toEqual([{ error: 'The file "full.png" could not be added' }]);
 });

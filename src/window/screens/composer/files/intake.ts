@@ -1,4 +1,6 @@
 import { getFileExtension, getFileName, isImageExtension } from '@window/services/artifacts/fileKinds';
+import { t } from '@window/services/i18n';
+import { showErrorToast } from '@window/services/windowEvents';
 import type { CoworkDraftAttachment } from '@window/state/cowork';
 
 export interface Intake {
@@ -44,7 +46,10 @@ async function takeData(file: File, { modelSupportsImage, cwd, add }: Intake): P
   if (path) add({ path, name: getFileName(path), ...(isImage && { isImage, dataUrl }) });
   else if (isImage && dataUrl)
     add({ path: `inline:${file.name}:${crypto.randomUUID()}`, name: file.name, isImage, dataUrl });
-  else console.error(`The file "${file.name}" could not be attached.`);
+  else {
+    console.error(`The file "${file.name}" could not be attached.`);
+    showErrorToast(t('composerFileNotAdded', { name: file.name }));
+  }
 }
 
 async function findPath(file: File): Promise<string | undefined> {
