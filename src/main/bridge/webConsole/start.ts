@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import type { Main } from '@main/app/types';
+import { developmentUrl } from '@main/ground/development';
 import { webConsole } from '@shared/app/bridge';
 import { errorText } from '@shared/errorText';
 import { t } from '../texts';
@@ -31,8 +32,7 @@ export function startWebConsole(main: Main, neighbours: WebConsoleNeighbours) {
   };
 
   async function invokeRpc(method: string, params: unknown[]): Promise<unknown> {
-    if (method === 'api.fetch')
-      checkAddress(params[0], neighbours.getAccountServiceUrl(), !!process.env.CRUBELAI_DEV_SERVER_URL);
+    if (method === 'api.fetch') checkAddress(params[0], neighbours.getAccountServiceUrl(), !!developmentUrl());
     const checked = screenParams(method, checkPath(method, params, getWorkspaceRoots));
     // What a handler shows to its sender appears on the desktop.
     const window = main.mainWindow.current ?? shell.windows.all().find(({ destroyed }) => !destroyed);
