@@ -34,3 +34,17 @@ test('where the system has no service of its own, the window shows notifications
   await notifications.closeAll();
   await expect.poll(() => page.run('Object.keys(shown)')).toEqual([]);
 });
+
+test('a window that started hidden gets its page for the first notification, and stays hidden', async () => {
+  const other = await startTestShell();
+  const bounds = { x: 0, y: 0, width: 900, height: 700 };
+  const window = other.shell.windows.create({ bounds, title: 'a', background: '#fff', bridge: true, hidden: true });
+  const focused = vi.fn();
+  window.on('focus', focused);
+  const notifications = new PageNotifications(other.shell.windows as Windows);
+  const show = (id: string) => notifications.show({ id, title: 'Title', body: 'Body', onClick() {} });
+  await Promise.all([show('a'), show('b')]);
+  await expect.poll(() => window.minimised).toBe(true);
+  expect([window.visible, focused.mock.calls]).toEqual([false, []]);
+  await other.close();
+});

@@ -14,7 +14,7 @@ export class PageNotifications {
   }
 
   async show({ id, title, body, persistent, onClick }: Notification): Promise<void> {
-    const window = this.windows.drawable();
+    const window = this.windows.drawable() ?? (await this.windows.wake());
     if (!window) throw new Error('No page is open that could show it.');
     this.clicks.set(id, onClick);
     window.page.send(NOTIFY, { id, title, body, persistent });

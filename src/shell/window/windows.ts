@@ -1,10 +1,11 @@
 import { readFileSync } from 'node:fs';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { App } from '../app/app';
 import type { Browsers } from '../browser/browsers';
 import { openExternal } from '../desktop/open';
 import { broughtIntoSight, type Screens } from '../desktop/screens';
 import type { WindowServer } from '../server/server';
-import type { Page, Size, WindowOptions } from '../types';
+import type { Off, Page, Size, WindowOptions } from '../types';
 import { ShellCall } from '../wire';
 import type { WindowPage } from './page';
 import { BrowserWindow, type BrowserWindowOptions } from './window';
@@ -13,6 +14,8 @@ type Handler = (window: BrowserWindow, args: unknown[]) => unknown;
 
 /** Schemes that pages can open in other programs. Others could run code. */
 const OPENED_BY_PAGES = /^(https?|mailto|tel):/i;
+
+const WAKING_MS = 30_000;
 
 export interface WindowsWorld {
   app: App;
@@ -77,6 +80,20 @@ export class Windows {
   drawable(owner?: unknown): BrowserWindow | undefined {
     const able = this.all().filter(window => window.options.bridge && window.page.linkedNow);
     return able.find(window => window === owner) ?? able.find(window => window.focused) ?? able[0];
+  }
+
+  /** Opens the page of a window that started hidden, and so has none yet. The window stays hidden. */
+  async wake(): Promise<BrowserWindow | undefined> {
+    const window = this.all().find(({ options }) => options.bridge);
+    if (!window) return undefined;
+    let off: Off = () => undefined;
+    const loaded = new Promise<void>(resolve => {
+      off = window.page.on('loaded', resolve);
+    });
+    if (!window.page.loading) window.page.reload();
+    await Promise.race([loaded, wait(WAKING_MS, undefined, { ref: false })]);
+    off();
+    return this.drawable(window);
   }
 
   /** Lets all pages close without asking. */

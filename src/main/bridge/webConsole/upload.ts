@@ -43,7 +43,7 @@ async function storeIn(folder: string, { file, filename, mimetype }: MultipartFi
   return { workspacePath, fileName, extracted: true };
 }
 
-export function safeUploadName(sent = ''): string {
+function safeUploadName(sent = ''): string {
   const name = path
     .basename(sent)
     .replace(/[^A-Za-z0-9._-]/g, '_')
