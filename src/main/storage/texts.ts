@@ -10,6 +10,10 @@ export const storageTexts = {
     '备份文件不完整或已损坏，或者不是备份文件：{reason}',
     'The file is incomplete or damaged, or it is no backup: {reason}',
   ],
+  migrationDisturbed: [
+    '备份期间有任务改动了数据。请在没有任务运行时再试一次。（{reason}）',
+    'A task has changed the data while it was copied. Try again while none is running. ({reason})',
+  ],
   migrationInterrupted: ['恢复过程被中断。', 'The restore was interrupted.'],
 } as const;
 

@@ -4,5 +4,7 @@ import { t } from '../texts';
 /** Returns the reason for the user. */
 export function describeFailure(error: unknown): string {
   const reason = errorText(error);
-  return /ENOSPC|EDQUOT|disk is full/.test(reason) ? t('migrationDiskFull', { reason }) : reason;
+  if (/ENOSPC|EDQUOT|disk is full/.test(reason)) return t('migrationDiskFull', { reason });
+  if (reason.startsWith('Backup staging OpenClaw state')) return t('migrationDisturbed', { reason });
+  return reason;
 }

@@ -19,6 +19,14 @@ import {
 import { readOpenClawStateMigrationSummarySync } from './stateSummary';
 import { createTemporaryDirectory } from './temporary';
 
+const READING = {
+  sync: true,
+  // What is read at once is unpacked at once, to up to a thousand times as much.
+  maxReadSize: 64 << 10,
+  // A sound backup may contain a large empty file. Whether there is room for it is checked before it is unpacked.
+  maxDecompressionRatio: Number.POSITIVE_INFINITY,
+} as const;
+
 export interface MigrationArchiveInfo {
   archivePath: string;
   root: string;
@@ -108,7 +116,7 @@ function readEntries(
   readTar(refuse =>
     list({
       file: archivePath,
-      sync: true,
+      ...READING,
       onwarn: refuse,
       onReadEntry(entry) {
         const relativePath = locateEntry(entry);
@@ -135,7 +143,7 @@ function unpack(purpose: string, { archivePath, root, unpackedBytes }: Migration
       extract({
         file: archivePath,
         cwd: tempRoot,
-        sync: true,
+        ...READING,
         // A link that is already there would lead out of the directory.
         unlink: true,
         preserveOwner: false,
