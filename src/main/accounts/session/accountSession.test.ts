@@ -61,7 +61,7 @@ test('signs in with a code, restores the session and signs out', async () => {
   session.logout();
   expect([auth.getAuthTokens(), auth.getAuthUser()]).toEqual([null, null]);
   expect(cleared.mock.calls).toEqual([['user_logout']]);
-  expect(events).toEqual([]);
+  expect(events).toEqual([['auth:sessionChanged', { status: 'unauthenticated', reason: 'user_logout' }]]);
   await expect.poll(() => seen.at(-1)).toMatchObject({ path: '/api/auth/logout', authorization: 'Bearer a1' });
 });
 

@@ -53,7 +53,7 @@ export class AccountSession extends EventEmitter<Events> {
       buildRefreshRequestBody: refreshToken => JSON.stringify({ refreshToken }),
       fetch,
       log: console,
-      onTerminalFailure: () => this.clearLocalAuthSession(AuthSessionChangeReason.RefreshRejected, true),
+      onTerminalFailure: () => this.clearLocalAuthSession(AuthSessionChangeReason.RefreshRejected),
       onLifecycleEvent: event => publish(auth.onLifecycleEvent, event),
     });
   }
@@ -153,11 +153,11 @@ export class AccountSession extends EventEmitter<Events> {
     this.signIns += 1;
     const tokens = this.deps.auth.getAuthTokens();
     const body = JSON.stringify(this.deps.keyfrom.withKeyfromBody({}));
-    this.clearLocalAuthSession(AuthSessionChangeReason.UserLogout, false);
+    this.clearLocalAuthSession(AuthSessionChangeReason.UserLogout);
     if (tokens) void this.reportLogout(tokens.accessToken, body);
   }
 
-  clearLocalAuthSession(reason: AuthSessionChangeReason, notifyRenderer: boolean) {
+  clearLocalAuthSession(reason: AuthSessionChangeReason) {
     const { auth: store, publish } = this.deps;
     this.number += 1;
     store.clearAuthTokens();
@@ -165,9 +165,11 @@ export class AccountSession extends EventEmitter<Events> {
     this.cachedSubscriptionStatus = AuthSubscriptionStatus.Free;
     this.emit('cleared', reason);
     console.log('[Auth] cleared login state and scheduled server model config refresh');
-    if (!notifyRenderer) return;
-    const status = AuthSessionStatus.Expired;
+    // Also after a sign-out: the user may have other windows, and pages in a browser.
+    const hasExpired = reason === AuthSessionChangeReason.RefreshRejected;
+    const status = hasExpired ? AuthSessionStatus.Expired : AuthSessionStatus.Unauthenticated;
     publish(auth.onSessionChanged, { status, reason });
+    if (!hasExpired) return;
     publish(auth.onLifecycleEvent, { eventType: AuthLifecycleEventType.TerminalExpired, outcome: status, reason });
   }
 

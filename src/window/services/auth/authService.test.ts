@@ -136,6 +136,14 @@ test('a session that ends tells the user once and takes its models along', async
   expect(toasts).toHaveLength(1);
 });
 
+test('a sign-out in another window counts here too', async () => {
+  open();
+  await authService.init();
+  bridge.emit('auth:sessionChanged', { status: 'unauthenticated', reason: 'user_logout' });
+  expect(auth()).toMatchObject({ isLoggedIn: false, sessionStatus: 'unauthenticated' });
+  expect(toasts).toEqual([]);
+});
+
 test('who cannot be signed out stays signed in and knows why', async () => {
   open({ 'auth:logout': () => ({ success: false, error: 'The disk is full.' }) });
   await authService.init();

@@ -23,7 +23,7 @@ const DOUBLE_CLICK_MS = 500;
 /** Meanwhile the user waits for their browser. */
 const LOGIN_URL_PATIENCE_MS = 3_000;
 
-const { Authenticated, Expired, TemporarilyUnavailable } = AuthSessionStatus;
+const { Authenticated, Expired, TemporarilyUnavailable, Unauthenticated } = AuthSessionStatus;
 const { setServerModels, clearServerModels } = modelSlice.actions;
 const actions = authSlice.actions;
 const { dispatch } = store;
@@ -54,7 +54,10 @@ class AuthService {
     // They listen before the waiting code is asked for, so that none is lost in between.
     this.releases.push(
       auth.onCallback(({ code }) => void this.handleCallback(code)),
-      auth.onSessionChanged(({ status, reason }) => status === Expired && this.handleExpiry(reason)),
+      auth.onSessionChanged(({ status, reason }) => {
+        if (status === Expired) this.handleExpiry(reason);
+        if (status === Unauthenticated) this.applyLoggedOutState(false);
+      }),
       auth.onLifecycleEvent(reportAuthLifecycleEvent),
     );
     const code = await auth.getPendingCallback().catch(() => null);
@@ -227,7 +230,7 @@ class AuthService {
 
   private applyLoggedOutState(hasExpired: boolean): void {
     const { isLoggedIn, isLoading, sessionStatus } = store.getState().auth;
-    const target = hasExpired ? Expired : AuthSessionStatus.Unauthenticated;
+    const target = hasExpired ? Expired : Unauthenticated;
     const isKnown = !isLoggedIn && !isLoading && sessionStatus === target;
     if (isKnown) return;
     this.forgetAccount();
