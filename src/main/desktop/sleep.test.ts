@@ -15,6 +15,7 @@ test('the choice to keep the computer awake lasts, unless the system refuses', a
     },
   };
   main.shell.power = power;
+  Object.assign(main.mainWindow, { ready: Promise.resolve() });
   registerSleepRequests(main);
   const set = (enabled: unknown) => ask('app:setPreventSleep', enabled);
   const isOn = async () => (await ask('app:getPreventSleep')).enabled;

@@ -4,7 +4,7 @@ import { preventSleep } from '@shared/app/bridge';
 const PREVENT_SLEEP_KEY = 'prevent_sleep';
 
 /** Keeps the computer awake if the user wants that, from each start on. */
-export function registerSleepRequests({ shell, store, bridge }: Pick<Main, 'shell' | 'store' | 'bridge'>): void {
+export function registerSleepRequests({ shell, store, bridge, mainWindow }: Main): void {
   const { power } = shell;
 
   // Asked of the system, not of the store: it may have refused.
@@ -16,5 +16,8 @@ export function registerSleepRequests({ shell, store, bridge }: Pick<Main, 'shel
   });
 
   if (store.get(PREVENT_SLEEP_KEY) !== true) return;
-  power.preventSuspend(true).catch(error => console.warn('[Main] the computer could not be kept awake:', error));
+  // Reaching the system takes a moment that the window's first page needs.
+  void mainWindow.ready
+    .then(() => power.preventSuspend(true))
+    .catch(error => console.warn('[Main] the computer could not be kept awake:', error));
 }
