@@ -12,20 +12,27 @@ export interface FoundSkill extends RoutableSkill {
 
 /** The skills of each directory, as long as nothing changes there. Every prompt needs them. */
 const known = new Map<string, FoundSkill[]>();
+/** The latest result, which stays the same array until a skill changes. */
+let latest: { lists: FoundSkill[][]; skills: readonly FoundSkill[] } = { lists: [], skills: [] };
 
 /**
  * Finds the skills directly in these directories and follows links. Deeper ones can't be switched off, because nobody
  * lists them. If an id appears twice, the first wins.
  */
-export async function findSkills(roots: readonly string[]): Promise<FoundSkill[]> {
+export async function findSkills(roots: readonly string[]): Promise<readonly FoundSkill[]> {
   const { readSkillDefinition } = await import('@shared/skills/definition');
   // Hear of everything that has changed until now.
   await setImmediate();
   await setImmediate();
+  const lists = roots.map(root => known.get(root) ?? findIn(root, readSkillDefinition));
+  const isSame = lists.length === latest.lists.length && lists.every((list, at) => list === latest.lists[at]);
+  if (!isSame) latest = { lists, skills: firstOfEachId(lists.flat()) };
+  return latest.skills;
+}
+
+function firstOfEachId(skills: readonly FoundSkill[]): FoundSkill[] {
   const byId = new Map<string, FoundSkill>();
-  for (const skill of roots.flatMap(root => known.get(root) ?? findIn(root, readSkillDefinition))) {
-    if (!byId.has(skill.id)) byId.set(skill.id, skill);
-  }
+  for (const skill of skills) if (!byId.has(skill.id)) byId.set(skill.id, skill);
   return [...byId.values()];
 }
 

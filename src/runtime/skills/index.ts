@@ -5,12 +5,18 @@ import { findSkills } from './findSkills';
 const isOff = (config: OpenClawConfig, id: string) => config.skills?.entries?.[id]?.enabled === false;
 const allSkills = (config: OpenClawConfig) => findSkills(config.skills?.load?.extraDirs ?? []);
 
-/** Returns the section of the system prompt about skills. Read again for each run. */
+/** The latest section and what it was built from. Most runs need the same one again. */
+let latest: { from: readonly unknown[]; section: string | null } = { from: [], section: null };
+
+/** Returns the section of the system prompt about skills. */
 export async function skillsPrompt(config: OpenClawConfig, agentSkills?: readonly string[]): Promise<string | null> {
   const skills = await allSkills(config);
-  return buildSkillRoutingPrompt(
-    skills.filter(({ id }) => !isOff(config, id) && (!agentSkills || agentSkills.includes(id))),
-  );
+  const from = [skills, config, agentSkills];
+  if (from.some((part, at) => part !== latest.from[at])) {
+    const offered = skills.filter(({ id }) => !isOff(config, id) && (!agentSkills || agentSkills.includes(id)));
+    latest = { from, section: buildSkillRoutingPrompt(offered) };
+  }
+  return latest.section;
 }
 
 /**
