@@ -182,6 +182,13 @@ test('a page that asks without end is answered by the shell', async () => {
   await until(() => view.title === 'done', 'the end of the questions');
 });
 
+test('a page that goes on asking gives way to the empty one, and the user can go elsewhere', async () => {
+  // The browser interrupts such a loop only after some hundred rounds.
+  await view.load(withHtml('evil.example', '/endless', '<script>setTimeout(() => { for (;;) alert(); })</script>'));
+  await until(() => view.url === 'about:blank', 'the empty page', 20_000);
+  await show('http://a.example/elsewhere', '/elsewhere');
+});
+
 test('a crash is told as a failed load', async () => {
   await show('http://a.example/crashes', '/crashes');
   const page = await started.look();

@@ -17,6 +17,7 @@ export interface RequestingView {
   /** The last page that arrived. */
   shownUrl: string;
   questions: QuestionLimit;
+  isLeaving: boolean;
 }
 
 export interface RequestWorld {
@@ -117,7 +118,7 @@ export class FrameRequests {
     const { requestId, frameId, resourceType, authChallenge } = required;
     const view = this.world.viewOf(frameId);
     const isOwnPage = resourceType === 'Document' && view?.frameId === frameId;
-    const mayAsk = authChallenge.source === 'Proxy' || (isOwnPage && view.questions.ask());
+    const mayAsk = authChallenge.source === 'Proxy' || (isOwnPage && (view.isLeaving || view.questions.ask()));
     const response = mayAsk ? 'Default' : 'CancelAuth';
     session.send('Fetch.continueWithAuth', { requestId, authChallengeResponse: { response } }).catch(() => undefined);
   }

@@ -45,6 +45,8 @@ export class FrameView implements View {
   shownUrl = '';
   readonly frameId: string;
   readonly questions = new QuestionLimit();
+  /** Whether the user is on the way to another page. The old one may not hold them up with questions. */
+  isLeaving = false;
   private readonly name: string;
   private readonly embedder: Embedder;
   private readonly cookies: SiteCookies;
@@ -98,12 +100,12 @@ export class FrameView implements View {
   }
 
   async load(url: string): Promise<void> {
-    this.questions.reset();
-    await this.interrupt();
+    await this.leave();
     // Until the frame has its own session, nothing else reports its loads.
     const silent = !this.session;
     if (silent) this.events.emit('started');
     const { errorText } = await this.embedder.session.send('Page.navigate', { url, frameId: this.frameId });
+    if (silent || errorText) this.isLeaving = false;
     if (!errorText) return;
     const code = errorCode(errorText);
     if (silent) {
@@ -114,8 +116,7 @@ export class FrameView implements View {
   }
 
   reload(): void {
-    this.questions.reset();
-    this.interrupt().then(() => {
+    this.leave().then(() => {
       // A crashed page can't reload itself.
       if (this.crashed) this.tryToLoad(this.url);
       else this.evaluate('location.reload()');
@@ -123,12 +124,12 @@ export class FrameView implements View {
   }
 
   stop(): void {
+    this.isLeaving = false;
     this.interrupt().then(() => this.evaluate('window.stop()'));
   }
 
   go(steps: number): void {
-    this.questions.reset();
-    this.interrupt()
+    this.leave()
       .then(() => this.visits.go(steps))
       .catch(() => undefined);
   }
@@ -168,6 +169,8 @@ export class FrameView implements View {
     session.on('Page.frameNavigated', ({ frame }) => {
       if (!isOurs(frame.id)) return;
       this.crashed = false;
+      if (this.isLeaving) this.questions.reset();
+      this.isLeaving = false;
       if (!frame.unreachableUrl) this.arrive(frame.url, false);
       else if (this.lastFailure === LED_TO_THIS_MACHINE) this.tryToLoad(frame.unreachableUrl);
       this.lastFailure = '';
@@ -177,7 +180,11 @@ export class FrameView implements View {
       this.events.emit('failed', errorCode('ERR_FAILED'));
       this.events.emit('stopped');
     });
-    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => isOurs(frameId) && this.arrive(url, true));
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (!isOurs(frameId)) return;
+      this.isLeaving = false;
+      this.arrive(url, true);
+    });
     session.on('Page.domContentEventFired', () => this.events.emit('ready'));
     session.on('Network.loadingFailed', ({ requestId, errorText }) => {
       if (requestId !== this.loader) return;
@@ -205,6 +212,11 @@ export class FrameView implements View {
     } else {
       this.events.emit('message', report.message);
     }
+  }
+
+  private leave(): Promise<void> {
+    this.isLeaving = true;
+    return this.interrupt();
   }
 
   /** Stops the page's script if it does not respond. Otherwise it would be impossible to leave the page. */

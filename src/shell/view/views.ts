@@ -79,7 +79,13 @@ export class Views {
 
   /** Handles a question of a frame's page. Returns whether the user may answer it. */
   ask({ frameId, type }: Protocol.Page.JavascriptDialogOpeningEvent): boolean {
-    return type !== 'beforeunload' && (this.viewOf(frameId)?.questions.ask() ?? true);
+    if (type === 'beforeunload') return false;
+    const view = this.viewOf(frameId);
+    if (!view) return true;
+    if (view.isLeaving) return false;
+    const mayAsk = view.questions.ask();
+    if (view.questions.isEndless) view.load('about:blank').catch(() => undefined);
+    return mayAsk;
   }
 
   answered(frameId: string): void {
