@@ -3,10 +3,9 @@ import { dirname, join } from 'node:path';
 import { errorText } from '@shared/errorText';
 import { isRecord, parseJson } from '@shared/json';
 import { CRON_JOBS_DIR, type CronJob } from '@shared/runtime';
-import { PayloadKind } from '@shared/scheduledTasks/enums';
 import { log } from '../log';
 import { isMissing, PRIVATE_DIR, replaceFile } from '../sessions/files';
-import { refusalOf } from './jobInput';
+import { readStoredJob } from './jobInput';
 
 /** All jobs with their state. Kept in memory and written after every change. */
 export class JobStore {
@@ -62,9 +61,13 @@ export class JobStore {
   /** Takes over jobs from elsewhere. Broken ones are kept too, but never run. */
   adopt(entries: readonly unknown[]): void {
     const known = new Set(this.strangers.map(stranger => JSON.stringify(stranger)));
-    const fresh = entries.filter(entry => !isJob(entry) || !this.jobs.has(entry.id));
-    this.strangers.push(...fresh.filter(entry => !isJob(entry) && !known.has(JSON.stringify(entry))));
-    this.save(fresh.filter(isJob).map(job => [job.id, job]));
+    const fresh: CronJob[] = [];
+    for (const entry of entries) {
+      const job = readStoredJob(entry);
+      if (!job && !known.has(JSON.stringify(entry))) this.strangers.push(entry);
+      if (job && !this.jobs.has(job.id)) fresh.push(job);
+    }
+    this.save(fresh.map(job => [job.id, job]));
   }
 
   private load(): void {
@@ -82,17 +85,11 @@ export class JobStore {
       log('cron', `the scheduled tasks could not be read and were moved to ${aside}`);
       return;
     }
-    for (const job of stored.jobs) {
-      if (isJob(job)) this.jobs.set(job.id, job);
-      else this.strangers.push(job);
+    for (const entry of stored.jobs) {
+      const job = readStoredJob(entry);
+      if (job) this.jobs.set(job.id, job);
+      else this.strangers.push(entry);
     }
     if (this.strangers.length > 0) log('cron', `${this.strangers.length} scheduled tasks are broken and never run`);
   }
-}
-
-function isJob(value: unknown): value is CronJob {
-  if (!isRecord(value) || !isRecord(value.payload) || !isRecord(value.schedule) || !isRecord(value.state)) return false;
-  const text = value.payload.kind === PayloadKind.SystemEvent ? value.payload.text : value.payload.message;
-  if (typeof value.name !== 'string' || typeof text !== 'string' || !Number.isFinite(value.createdAtMs)) return false;
-  return refusalOf(value as unknown as CronJob) === undefined;
 }

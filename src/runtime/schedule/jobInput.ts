@@ -10,7 +10,7 @@ import type {
 import { isValueOf } from '@shared/valueOf';
 import { optionalText, type Params, requiredFlag, requiredText } from '../server/params';
 import { agentIdOf } from '../sessions/sessions';
-import { nextRunOf, readExpression, readMoment } from './moments';
+import { LAST_MOMENT, nextRunOf, readExpression, readMoment } from './moments';
 
 const SHORTEST_INTERVAL_MS = 1_000;
 
@@ -35,6 +35,25 @@ export function readJob(params: Params): CronJobInput {
     ...(sessionKey && { sessionKey }),
   };
 }
+
+/** Returns undefined for a job that can't run. The file may come from another program or from an editor. */
+export function readStoredJob(stored: unknown): CronJob | undefined {
+  if (!isRecord(stored) || !isRecord(stored.state)) return undefined;
+  const { id, createdAtMs, updatedAtMs } = stored;
+  if (!isPlainId(id) || !isTime(createdAtMs)) return undefined;
+  try {
+    const state = Object.fromEntries(Object.entries(stored.state).filter(([, value]) => isStateValue(value)));
+    const times = { createdAtMs, updatedAtMs: isTime(updatedAtMs) ? updatedAtMs : createdAtMs };
+    const job: CronJob = { ...readJob(stored), id, state, ...times };
+    return refusalOf(job) ? undefined : job;
+  } catch {
+    return undefined;
+  }
+}
+
+const isTime = (value: unknown): value is number => typeof value === 'number' && Math.abs(value) <= LAST_MOMENT;
+
+const isStateValue = (value: unknown) => value === null || typeof value === 'string' || isTime(value);
 
 /** Returns only the fields that are given. */
 export function readPatch(params: Params): CronJobPatch {
@@ -74,14 +93,12 @@ export function refusalOf({ id, payload, schedule, sessionTarget }: CronJob): Cr
   if (sessionTarget === SessionTarget.Main && !isReminder) return CronRefusal.NeedsReminder;
   if (schedule.kind === ScheduleKind.At)
     return Number.isNaN(readMoment(schedule.at)) ? CronRefusal.BadMoment : undefined;
-  if (schedule.kind === ScheduleKind.Every) {
-    return schedule.everyMs >= SHORTEST_INTERVAL_MS ? undefined : CronRefusal.ShortInterval;
+  if (schedule.kind === ScheduleKind.Every && !(schedule.everyMs >= SHORTEST_INTERVAL_MS)) {
+    return CronRefusal.ShortInterval;
   }
-  if (schedule.tz && !isTimeZone(schedule.tz)) return CronRefusal.UnknownZone;
-  try {
-    if (!readExpression(schedule.expr)) return CronRefusal.BadExpression;
-  } catch {
-    return CronRefusal.BadExpression;
+  if (schedule.kind === ScheduleKind.Cron) {
+    if (schedule.tz && !isTimeZone(schedule.tz)) return CronRefusal.UnknownZone;
+    if (!isExpression(schedule.expr)) return CronRefusal.BadExpression;
   }
   return nextRunOf(schedule, 0, Date.now()) === null ? CronRefusal.NeverDue : undefined;
 }
@@ -138,6 +155,14 @@ function optionalNumber(params: Params, name: string): number | undefined {
 /** Leaves out what is undefined, so that merging keeps the stored value. */
 function defined<Value extends object>(value: Value): Value {
   return Object.fromEntries(Object.entries(value).filter(([, member]) => member !== undefined)) as Value;
+}
+
+function isExpression(text: string): boolean {
+  try {
+    return readExpression(text) !== undefined;
+  } catch {
+    return false;
+  }
 }
 
 function isTimeZone(name: string): boolean {

@@ -5,6 +5,9 @@ import { Cron } from 'croner';
 /** With this rule, a time that a day skips or repeats comes once, also if the expression names several hours. */
 const OPTIONS = { mode: '5-part', fixedTimeRule: 'no-wildcard', paused: true } as const;
 
+/** Later ones are no dates. */
+export const LAST_MOMENT = 8_640_000_000_000_000;
+
 /** Returns the next time of a cron expression, in local time unless a zone is given. Undefined if there is none. */
 export function nextMoment(expression: string, after: Date, timezone?: string): Date | undefined {
   try {
@@ -33,7 +36,8 @@ export function nextRunOf(schedule: ScheduledTaskSchedule, createdAtMs: number, 
     return moment > after ? moment : null;
   }
   const { everyMs, anchorMs = createdAtMs } = schedule;
-  return anchorMs + Math.max(0, Math.floor((after - anchorMs) / everyMs) + 1) * everyMs;
+  const next = anchorMs + Math.max(0, Math.floor((after - anchorMs) / everyMs) + 1) * everyMs;
+  return next <= LAST_MOMENT ? next : null;
 }
 
 /** Returns NaN for a text that is no date. Without an offset, it is in UTC. */
