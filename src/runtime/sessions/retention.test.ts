@@ -24,3 +24,13 @@ test('old sessions go, and runs that a job has too many of', () => {
   });
   expect(outdatedSessions(sessions, {}, 10 * DAY_MS)).toEqual({ runs: ['agent:main:cron:b:run:0'], others: [] });
 });
+
+test('nothing is outdated while the clock seems to be wrong', () => {
+  const config = { session: { maintenance: { pruneAfter: '365d' } } };
+  const sessions = [session('agent:main:crubelai:old', 1), session('agent:main:crubelai:used', 500)];
+  expect(outdatedSessions(sessions, config, 501 * DAY_MS).others).toEqual(['agent:main:crubelai:old']);
+  expect(outdatedSessions(sessions, config, 5_000 * DAY_MS).others).toEqual([]);
+  // Today's work was done with the wrong clock.
+  const today = session('agent:main:crubelai:today', 4_999.9);
+  expect(outdatedSessions([...sessions, today], config, 5_000 * DAY_MS).others).toEqual([]);
+});

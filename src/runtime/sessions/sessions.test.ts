@@ -107,6 +107,7 @@ test('puts old runs of jobs away with their entry, and deletes what nobody has u
   sessions!.change(helper, { helper: { of: run, label: 'Helper' } });
   const { sessionId } = sessions!.change(run, { updatedAt: 0 });
   sessions!.change(key, { updatedAt: 0 });
+  sessions!.change('agent:main:main', { updatedAt: Date.now() - 2 * 86_400_000 });
   const current = { cron: { sessionRetention: '7d' }, session: { maintenance: { pruneAfter: '365d' } } };
   sweep({ sessions: sessions!, config: { current } }, { isBusy: () => false });
   expect([...sessions!.all()].map(([name]) => name)).toEqual(['agent:main:main']);
