@@ -112,6 +112,10 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
     return this.turns.lines.sessionIds;
   }
 
+  hasHeartbeat(): boolean {
+    return this.turns.heartbeats.size > 0;
+  }
+
   getSessionConfirmationMode(sessionId: string) {
     return this.turns.sessions.get(sessionId)?.confirmationMode;
   }
@@ -263,6 +267,7 @@ export class OpenClawRuntimeAdapter extends EventEmitter<CoworkRuntimeEvents> im
       sessionIdBySessionKey: new Map(),
       sessionIdByRunId: new Map(),
       jobRuns: new Map(),
+      heartbeats: new Set(),
       lastTurnToken: 0,
       afterTurn(sessionId, status) {
         turnEndedForGoal(turns, sessionId, status);

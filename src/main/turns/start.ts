@@ -47,6 +47,7 @@ export function startTurns(
   const router = new CoworkEngineRouter({ getCurrentEngine: () => 'openclaw', openclawRuntime: runtime });
   registerCoworkSubagentHandlers(bridge, runtime, router);
   engine.attachRuntimeAdapter(runtime);
+  engine.alsoBusyWhile(() => runtime.hasHeartbeat());
   shell.app.on('resume', () => runtime.onSystemResume());
   onStop('coworkSessions', () => {
     console.log('[Main] Stopping cowork sessions...');

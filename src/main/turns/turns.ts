@@ -113,6 +113,8 @@ export interface Turns {
   sessionIdByRunId: Map<string, string>;
   /** By the session key of the run. */
   jobRuns: Map<string, JobRun>;
+  /** The ids of the runs that are an agent's heartbeat. */
+  heartbeats: Set<string>;
   lastTurnToken: number;
   /** Called when a turn has ended and its session is free. */
   afterTurn(sessionId: string, status: CoworkSessionStatus): void;

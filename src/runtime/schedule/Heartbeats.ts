@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { buildHeartbeatSessionKey } from '@shared/cowork/sessionKeys';
 import { errorText } from '@shared/errorText';
 import { MAIN_AGENT_ID } from '@shared/runtime';
 import { agentSettings } from '../config/agent';
@@ -62,7 +63,7 @@ export class Heartbeats {
     const { config, sessions, stateDir } = this.services;
     const path = join(agentSettings(config.current, agentId, stateDir).workspace, 'HEARTBEAT.md');
     if (!existsSync(path) || !asksForSomething(readFileSync(path, 'utf8'))) return;
-    const sessionKey = `agent:${agentId}:main:heartbeat`;
+    const sessionKey = buildHeartbeatSessionKey(agentId);
     sessions.remove([sessionKey], true);
     sessions.change(sessionKey, { origin: { label: 'heartbeat' } });
     const request = { sessionKey, message: promptFor(path), idempotencyKey: randomUUID(), deliver: false };

@@ -57,6 +57,10 @@ export function parseCronSessionKey(key: string): CronSessionKey | undefined {
 
 export const isCronSessionKey = (key: string) => parseCronSessionKey(key) !== undefined;
 
+export const buildHeartbeatSessionKey = (agentId: string) => `agent:${agentId}:main:heartbeat`;
+
+export const isHeartbeatSessionKey = (key: string) => /^agent:[^:]+:main:heartbeat$/.test(key);
+
 export const buildSubagentSessionKey = (agentId: string, id: string) => `agent:${agentId}:subagent:${id}`;
 
 export const isSubagentSessionKey = (key: string) => key.includes(':subagent:');

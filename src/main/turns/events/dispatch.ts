@@ -6,6 +6,7 @@ import { logThinkingDiagnostic, summarizeAgentEventForThinkingDiagnostics } from
 import { guarded, type Turns } from '../turns';
 import { handleAgentEvent } from './agent';
 import { handleChatEvent } from './chat';
+import { followHeartbeat } from './heartbeats';
 import { followHelper } from './helperEvents';
 
 /** Handles one event of the gateway. Malformed and unknown events are ignored. */
@@ -23,7 +24,7 @@ export function handleGatewayEvent(turns: Turns, { event, payload, seq }: EventF
       case 'chat.side_result':
         return handleBtwSideResult(turns, payload);
       case 'agent':
-        if (isBtwAgentEvent(turns, payload)) return;
+        if (isBtwAgentEvent(turns, payload) || followHeartbeat(turns, payload)) return;
         logThinkingDiagnostic(() => summarizeAgentEventForThinkingDiagnostics(payload, seq));
         return handleAgentEvent(turns, payload, seq);
       case 'cron':

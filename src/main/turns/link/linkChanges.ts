@@ -36,6 +36,7 @@ export function linkStopped(turns: Turns): void {
   turns.turnHistory.dispose();
   turns.contextWindows.listsInFlight.clear();
   turns.closedRuns.clear();
+  turns.heartbeats.clear();
   for (const { runId, ...owner } of turns.unheardAborts.values()) {
     turns.closedRuns.rememberRecentlyClosedRunId(runId, owner);
   }
