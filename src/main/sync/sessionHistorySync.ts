@@ -88,7 +88,7 @@ export function createSessionHistorySync(store: MessageStore, access: HistorySyn
     try {
       const history = await readHistory(sessionId, sessionKey, FINAL_HISTORY_SYNC_LIMIT);
       if (!history) return false;
-      const isShown = history.length > 0 && store.getSession(sessionId, 0) !== null;
+      const isShown = (history.length > 0 || run.promptId) && store.getSession(sessionId, 0) !== null;
       if (isShown && importCronRunHistory(store, run, history)) access.notifySessionsChanged(sessionId);
       return true;
     } catch (error) {

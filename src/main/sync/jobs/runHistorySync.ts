@@ -29,6 +29,8 @@ export interface ShownRun {
   sessionKey: string;
   /** The run's first message. Absent if the run was not shown while it was at work. */
   promptId?: string;
+  /** Why it failed, if the conversation has to say it. */
+  failure?: string;
 }
 
 const FINAL = { isStreaming: false, isFinal: true };
@@ -39,7 +41,7 @@ const FINAL = { isStreaming: false, isFinal: true };
  */
 export function importCronRunHistory(
   store: RunStore,
-  { sessionId, sessionKey: runKey, promptId }: ShownRun,
+  { sessionId, sessionKey: runKey, promptId, failure }: ShownRun,
   history: unknown[],
 ): boolean {
   // What stands before the prompt belongs to the user or another run, even if the texts are the same.
@@ -50,13 +52,16 @@ export function importCronRunHistory(
   const local = buildCronRunLocalHistoryEntries(messages);
   const isIncomplete = local.length < entries.length;
   // Everything else would end up before the question.
-  const isPlain = local.length === store.countSessionMessages(sessionId);
+  const isPlain = !failure && local.length === store.countSessionMessages(sessionId);
   if (promptId && isPlain && isIncomplete && shouldReplaceLocalConversationWithCronHistory(local, entries, runKey)) {
     store.replaceConversationMessages(sessionId, entries);
     return true;
   }
 
   const changed = new Map<string, Partial<CoworkMessage>>();
+  const [prompt] = messages;
+  // Marked in any case, because the history of a run that could not begin is empty.
+  if (prompt) changed.set(prompt.id, { metadata: { ...prompt.metadata, openclawCronRunEntryIndex: 0 } });
   const added: Omit<CoworkMessage, 'id' | 'timestamp'>[] = promptId ? [] : remindersIn(history, runKey);
   const used = new Set<string>();
   let isCompleted = false;
@@ -76,6 +81,9 @@ export function importCronRunHistory(
       metadata: { ...entry.metadata, ...match.metadata, openclawCronRunSessionKey, openclawCronRunEntryIndex },
     });
   }
+  const isToldOf = messages.some(({ content }) => content === failure);
+  if (failure && !isToldOf)
+    added.push({ type: CoworkMessageType.System, content: failure, metadata: { error: failure } });
   store.extendConversation(sessionId, changed, added);
   return isCompleted || added.length > 0;
 }

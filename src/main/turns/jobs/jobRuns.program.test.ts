@@ -46,6 +46,13 @@ const imported = (session: string, key: string) =>
     ({ metadata }) => metadata?.openclawCronRunSessionKey === key && metadata.openclawCronRunEntryIndex === 1,
   );
 
+/** After a crash. */
+const anotherGateway = async () => {
+  await runtime.crashAndRestart();
+  bench.engine.url = `ws://127.0.0.1:${runtime.port}`;
+  bench.engine.generation++;
+};
+
 test('all runs of a task are turns of one conversation, also after a restart', async () => {
   await start([{ text: 'I look.' }, { tool: 'exec', input: { command: 'echo hot' } }], 'Tea is ready.', 'More tea.');
   const id = await addJob();
@@ -168,15 +175,55 @@ test('a gateway that crashes in the middle of a run interrupts it', async () => 
   const { sessionKey } = await runtime.request('cron.run', { id });
   const session = await until(() => sessionOf(id), 'the session');
   await bench.row(session, ({ type }) => type === 'tool_result');
-  await runtime.crashAndRestart();
-  bench.engine.url = `ws://127.0.0.1:${runtime.port}`;
-  bench.engine.generation++;
+  await anotherGateway();
   await until(() => bench.status(session) === 'error', 'the interruption');
   await bench.adapter.ensureReady();
   await imported(session, sessionKey);
   expect(bench.rows(session)).toHaveLength(5);
   await run(id);
   expect(bench.rows(session).slice(5)).toEqual(['user: Make tea.', 'assistant: Done.']);
+});
+
+test('runs that began and ended while the link was down come in once, in order', async () => {
+  await start('Tea is ready.', 'Green tea.', 'NO_REPLY', 'Black tea.', [{ pause: 60_000 }], 'Milk tea.');
+  const id = await addJob();
+  const session = await run(id);
+  bench.adapter.disconnectGatewayClient();
+  for (const _ of ['green', 'silent', 'black']) {
+    runtime.events.length = 0;
+    await runtime.request('cron.run', { id });
+    await runtime.heard(({ event, payload }) => event === 'cron' && payload.action === 'finished');
+  }
+  await runtime.request('cron.run', { id });
+  await runtime.model.requested(5);
+  await anotherGateway();
+  await bench.adapter.ensureReady();
+  await bench.row(session, ({ type }) => type === 'system');
+
+  bench.adapter.disconnectGatewayClient();
+  await bench.adapter.ensureReady();
+  await run(id);
+  const make = 'user: Make tea.';
+  const missed = [make, 'assistant: Green tea.', make, 'assistant: Black tea.'];
+  const interrupted = [make, `system: ${CronFailure.Interrupted}`];
+  expect(bench.rows(session)).toEqual([...tea, ...missed, ...interrupted, make, 'assistant: Milk tea.']);
+});
+
+test('a reminder that a crash interrupts says so once', async () => {
+  await start([{ pause: 60_000 }], 'Drink some water!');
+  const id = await addJob({ payload: { kind: 'systemEvent', text: 'Water' } });
+  await runtime.request('cron.run', { id });
+  const session = await until(() => sessionOf(id), 'the session');
+  await runtime.model.requested(1);
+  await anotherGateway();
+  await bench.adapter.ensureReady();
+  await bench.row(session, ({ metadata }) => metadata?.openclawCronRunEntryIndex === 0);
+  bench.adapter.disconnectGatewayClient();
+  await bench.adapter.ensureReady();
+  await runtime.request('cron.run', { id });
+  await bench.row(session, ({ type, metadata }) => type === 'assistant' && metadata?.openclawCronRunEntryIndex === 0);
+  const interrupted = ['system: Water', `system: ${CronFailure.Interrupted}`];
+  expect(bench.rows(session)).toEqual([...interrupted, 'system: Water', 'assistant: Drink some water!']);
 });
 
 test('a run that has nothing to tell leaves no trace in the conversation', async () => {

@@ -152,7 +152,7 @@ export async function lookForJobRuns(turns: Turns): Promise<void> {
   try {
     for (const run of turns.jobRuns.values()) if (!(await isAtWork(turns, run))) run.isOver = true;
     const { entries } = await askGateway(turns, 'cron.runs', { scope: 'all', limit: LATEST_RUNS });
-    for (const entry of entries) adoptBrokenRun(turns, entry);
+    for (const entry of entries.reverse()) adoptMissedRun(turns, entry);
   } catch (error) {
     console.warn('[OpenClawRuntime] could not look for scheduled runs that have ended unheard:', error);
   }
@@ -165,18 +165,20 @@ async function isAtWork(turns: Turns, { sessionKey }: JobRun): Promise<boolean> 
   return sessions.some(({ hasActiveRun }) => hasActiveRun);
 }
 
-/** Takes up a run that was shown when this program was killed. Its prompt has no place in the run's history yet. */
-function adoptBrokenRun(turns: Turns, { sessionKey = '', error }: CronRunLogEntry): void {
+/** Takes up a run whose history never came into its conversation, because the link was down or the program killed. */
+function adoptMissedRun(turns: Turns, { sessionKey = '', runAtMs = 0, summary, error }: CronRunLogEntry): void {
   const sessionId = isCronSessionKey(sessionKey) && resolveSessionIdBySessionKey(turns, sessionKey);
-  if (!sessionId || turns.jobRuns.has(sessionKey)) return;
+  const session = sessionId && turns.store.getSession(sessionId, 0);
+  if (!session || turns.jobRuns.has(sessionKey)) return;
   const { User, Assistant, System } = CoworkMessageType;
-  const rows = turns.store.getLatestTexts(sessionId, [User, Assistant, System], LATEST_TEXTS);
+  const rows = turns.store.getLatestTexts(session.id, [User, Assistant, System], LATEST_TEXTS);
+  if (hasCronRunHistoryForSession(rows, sessionKey)) return;
   const prompt = rows.find(({ metadata }) => getCronRunHistorySessionKey(metadata) === sessionKey);
-  if (!prompt || hasCronRunHistoryForSession(rows, sessionKey)) return;
-  turns.jobRuns.set(sessionKey, { sessionId, sessionKey, promptId: prompt.id, isOver: true });
-  if (error !== CronFailure.Interrupted) return;
-  const text = turns.services.getScheduledTasks().describeFailure(error);
-  addRow(turns, sessionId, CoworkMessageType.System, text, { error: text });
+  const since = rows.length < LATEST_TEXTS ? session.createdAt : rows[0]!.timestamp;
+  // A run without any result was silent. Of earlier ones, the messages were not read.
+  if (!prompt && (!(summary || error) || runAtMs < since)) return;
+  const failure = !summary && error ? turns.services.getScheduledTasks().describeFailure(error) : undefined;
+  turns.jobRuns.set(sessionKey, { sessionId: session.id, sessionKey, promptId: prompt?.id, failure, isOver: true });
 }
 
 function askGateway<Method extends GatewayMethod>(turns: Turns, method: Method, params: ParamsOf<Method>) {
