@@ -232,11 +232,13 @@ test('a run that has nothing to tell leaves no trace in the conversation', async
   const id = await addJob();
   const session = await run(id);
   const before = bench.names().filter(name => name === 'complete').length;
+  const { updatedAt } = bench.store.getSession(session, 0)!;
   await runtime.request('cron.run', { id });
   await bench.row(session, ({ type }) => type === 'tool_result');
   await until(() => bench.status(session) === 'completed', 'the end');
   expect(bench.rows(session)).toEqual(tea);
   expect(bench.names().filter(name => name === 'complete')).toHaveLength(before);
+  expect(bench.store.getSession(session, 0)).toMatchObject({ updatedAt });
   const { entries } = await runtime.request('cron.runs', { scope: 'job', id });
   expect(entries[0]).toMatchObject({ status: 'ok' });
 });

@@ -41,6 +41,8 @@ type EventOf<Action extends CronEvent['action']> = Extract<CronEvent, { action: 
 /** A run whose history is not in the conversation of its job yet. */
 export interface JobRun extends ShownRun {
   isOver: boolean;
+  /** When the conversation was last used before. */
+  usedAt?: number;
 }
 
 export function handleCronEvent(turns: Turns, event: CronEvent): void {
@@ -55,6 +57,7 @@ function jobRunBegins(turns: Turns, { sessionKey, runId, job, message }: EventOf
   const run = rememberRun(turns, sessionKey, job.name);
   if (!run || turns.lines.has(run.sessionId)) return;
   const { sessionId } = run;
+  run.usedAt = turns.store.getSession(sessionId, 0)?.updatedAt;
   const reminder = buildScheduledReminderSystemMessage(message);
   const type = reminder ? CoworkMessageType.System : CoworkMessageType.User;
   run.promptId = addRow(turns, sessionId, type, reminder ?? message, cronRunMark(sessionKey)).id;
@@ -139,6 +142,8 @@ export function hidesSilentRun(turns: Turns, { sessionId, sessionKey }: ActiveTu
       }
     },
     tell() {
+      // Otherwise a task that looks for something each hour would always be at the top of the list.
+      turns.store.updateSession(sessionId, { updatedAt: run.usedAt });
       emit(turns.events, 'sessionStatus', sessionId, CoworkSessionStatus.Completed);
       notifySessionsChanged(turns, sessionId);
     },

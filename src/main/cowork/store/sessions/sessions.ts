@@ -48,6 +48,7 @@ export type SessionUpdates = Partial<
     | 'codingOptimized'
     | 'executionMode'
     | 'goal'
+    | 'updatedAt'
   >
 >;
 
@@ -179,7 +180,7 @@ export function updateSession(
     coding_optimized: updates.codingOptimized === undefined ? undefined : Number(updates.codingOptimized),
     execution_mode: updates.executionMode,
     goal_json: updates.goal === undefined ? undefined : serializeGoal(updates.goal),
-    updated_at: touch ? Date.now() : undefined,
+    updated_at: updates.updatedAt ?? (touch ? Date.now() : undefined),
   };
   const given = Object.entries(columns).filter(([, value]) => value !== undefined);
   if (given.length === 0) return;
