@@ -92,6 +92,8 @@ test('another computer gets everything but keys and sign-ins, and works once its
   const id = await old.start('The first task');
   await old.ended(id);
   await old.workbench.page.evaluate(() => window.desktopBridge.agents.create({ name: 'Chemist', icon: '🧪' }));
+  const mail = { IMAP_HOST: 'imap.example.org', IMAP_PASS: 'of the mail account' };
+  await old.workbench.page.evaluate(config => window.desktopBridge.skills.setConfig('imap-smtp-email', config), mail);
   const files = {
     'openclaw/state/workspace-main/MEMORY.md': '- Likes tea\n',
     'SKILLs/mine/SKILL.md': '---\nname: mine\ndescription: Mine\n---\n',
@@ -118,6 +120,8 @@ test('another computer gets everything but keys and sign-ins, and works once its
   expect((await room.session(id)).messages).toHaveLength(2);
   const agents = await workbench.page.evaluate(() => window.desktopBridge.agents.list());
   expect(JSON.stringify(agents)).toContain('Chemist');
+  const mailSettings = () => window.desktopBridge.skills.getConfig('imap-smtp-email');
+  expect(await workbench.page.evaluate(mailSettings)).toMatchObject({ config: mail });
   const restored = (name: string) => fs.readFileSync(path.join(workbench.userData, name), 'utf8');
   expect(restored('openclaw/state/workspace-main/MEMORY.md')).toContain('Likes tea');
   expect(restored('SKILLs/mine/SKILL.md')).toContain('Mine');
