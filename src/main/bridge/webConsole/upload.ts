@@ -21,7 +21,7 @@ export async function storeUpload(upload: MultipartFile, uploadsRoot: string) {
     return { success: true, workspaceId, ...(await storeIn(folder, upload)) };
   } catch (error) {
     await fs.promises.rm(folder, { recursive: true, force: true });
-    throw error;
+    throw (error as NodeJS.ErrnoException).code === 'ENOSPC' ? new Error(t('uploadDiskFull')) : error;
   }
 }
 
