@@ -22,10 +22,13 @@ const WEEKDAY_NAMES = [
 const dayName = (day: number) => t(WEEKDAY_NAMES[day]!);
 const twoDigits = (value: number) => `${value}`.padStart(2, '0');
 
-export function formatCronExpr(schedule: CronSchedule): string {
-  const texts = splitCronExpr(schedule.expr);
+/** Names the time zone, because a time alone is taken for one of this machine. */
+export const formatCronExpr = ({ expr, tz }: CronSchedule) => describeCron(expr) + (tz ? ` (${tz})` : '');
+
+function describeCron(expr: string): string {
+  const texts = splitCronExpr(expr);
   const [minute, hour, monthDay, month] = texts?.map(parseField) ?? [];
-  if (!texts || !minute || !hour || !monthDay || !month) return fallbackCron(schedule);
+  if (!texts || !minute || !hour || !monthDay || !month) return fallbackCron(expr);
   const weekday = texts[4];
   const isDaily = monthDay.kind === 'any' && month.kind === 'any';
   if (isDaily && weekday === '*') {
@@ -33,24 +36,23 @@ export function formatCronExpr(schedule: CronSchedule): string {
     if (interval) return interval;
   }
 
-  if (minute.kind !== 'value' || hour.kind !== 'value') return fallbackCron(schedule);
+  if (minute.kind !== 'value' || hour.kind !== 'value') return fallbackCron(expr);
   const time = `${twoDigits(hour.value)}:${twoDigits(minute.value)}`;
   if (isDaily) {
     const days = weekday === '*' ? t('scheduledTasksCronEveryDay') : weekdaysLabel(weekday);
-    return days ? t('scheduledTasksCronAtTime', { schedule: days, time }) : fallbackCron(schedule);
+    return days ? t('scheduledTasksCronAtTime', { schedule: days, time }) : fallbackCron(expr);
   }
-  if (monthDay.kind !== 'value' || month.kind !== 'any' || weekday !== '*') return fallbackCron(schedule);
+  if (monthDay.kind !== 'value' || month.kind !== 'any' || weekday !== '*') return fallbackCron(expr);
   return t('scheduledTasksCronAtMonthDay', { schedule: t('scheduledTasksCronEveryMonth'), day: monthDay.value, time });
 }
 
 /** Describes any expression, though less naturally. */
-export function fallbackCron({ expr, tz }: CronSchedule): string {
-  const zone = tz ? ` (${tz})` : '';
+function fallbackCron(expr: string): string {
   try {
     const locale = getLanguage() === 'zh' ? 'zh_CN' : 'en';
-    return cronstrue.toString(expr, { locale, use24HourTimeFormat: true }) + zone;
+    return cronstrue.toString(expr, { locale, use24HourTimeFormat: true });
   } catch {
-    return `Cron · ${expr}${zone}`;
+    return `Cron · ${expr}`;
   }
 }
 

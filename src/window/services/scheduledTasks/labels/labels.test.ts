@@ -17,7 +17,7 @@ test.each([
   [cron('*/15 * * * *'), 'Every 15 minutes', '每 15 分钟'],
   [cron('30 */2 * * *'), 'Every 2 hours', '每 2 小时'],
   [cron('5 * * * *'), 'Every hour at :05', '每小时的第 05 分'],
-  [cron('5 9 * * *', 'Asia/Tokyo'), 'Every day at 09:05', '每天 09:05'],
+  [cron('5 9 * * *', 'Asia/Tokyo'), 'Every day at 09:05 (Asia/Tokyo)', '每天 09:05 (Asia/Tokyo)'],
   [cron('0 9 * * 1,2,3,4,5'), 'Weekdays at 09:00', '工作日 09:00'],
   [cron('0 9 * * 6-0'), 'Weekends at 09:00', '周末 09:00'],
   [cron('0 9 * * 5,0,1'), 'Every Friday, Sunday, Monday at 09:00', '每周一、周五、周日 09:00'],
