@@ -23,10 +23,13 @@ export function TaskDetail({ task, onBack, onEdit }: TaskDetailProps) {
   return (
     <div className="flex flex-col gap-5">
       <header className="flex flex-wrap items-center gap-2">
-        <IconButton label={t('back')} autoFocus onClick={onBack}>
-          <ArrowLeft size={16} />
-        </IconButton>
-        <h2 className="min-w-40 flex-1 text-title font-semibold wrap-anywhere">{name}</h2>
+        {/* A long name has the first line to itself. */}
+        <div className="flex min-w-0 flex-auto items-center gap-2">
+          <IconButton label={t('back')} autoFocus onClick={onBack}>
+            <ArrowLeft size={16} />
+          </IconButton>
+          <h2 className="min-w-0 text-title font-semibold wrap-anywhere">{name}</h2>
+        </div>
         <Button icon={isRunning ? <CircleStop size={15} /> : <Play size={15} />} onClick={runOrStop}>
           {t(isRunning ? 'scheduledTasksStop' : 'scheduledTasksRunNow')}
         </Button>
