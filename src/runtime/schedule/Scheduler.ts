@@ -42,6 +42,8 @@ export class Scheduler {
   /** Jobs whose moment has come, in order. */
   private readonly waiting = new Set<string>();
   private readonly active = new Map<string, { run?: Run; byHand: boolean }>();
+  /** What came of jobs, by their id, as long as it could not be written. */
+  private readonly unwritten = new Map<string, Note>();
   private timer?: NodeJS.Timeout;
   private readonly opening: NodeJS.Timeout;
   private isOpen = false;
@@ -97,6 +99,7 @@ export class Scheduler {
 
   update(id: string, params: Params): CronJob {
     const patch = readPatch(params);
+    this.write(id);
     const before = this.find(id);
     const now = Date.now();
     const job = { ...patched(before, patch), updatedAtMs: now };
@@ -114,6 +117,7 @@ export class Scheduler {
     if (!this.store.find(id)) return false;
     this.waiting.delete(id);
     this.store.save([[id, null]]);
+    this.unwritten.delete(id);
     this.arm();
     await this.removeConversations(id, true);
     this.runLog.remove(id);
@@ -190,7 +194,7 @@ export class Scheduler {
     clearTimeout(this.timer);
     if (this.isDisposed) return;
     const moments = this.store.all.flatMap(({ state }) => state.nextRunAtMs ?? []);
-    if (moments.length === 0) return;
+    if (moments.length === 0 && this.unwritten.size === 0) return;
     const pending = moments.filter(moment => moment > this.lookedAt);
     const pause = Math.min(...pending) - Date.now();
     this.timer = setTimeout(() => this.look(), Math.max(0, Math.min(LONGEST_SLEEP_MS, pause)));
@@ -200,19 +204,21 @@ export class Scheduler {
     const now = Date.now();
     this.followClock(now);
     this.lookedAt = now;
-    for (const job of this.store.all) {
-      const due = dueNow(job, now);
-      if (!due || this.waiting.has(job.id)) continue;
+    for (const { id } of this.store.all) {
       try {
+        this.write(id);
+        const job = this.store.find(id)!;
+        const due = dueNow(job, now);
+        if (!due || this.waiting.has(id)) continue;
         // What comes during a run falls away.
-        if (this.active.has(job.id)) {
-          this.changeState(job.id, settled(job, now));
+        if (this.active.has(id)) {
+          this.changeState(id, settled(job, now));
           continue;
         }
         if (due.missed && this.skipsMissed) this.skip(job, now);
-        if (due.onTime || !this.skipsMissed) this.waiting.add(job.id);
+        if (due.onTime || !this.skipsMissed) this.waiting.add(id);
       } catch (error) {
-        log('cron', `${job.id} is tried again: ${errorText(error)}`);
+        log('cron', `${id} is tried again: ${errorText(error)}`);
       }
     }
     this.beginWaiting();
@@ -252,7 +258,7 @@ export class Scheduler {
 
   private skip(job: CronJob, now: number): void {
     const end = { status: CronStatus.Skipped, error: CronFailure.Missed };
-    this.note(job, end, { runAtMs: now }, settled(job, now));
+    this.note(entryOf(job, end, { runAtMs: now }), settled(job, now));
   }
 
   private beginWaiting(): void {
@@ -274,6 +280,7 @@ export class Scheduler {
   }
 
   private begin(job: CronJob, byHand: boolean): { runId: string; sessionKey: string } {
+    this.write(job.id);
     const now = Date.now();
     const runId = randomUUID();
     const sessionKey = sessionKeyOf(job, runId);
@@ -314,9 +321,9 @@ export class Scheduler {
     }
     // The user may have deleted the job meanwhile.
     const present = this.store.find(job.id);
-    let entry: CronRunLogEntry = entryOf(job, end, run);
+    const entry = entryOf(job, end, run);
     try {
-      if (present) entry = this.note(present, end, run);
+      if (present) this.note(entry);
     } catch (error) {
       log('cron', `the end of a run could not be written: ${errorText(error)}`);
     }
@@ -359,24 +366,42 @@ export class Scheduler {
         }
         const end = { status: CronStatus.Error, error: CronFailure.Interrupted };
         const sessionId = runningSessionKey.split(':').at(-1);
-        this.note(job, end, { runAtMs: runningAtMs, sessionKey: runningSessionKey, sessionId });
+        this.note(entryOf(job, end, { runAtMs: runningAtMs, sessionKey: runningSessionKey, sessionId }));
       } catch (error) {
         log('cron', `an interrupted run could not be noted: ${errorText(error)}`);
       }
     }
   }
 
-  /** The entry is written first: who sees a new last run in the state must find it in the log. */
-  private note(job: CronJob, end: JobRunEnd, run: RunPlace, changes: CronJobState = {}): CronRunLogEntry {
-    const [last] = this.runLog.newestFirst(job.id);
-    const entry = entryOf(job, end, run);
-    // Each run of a job is known by this time.
-    if (last?.ts === entry.ts) entry.ts++;
-    const dropped = this.runLog.append(entry);
-    this.changeState(job.id, { ...stateAfter(job, entry, 1 - dropped.length), ...changes });
-    this.deleteConversations(dropped);
-    return entry;
+  private note(entry: CronRunLogEntry, changes: CronJobState = {}): void {
+    this.unwritten.set(entry.jobId, { entry, changes });
+    this.write(entry.jobId);
   }
+
+  /** Writes what has to be noted of a job. The entry comes first: who sees a new last run must find it in the log. */
+  private write(id: string): void {
+    const note = this.unwritten.get(id);
+    if (!note) return;
+    const { entry, changes } = note;
+    if (!note.dropped) {
+      const [last] = this.runLog.newestFirst(id);
+      // Each run of a job is known by this time.
+      if (last?.ts === entry.ts) entry.ts++;
+      note.dropped = this.runLog.append(entry);
+    }
+    const { dropped } = note;
+    const job = this.store.find(id);
+    if (job) this.changeState(id, { ...stateAfter(job, entry, 1 - dropped.length), ...changes });
+    this.unwritten.delete(id);
+    this.deleteConversations(dropped);
+  }
+}
+
+interface Note {
+  entry: CronRunLogEntry;
+  changes: CronJobState;
+  /** What had to go from the log for the entry. Absent until that is in the log. */
+  dropped?: CronRunLogEntry[];
 }
 
 type RunPlace = Pick<CronRunLogEntry, 'runAtMs' | 'sessionId' | 'sessionKey'>;

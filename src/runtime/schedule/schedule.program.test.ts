@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { CronFailure, type CronJob, type CronJobInput, CronRefusal } from '@shared/runtime';
 import { entry, type RaisedEvent, startRuntime, type TestRuntime } from '@support/runtime';
@@ -137,6 +137,26 @@ test('after a pause, a late moment counts and an older one is skipped or caught 
   await runtime.crashAndRestart(moveBack(60));
   await finished(id);
   expect(await runsOf(id)).toMatchObject([{ summary: 'Caught up.' }, {}, {}, {}, {}]);
+});
+
+test('what could not be written on a full disk is written once when there is room', async () => {
+  runtime = await startRuntime([[{ pause: 500 }, { text: 'Done.' }], 'On time.']);
+  const { id } = await runtime.request('cron.add', task('Go.'));
+  await runtime.request('cron.run', { id });
+  // Nothing can be written in place of a folder.
+  const obstacle = `${jobsFile()}.tmp-${runtime.process.pid}`;
+  mkdirSync(obstacle);
+  await finished(id);
+  expect((await jobOf(id)).state.runningAtMs).toBeDefined();
+  await expect(runtime.request('cron.run', { id })).rejects.toThrow();
+
+  rmSync(obstacle, { recursive: true });
+  const at = new Date(Date.now() + 300).toISOString();
+  const next = await runtime.request('cron.add', task('Go.', { schedule: { kind: 'at', at } }));
+  await finished(next.id);
+  expect(await runsOf(id)).toMatchObject([{ status: 'ok', summary: 'Done.' }]);
+  expect((await jobOf(id)).state).toMatchObject({ lastRunStatus: 'ok', runCount: 1 });
+  expect((await jobOf(id)).state.runningAtMs).toBeUndefined();
 });
 
 test('a change keeps what it does not name, and a broken job stays in the file', async () => {
