@@ -143,7 +143,7 @@ export class Annotator {
     const capture = captureFor(currentRect(anchor, annotation?.capture));
     const screenshot = {
       status: BrowserAnnotationScreenshotStatus.Capturing,
-      requestId: crypto.randomUUID(),
+      requestId: createId(),
       startedAt: Date.now(),
     };
     const now = Date.now();
@@ -161,7 +161,7 @@ export class Annotator {
       this.annotations = this.annotations.map(other => (other === annotation ? saved : other));
     } else if (this.annotations.length < BrowserAnnotationLimit.MaxAnnotations) {
       const saved: BrowserAnnotation = {
-        id: crypto.randomUUID(),
+        id: createId(),
         order: this.annotations.length,
         comment,
         anchor,
@@ -319,4 +319,10 @@ export class Annotator {
     const identity = { protocolVersion, browserTabId, documentId, navigationVersion, batchId };
     this.report({ ...identity, type, revision: this.revision, ...payload });
   }
+}
+
+/** `crypto.randomUUID` is missing on pages that came without encryption. */
+function createId(): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(16));
+  return Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('');
 }

@@ -30,7 +30,8 @@ const identity = { protocolVersion: 1, browserTabId: 't', documentId: 'd', navig
 
 beforeAll(async () => {
   await new Promise<void>(resolve => site.listen(0, '127.0.0.1', resolve));
-  address = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`;
+  // As in a local network, where the browser keeps some functions from pages without encryption.
+  address = `http://shop.example:${(site.address() as AddressInfo).port}/`;
   const { outputFiles } = await build({
     entryPoints: ['src/window/guest/index.ts'],
     bundle: true,
@@ -39,6 +40,7 @@ beforeAll(async () => {
   });
   started = await startTestShell(
     '<body style="margin:0"><iframe name="one" width="800" height="600" style="border:0">',
+    ['--host-resolver-rules=MAP *.example 127.0.0.1'],
   );
   const window = await started.open();
   view = await window.page.view('one', { guestScript: outputFiles[0]!.text });
