@@ -55,6 +55,8 @@ const OTHERS = [
 export const HEARD_EVENTS = [...PRESSES, ...OTHERS];
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
+const isTextField = (element: HTMLElement | undefined): element is TextField =>
+  element instanceof HTMLTextAreaElement || (element instanceof HTMLInputElement && element.type === 'text');
 
 /** Turns what the user does on the page into annotations. */
 export class PageEvents {
@@ -62,7 +64,7 @@ export class PageEvents {
   private readonly hits = new Hits();
   private regionStart: BrowserAnnotationPoint | undefined;
   private ignoreOutsideClickUntil = 0;
-  /** What the user has typed into each field of the layer. */
+  /** What stood in each field of the layer when it got the focus, or what the user has typed since. */
   private readonly typed = new WeakMap<TextField, string>();
   private isTyping = false;
   /** Keys that went down in the layer. Saving closes it before they come up, and the page must not hear that either. */
@@ -70,6 +72,9 @@ export class PageEvents {
 
   constructor(annotator: Annotator) {
     this.annotator = annotator;
+    annotator.layer.onFocus(field => {
+      if (isTextField(field)) this.typed.set(field, field.value);
+    });
   }
 
   release(): void {
@@ -103,15 +108,13 @@ export class PageEvents {
     const { layer } = this.annotator;
     if (event instanceof KeyboardEvent) this.onKey(event);
     const field = layer.focused;
-    const isTextField =
-      field instanceof HTMLTextAreaElement || (field instanceof HTMLInputElement && field.type === 'text');
-    if (event.type === 'beforeinput' && isTextField) {
+    if (event.type === 'beforeinput' && isTextField(field)) {
       this.typed.set(field, field.value);
       this.isTyping = true;
-    } else if (event.type === 'input' && isTextField) {
+    } else if (event.type === 'input' && isTextField(field)) {
       // A page's script can write into the focused field, but without this announcement.
       if (!this.isTyping) {
-        field.value = this.typed.get(field) ?? field.defaultValue;
+        field.value = this.typed.get(field) ?? '';
         return;
       }
       this.isTyping = false;

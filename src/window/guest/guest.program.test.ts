@@ -164,7 +164,7 @@ test('every element has a selector that names it alone', async () => {
 });
 
 test('the page hears nothing of what is written, and can write nothing itself', async () => {
-  await show(`<button id="go" onclick="document.title = 'clicked'">Go</button><script>
+  await show(`<button id="go" onclick="document.title = 'clicked'">Go</button><h1>Shop</h1><script>
     const told = window.told = [];
     for (const type of ['keydown', 'keyup', 'input', 'beforeinput', 'mousedown', 'pointerdown', 'click', 'blur', 'focusout'])
       addEventListener(type, event => told.push(type), true);
@@ -173,6 +173,7 @@ test('the page hears nothing of what is written, and can write nothing itself', 
   </script>`);
   const [annotation] = await annotate('#go', 'Larger');
   expect(annotation!.comment).toBe('Larger');
+  expect((await annotate('h1', 'Smaller'))[1]!.comment).toBe('Smaller');
   expect(await frame.evaluate(() => (window as unknown as { told: string[] }).told)).toEqual([]);
   expect(await frame.title()).toBe('Page');
 });

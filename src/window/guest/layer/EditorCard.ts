@@ -97,6 +97,8 @@ export class EditorCard {
     this.edit = undefined;
     this.isNew = true;
     this.commentField.value = '';
+    // The browser would take the focus from a hidden field only later.
+    this.commentField.blur();
     this.element.hidden = true;
   }
 

@@ -48,6 +48,10 @@ export class Layer {
     return 'relatedTarget' in event && event.relatedTarget === this.host;
   }
 
+  onFocus(focused: (element: HTMLElement) => void): void {
+    this.tree.addEventListener('focusin', ({ target }) => focused(target as HTMLElement));
+  }
+
   get focused(): HTMLElement | undefined {
     return this.tree.activeElement instanceof HTMLElement ? this.tree.activeElement : undefined;
   }
