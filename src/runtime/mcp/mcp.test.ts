@@ -160,6 +160,23 @@ test('whoever asks for the failures gets a failed server tried again, but not at
   rmSync(script);
 });
 
+test.each(['streamable-http', undefined] as const)(
+  'says what a wrong address and a broken service answer (%s)',
+  async transport => {
+    const http = createServer((request, response) =>
+      request.url === '/wrong' ? response.writeHead(404).end() : response.writeHead(500).end('out of order'),
+    );
+    await once(http.listen(0, '127.0.0.1'), 'listening');
+    const url = `http://127.0.0.1:${(http.address() as AddressInfo).port}`;
+    start({ wrong: { transport, url: `${url}/wrong` }, broken: { transport, url: `${url}/broken` } });
+    expect((await servers.failures()).map(({ error }) => error)).toEqual([
+      '404: there is no MCP server at this address',
+      expect.stringMatching(/^The server reports the error 500/),
+    ]);
+    http.close();
+  },
+);
+
 test('speaks to a server over HTTP, and again after its restart', async () => {
   const secret = randomUUID();
   const sessions = new Map<unknown, StreamableHTTPServerTransport>();

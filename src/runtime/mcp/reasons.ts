@@ -42,6 +42,17 @@ export function startFailure(error: unknown, command = '', timeoutMs: number): R
       zh: '401：服务器要求登录。如果它接受密钥，请把密钥添加为请求头',
     };
   }
+  if (code === 404 || code === 405) {
+    return { en: `${code}: there is no MCP server at this address`, zh: `${code}：这个地址没有 MCP 服务器` };
+  }
+  if (Number(code) >= 400) {
+    const words = errorText(error).replace(/^.*?(endpoint|status code)[^:]*:?\s*/s, '');
+    return withLastWords(
+      { en: `The server reports the error ${code}`, zh: `服务器报告错误 ${code}` },
+      words,
+      text => text,
+    );
+  }
   // Its message is a long list of what was expected where.
   if (name === 'ZodError' || name === '$ZodError') return NO_PROTOCOL;
   if (cause) return { en: `It cannot be reached: ${errorText(cause)}`, zh: `无法连接：${errorText(cause)}` };
