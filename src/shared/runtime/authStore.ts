@@ -62,7 +62,7 @@ export class AuthStore {
   /** Replaces the file in one step, so that no crash leaves half of it. Call it only under the lock. */
   writeAuthStore(store: AuthProfileStore) {
     const fresh = `${this.file}.new`;
-    this.files.writeFileSync(fresh, `${JSON.stringify(store, null, 2)}\n`, { mode: PRIVATE_FILE });
+    this.create(fresh, `${JSON.stringify(store, null, 2)}\n`);
     this.makePrivate(fresh);
     this.files.renameSync(fresh, this.file);
   }
@@ -86,10 +86,20 @@ export class AuthStore {
 
   private take(lock: string): boolean {
     try {
-      this.files.writeFileSync(lock, String(this.processId), { mode: PRIVATE_FILE, flag: 'wx' });
+      this.create(lock, String(this.processId), 'wx');
       return true;
     } catch (error) {
       if (codeOf(error) === 'EEXIST') return false;
+      throw error;
+    }
+  }
+
+  /** Leaves nothing behind on a full disk. */
+  private create(file: string, text: string, flag?: 'wx') {
+    try {
+      this.files.writeFileSync(file, text, { mode: PRIVATE_FILE, flag });
+    } catch (error) {
+      if (codeOf(error) !== 'EEXIST') this.files.rmSync(file, { force: true });
       throw error;
     }
   }

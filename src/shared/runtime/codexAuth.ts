@@ -11,9 +11,16 @@ export interface CodexTokens {
   accountId?: string;
 }
 
-/** Returns undefined if the file holds no such sign-in. Throws if it is no JSON. */
+/** The functions of `node:fs` that change a file. */
+interface CodexAuthFiles {
+  readFileSync(path: string): Uint8Array;
+  writeFileSync(path: string, content: Uint8Array, options: { flag: string }): void;
+  truncateSync(path: string, length: number): void;
+}
+
+/** Returns undefined if the file is empty or holds no such sign-in. Throws if it is no JSON. */
 export function parseCodexAuth(text: string): CodexTokens | undefined {
-  const file: unknown = JSON.parse(text);
+  const file: unknown = JSON.parse(text || 'null');
   if (!isRecord(file) || file.auth_mode !== 'chatgpt' || !isRecord(file.tokens)) return undefined;
   const { tokens } = file;
   const textAt = (name: string) => trimmedText(tokens[name]) || undefined;
@@ -36,4 +43,22 @@ export function formatCodexAuth({ accessToken, refreshToken, idToken, accountId 
     last_refresh: new Date().toISOString(),
   };
   return JSON.stringify(file, null, 2);
+}
+
+/**
+ * Changes an existing file in place, because the other process may have it open. If the disk has no room for the new
+ * content, the old one stays.
+ */
+export function overwriteCodexAuth(files: CodexAuthFiles, path: string, text: string): void {
+  const write = (content: Uint8Array) => {
+    files.writeFileSync(path, content, { flag: 'r+' });
+    files.truncateSync(path, content.length);
+  };
+  const old = files.readFileSync(path);
+  try {
+    write(new TextEncoder().encode(text));
+  } catch (error) {
+    write(old);
+    throw error;
+  }
 }

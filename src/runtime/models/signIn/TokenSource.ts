@@ -14,6 +14,8 @@ const RENEWAL_TIMEOUT_SECONDS = 15;
 /** Returns the token of a user's sign-in, renewed in time. */
 export class TokenSource {
   private renewal?: Promise<SignIn>;
+  /** The latest tokens, until the file holds none of the access tokens that they have replaced. */
+  private unstored?: { tokens: Tokens; replaced: string[] };
 
   constructor(
     /** The provider's id, for the log and the user. */
@@ -53,25 +55,39 @@ export class TokenSource {
     const answer = await postForm(tokenEndpoint, form, RENEWAL_TIMEOUT_SECONDS).catch(async error => {
       if (!(error instanceof ModelFailure) || error.retried) throw error;
       // The workbench then asks the user to sign in again.
-      if (isForGood(error)) await this.file.replace(signIn);
+      if (isForGood(error)) await this.store(signIn);
       throw this.lost(error.message);
     });
     const tokens = readTokens(answer);
     if (!tokens) throw this.lost('the answer contains no token');
-    await this.file.replace(signIn, tokens);
-    // If the user has signed out or in again meanwhile, that holds.
-    const renewed = await this.read();
+    this.unstored = {
+      tokens: { ...tokens, refresh: tokens.refresh ?? refresh },
+      replaced: [...(this.unstored?.replaced ?? []), signIn.access],
+    };
     log('model', `renewed the sign-in to ${this.provider}`);
-    return renewed;
+    // If the user has signed out or in again meanwhile, that holds.
+    return this.read();
   }
 
   private async read(): Promise<SignIn> {
-    const signIn = await this.file.read().catch(error => {
+    const stored = await this.file.read().catch(error => {
       throw this.lost(errorText(error));
     });
-    if (!signIn) throw this.lost('nobody is signed in');
+    if (!stored) throw this.lost('nobody is signed in');
+    if (!this.unstored?.replaced.includes(stored.access)) this.unstored = undefined;
+    const signIn = { ...stored, ...this.unstored?.tokens };
     rememberSecrets([signIn.access, signIn.refresh, signIn.idToken]);
+    // On a full disk this fails until there is room. The provider may no longer accept the old tokens.
+    if (this.unstored) await this.store(stored, signIn);
     return signIn;
+  }
+
+  private async store(old: SignIn, renewed?: SignIn) {
+    try {
+      await this.file.replace(old, renewed);
+    } catch (error) {
+      log('model', `the sign-in to ${this.provider} could not be stored: ${errorText(error)}`);
+    }
   }
 
   /** The workbench recognises these words, and asks the user to sign in again. */

@@ -10,6 +10,7 @@ import {
   type CodexTokens,
   formatCodexAuth,
   type OAuthProfile,
+  overwriteCodexAuth,
   parseCodexAuth,
 } from '@shared/runtime';
 
@@ -35,7 +36,7 @@ export interface SignInFile {
   read(): Promise<SignIn | undefined>;
   /**
    * Replaces the old tokens. Without new ones, the sign-in has ended. If the old ones are no longer there, the user has
-   * signed out or in again, and nothing happens.
+   * signed out or in again, and nothing happens. Throws if the file can't be written, which then stays as it was.
    */
   replace(old: Tokens, renewed?: Tokens): void | Promise<void>;
 }
@@ -54,10 +55,7 @@ export class CodexSignIn implements SignInFile {
   }
 
   async read(): Promise<SignIn | undefined> {
-    const tokens = await readTwice(() => {
-      const text = fs.existsSync(this.file) ? fs.readFileSync(this.file, 'utf8') : 'null';
-      return parseCodexAuth(text);
-    });
+    const tokens = await readTwice(() => this.load());
     if (!tokens) return undefined;
     const { tokenEndpoint, clientId, originator } = getProviderSignIns(process.env).openai;
     const { accessToken, refreshToken, idToken, accountId } = tokens;
@@ -74,22 +72,13 @@ export class CodexSignIn implements SignInFile {
 
   /** Never creates the file: a sign-out at the same moment has to last. */
   replace(old: Tokens, renewed?: Tokens): void {
-    let file: number;
-    try {
-      file = fs.openSync(this.file, 'r+');
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return;
-      throw error;
-    }
-    try {
-      const stored = parseCodexAuth(fs.readFileSync(file, 'utf8'));
-      if (!stored || stored.refreshToken !== old.refresh) return;
-      const text = Buffer.from(renewed ? formatCodexAuth(merge(stored, renewed)) : NOBODY);
-      fs.writeSync(file, text, 0, text.length, 0);
-      fs.ftruncateSync(file, text.length);
-    } finally {
-      fs.closeSync(file);
-    }
+    const stored = this.load();
+    if (!stored || stored.refreshToken !== old.refresh) return;
+    overwriteCodexAuth(fs, this.file, renewed ? formatCodexAuth(merge(stored, renewed)) : NOBODY);
+  }
+
+  private load(): CodexTokens | undefined {
+    return fs.existsSync(this.file) ? parseCodexAuth(fs.readFileSync(this.file, 'utf8')) : undefined;
   }
 }
 

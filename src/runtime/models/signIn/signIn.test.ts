@@ -161,3 +161,25 @@ test("renews xAI's token in the store, beside those of others", async () => {
   const { refresh: _refresh, expires: _expires, ...ended } = profile;
   expect(JSON.parse(fs.readFileSync(storeFile, 'utf8')).profiles).toEqual({ ...others, 'xai:a': ended });
 });
+
+test.each(['openai', 'xai'])('renewed tokens of %s outlast a full disk', async provider => {
+  signInToChatGPT(jwt('old', MINUTE_MS));
+  const profile = { type: 'oauth', provider: 'xai', access: 'old', refresh: 'refresh-1', expires: 1, tokenEndpoint };
+  fs.writeFileSync(storeFile, JSON.stringify({ version: 1, profiles: { 'xai:a': profile } }));
+  const read = () => [codexFile, storeFile].map(file => fs.readFileSync(file, 'utf8'));
+  const before = read();
+  const write = fs.writeFileSync;
+  const full = vi.spyOn(fs, 'writeFileSync').mockImplementation((file, content, options) => {
+    const isOld = String(content) === before[0];
+    write(file, isOld ? content : String(content).slice(0, 30), options);
+    if (!isOld) throw Object.assign(new Error('no space left on device'), { code: 'ENOSPC' });
+  });
+  expect([await ask(provider), await ask(provider)]).toEqual([['new'], ['new']]);
+  expect(read()).toEqual(before);
+
+  full.mockRestore();
+  expect(await ask(provider)).toEqual(['new']);
+  expect(read().join()).toContain('refresh-2');
+  expect(renewals).toHaveLength(1);
+  expect(fs.readdirSync(path.dirname(storeFile)).sort()).toEqual(['auth-profiles.json', 'auth.json']);
+});

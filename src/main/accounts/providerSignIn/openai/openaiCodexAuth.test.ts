@@ -130,6 +130,25 @@ test('a login that is cancelled during the exchange leaves no tokens', async () 
   expect(fs.existsSync(auth.getCodexAuthFilePath())).toBe(false);
 });
 
+test('a login for which the disk has no room leaves the earlier one', async () => {
+  const first = auth.startOpenAICodexLogin();
+  await comeBack({ code: 'a' });
+  await first;
+  openExternal.mockClear();
+  const write = fs.writeFileSync;
+  vi.spyOn(fs, 'writeFileSync')
+    .mockImplementationOnce(write)
+    .mockImplementationOnce((file, _text, options) => {
+      write(file, '{ "half"', options);
+      throw new Error('no space left');
+    });
+  fetched.mockResolvedValue(answerWith({ access_token: 'other', refresh_token: 'other' }));
+  const second = expect(auth.startOpenAICodexLogin()).rejects.toThrow('no space left');
+  await comeBack({ code: 'b' });
+  await second;
+  expect(auth.readOpenAICodexAuthFile()).toMatchObject({ accessToken: 'access', email: 'ann@example.com' });
+});
+
 test('names the port that another program holds', async () => {
   const other = await startLoopbackServer(() => {});
   onTestFinished(other.stop);

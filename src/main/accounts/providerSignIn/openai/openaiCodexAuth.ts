@@ -7,7 +7,13 @@ import { trimmedText } from '@shared/cowork/text';
 import { hideSecret } from '@shared/hideSecret';
 import { isRecord, parseJson } from '@shared/json';
 import { decodeJwtPayload, jwtExpiry } from '@shared/jwt';
-import { CODEX_AUTH_FILE, type CodexTokens, formatCodexAuth, parseCodexAuth } from '@shared/runtime';
+import {
+  CODEX_AUTH_FILE,
+  type CodexTokens,
+  formatCodexAuth,
+  overwriteCodexAuth,
+  parseCodexAuth,
+} from '@shared/runtime';
 import { listenForCallback } from '../callback';
 import { CurrentLogin } from '../currentLogin';
 
@@ -142,16 +148,16 @@ export class OpenAICodexAuth {
     return readTokens(parseJson(text));
   }
 
-  /** Written in place, because the runtime may have the file open. */
   private write(tokens: CodexTokens) {
     const file = this.getCodexAuthFilePath();
     fs.mkdirSync(this.getCodexHomeDir(), { recursive: true, mode: PRIVATE_DIRECTORY });
-    fs.writeFileSync(file, formatCodexAuth(tokens), { mode: PRIVATE_FILE });
+    fs.writeFileSync(file, '', { flag: 'a', mode: PRIVATE_FILE });
     try {
       fs.chmodSync(file, PRIVATE_FILE);
     } catch {
       // Not every platform has such modes.
     }
+    overwriteCodexAuth(fs, file, formatCodexAuth(tokens));
   }
 }
 
