@@ -1,3 +1,5 @@
+import { EventEmitter } from 'node:events';
+import type { Main } from '@main/app/types';
 import { createProtector } from '@main/storage/protector';
 import { getProviderSignIns } from '@shared/accounts/providerSignIn';
 import { createTestMain } from '@support/main';
@@ -52,13 +54,19 @@ test('signs in, renews the token after a restart, and forgets everything at sign
   });
 });
 
-test('stores nothing of a sign-in that fails or is cancelled at its end', async () => {
-  const tokens = startCopilot(workbench.main, signIn);
+test('stores nothing of a sign-in that fails, is cancelled at its end or has lost its page', async () => {
+  const mainWindow = new EventEmitter();
+  const tokens = startCopilot({ ...workbench.main, mainWindow: mainWindow as Main['mainWindow'] }, signIn);
   answers['/copilot_internal/v2/token'] = () => new Response('', { status: 403 });
   expect(await poll()).toEqual({ success: false, error: 'You do not have an active GitHub Copilot subscription.' });
 
   answers['/copilot_internal/v2/token'] = async () => {
     await workbench.ask('github-copilot:cancel');
+    return Response.json({ token: 'tid=1' });
+  };
+  expect(await poll()).toEqual({ success: false, error: 'Polling cancelled' });
+  answers['/copilot_internal/v2/token'] = async () => {
+    mainWindow.emit('pageLost');
     return Response.json({ token: 'tid=1' });
   };
   expect(await poll()).toEqual({ success: false, error: 'Polling cancelled' });

@@ -9,7 +9,7 @@ import { GithubTokenStore } from './githubTokenStore';
 
 /** Lets the user work with the models of their GitHub Copilot subscription. */
 export function startCopilot(
-  { shell, store, protector, bridge, onStop }: Main,
+  { shell, store, protector, bridge, mainWindow, onStop }: Main,
   signIn: ProviderSignIns['copilot'],
 ): CopilotTokens {
   const auth = new GithubCopilotAuth({ signIn, fetch: shell.net.fetch });
@@ -23,6 +23,8 @@ export function startCopilot(
     account.cancel();
     tokens.clearCopilotTokenState();
   });
+  // The page that waits for the sign-in is gone.
+  mainWindow.on('pageLost', () => account.cancel());
 
   tokens.onCopilotTokenRefreshed(({ copilotToken: token, baseUrl }) =>
     bridge.publish(githubCopilot.onTokenUpdated, { token, baseUrl }),
