@@ -28,6 +28,8 @@ test('asks for a code, and says why GitHub gives none', async () => {
   expect(String(fetch.mock.lastCall![1]!.body)).toBe('client_id=Iv1.3f6d1e92c4b0a7d5&scope=read%3Auser');
   fetch.mockResolvedValueOnce(new Response('busy', { status: 503 }));
   await expect(auth.requestDeviceCode()).rejects.toThrow('Failed to request device code: HTTP 503 - busy');
+  fetch.mockResolvedValueOnce(json({ error: 'device_flow_disabled' }));
+  await expect(auth.requestDeviceCode()).rejects.toThrow('GitHub did not answer as expected. Please try again.');
 });
 
 test('waits until the user has entered the code, and longer when GitHub asks for it', async () => {

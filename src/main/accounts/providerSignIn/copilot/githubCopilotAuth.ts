@@ -32,13 +32,14 @@ export class GithubCopilotAuth {
     const response = await this.postForm(deviceCodeEndpoint, { client_id: clientId, scope });
     const text = await response.text();
     if (!response.ok) throw new Error(`Failed to request device code: HTTP ${response.status} - ${text}`);
-    const answer = readFields(text);
+    const { user_code, verification_uri, device_code, interval, expires_in } = readFields(text);
+    if (!user_code || !verification_uri || !device_code) throw new Error(UNEXPECTED);
     return {
-      userCode: String(answer.user_code ?? ''),
-      verificationUri: String(answer.verification_uri ?? ''),
-      deviceCode: String(answer.device_code ?? ''),
-      interval: Number(answer.interval) || 0,
-      expiresIn: Number(answer.expires_in) || 0,
+      userCode: String(user_code),
+      verificationUri: String(verification_uri),
+      deviceCode: String(device_code),
+      interval: Number(interval) || 0,
+      expiresIn: Number(expires_in) || 0,
     };
   }
 
@@ -97,10 +98,11 @@ export class GithubCopilotAuth {
 
 function readFields(text: string): Record<string, unknown> {
   const answer = parseJson(text);
-  if (!isRecord(answer)) throw new Error('GitHub did not answer as expected. Please try again.');
+  if (!isRecord(answer)) throw new Error(UNEXPECTED);
   return answer;
 }
 
+const UNEXPECTED = 'GitHub did not answer as expected. Please try again.';
 const EXPIRED = 'Device code expired. Please try again.';
 
 function describeRefusal({ error, error_description: description }: Record<string, unknown>): string {
