@@ -23,6 +23,7 @@ export const signInTexts = {
   signOut: ['退出登录', 'Sign out'],
   signInEnded: ['登录已失效，请重新登录。', 'This sign-in is not valid any more. Sign in again.'],
   enableRequiresLogin: ['请先登录', 'Sign in first'],
+  enableRequiresKeyOrLogin: ['请先设置 API 密钥或登录账号', 'Set up an API key or sign in first'],
 
   signInNotReached: [
     '无法连接登录服务，请检查网络后重试。',
@@ -30,6 +31,10 @@ export const signInTexts = {
   ],
   signInTimedOut: ['登录已超时，请重试。', 'The time for signing in is over. Try again.'],
   signInDenied: ['你在网页中拒绝了登录。', 'You have refused the sign-in on the page.'],
+  signInForeign: [
+    '收到的结果不属于这次登录，请重试。',
+    'The answer that has arrived does not belong to this sign-in. Try again.',
+  ],
   signInWithoutCopilot: [
     '这个 GitHub 账号没有有效的 Copilot 订阅。',
     'You do not have an active GitHub Copilot subscription.',

@@ -4,7 +4,9 @@ import type { TextKey } from '@window/texts';
 /** The failures that a user can do something about. The services describe them in English only. */
 const KNOWN_FAILURES: [RegExp, TextKey][] = [
   [/fetch failed|\b(ECONN|ENOTFOUND|ETIMEDOUT|EAI_AGAIN|ENETUNREACH)|timeout/, 'signInNotReached'],
-  [/(HTTP |failed: |failed \()5\d\d/, 'coworkErrorServerError'],
+  [/(HTTP |failed: |failed \()5\d\d|not answer as expected|incomplete|is missing/, 'coworkErrorServerError'],
+  [/ENOSPC|disk is full/, 'coworkErrorDiskFull'],
+  [/state mismatch|^Missing (OAuth )?code/, 'signInForeign'],
   [/expired\. Please try again|timed out/, 'signInTimedOut'],
   [/denied/, 'signInDenied'],
   [/active GitHub Copilot subscription/, 'signInWithoutCopilot'],
