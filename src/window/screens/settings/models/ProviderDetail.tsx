@@ -38,7 +38,7 @@ export function ProviderDetail({ settings, attention, focusSoon, ...models }: Pr
   const missing = isCustomProvider(key) ? listMissing(provider) : [];
   const requirement = attention && (
     <span key={attention.nonce} className="animate-rise">
-      {describeRequirement(showsAccount)}
+      {describeRequirement(showsAccount, signIn)}
     </span>
   );
 

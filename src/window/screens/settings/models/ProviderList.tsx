@@ -9,6 +9,7 @@ import { useSettingsDialog } from '../page';
 import { ExchangeControls } from './exchange/ExchangeControls';
 import type { Attention } from './ModelSettingsSection';
 import { findFreeCustomKey, isProviderOn } from './rules/providerTable';
+import type { ProviderSignIn } from './signIn/providerSignIn';
 import type { ProviderSettings } from './useProviderSettings';
 
 interface ProviderListProps {
@@ -120,7 +121,7 @@ export function ProviderList({ settings, attention, onToggle, onOpen, onDelete, 
               isAsking={attention?.key === key}
               isOn={isProviderOn(key, provider)}
               hasAuth={hasProviderAuthConfigured(key, provider)}
-              requirement={describeRequirement(signIns.isByAccount(key, provider))}
+              requirement={describeRequirement(signIns.isByAccount(key, provider), signIns.find(key))}
               label={t('enableProvider', { name: label })}
               tabIndex={key === tabStop ? 0 : -1}
               onChange={() => onToggle(key)}
@@ -151,8 +152,10 @@ const isCodingPlan = (key: string) => key === ProviderName.KelvraCoding;
 
 const rowOf = (list: HTMLElement | null, key: string) => list?.querySelector<HTMLElement>(`[data-provider="${key}"]`);
 
-export const describeRequirement = (isByAccount: boolean) =>
-  t(isByAccount ? 'enableRequiresLogin' : 'enableRequiresApiKey');
+export function describeRequirement(isByAccount: boolean, signIn?: ProviderSignIn) {
+  if (isByAccount) return t('enableRequiresLogin');
+  return t(signIn ? 'enableRequiresKeyOrLogin' : 'enableRequiresApiKey');
+}
 
 interface EnableSwitchProps {
   isOn: boolean;
