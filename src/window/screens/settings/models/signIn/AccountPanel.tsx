@@ -142,12 +142,17 @@ function useAccountStatus(signIn: ProviderSignIn, provider: ProviderConfig, hasA
     setStatus(undefined);
     if (!hasAccount) return;
     let isWanted = true;
-    signIn.getStatus(provider).then(
-      answer => isWanted && setStatus(answer),
-      error => console.warn('[Settings] failed to read the account:', error),
-    );
+    const ask = () =>
+      signIn.getStatus(provider).then(
+        answer => isWanted && setStatus(answer),
+        error => console.warn('[Settings] failed to read the account:', error),
+      );
+    void ask();
+    // A task may have found out that the account can't be used any more.
+    const stopListening = window.desktopBridge.cowork.onStreamError(ask);
     return () => {
       isWanted = false;
+      stopListening();
     };
   }, [hasAccount]);
   return status;

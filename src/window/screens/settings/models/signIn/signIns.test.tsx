@@ -80,7 +80,8 @@ test('stores a ChatGPT account at once, beside what others have stored meanwhile
     },
     'openai-codex-oauth:status': () => status,
   });
-  await show('openai');
+  await press('Enable OpenAI');
+  expect(text()).toContain('Set up an API key or sign in first');
   await press('Sign in with ChatGPT instead');
   await press('Use an API key instead');
   await vi.waitFor(() => expect(document.activeElement?.id).toBe('openai-apiKey'));
@@ -98,6 +99,11 @@ test('stores a ChatGPT account at once, beside what others have stored meanwhile
   await press('Sign in with ChatGPT instead');
   expect(text()).toContain('Signed in to ChatGPT as ann@example.com');
   expect(asked('openai-codex-oauth:start')).toBe(1);
+
+  status = { loggedIn: false };
+  await act(async () => bridge.emit('cowork:stream:error', { sessionId: 's', error: 'The sign-in has ended' }));
+  expect(text()).toContain('This sign-in is not valid any more');
+  expect(named('Sign in with ChatGPT')).toBeDefined();
 });
 
 test('a double click does not cancel, and the page opens again for a user who has closed it', async () => {
