@@ -24,7 +24,7 @@ import { JobStore } from './JobStore';
 import { patched, readJob, readPatch, refusalOf } from './jobInput';
 import { createJobRun, type JobRunEnd, promptOf, sessionKeyOf, wholeRun } from './jobRun';
 import { readMoment } from './moments';
-import { dueNow, planNext } from './plan';
+import { dueNow, passedOver, planNext, settled } from './plan';
 import { mergeNewest, RunLog } from './RunLog';
 
 /** Timers stand still while the computer sleeps, and the clock can be changed. */
@@ -258,7 +258,7 @@ export class Scheduler {
 
   private skip(job: CronJob, now: number): void {
     const end = { status: CronStatus.Skipped, error: CronFailure.Missed };
-    this.note(entryOf(job, end, { runAtMs: now }), settled(job, now));
+    this.note(entryOf(job, end, { runAtMs: now }), passedOver(job, now));
   }
 
   private beginWaiting(): void {
@@ -434,12 +434,6 @@ function entryOf(job: CronJob, end: JobRunEnd, run: RunPlace): CronRunLogEntry {
     ...run,
     durationMs: Math.max(0, ts - (run.runAtMs ?? ts)),
   };
-}
-
-/** Counts every moment until now as done. */
-function settled(job: CronJob, now: number): CronJobState {
-  const state = { ...job.state, settledUntilMs: now };
-  return { settledUntilMs: now, nextRunAtMs: planNext({ ...job, state }, now) };
 }
 
 function stateAfter({ state }: CronJob, entry: CronRunLogEntry, added: number): CronJobState {

@@ -3,7 +3,7 @@ import type { ScheduledTaskSchedule } from '@shared/scheduledTasks/records';
 import { expect, test, vi } from 'vitest';
 import { refusalOf } from './jobInput';
 import { nextRunOf } from './moments';
-import { dueNow, planNext } from './plan';
+import { dueNow, passedOver, planNext, settled } from './plan';
 
 const at = (text: string) => Date.parse(text);
 const cron = (expr: string, tz = 'Europe/Berlin'): ScheduledTaskSchedule => ({ kind: 'cron', expr, tz });
@@ -60,6 +60,13 @@ test('a moment comes once, also if the clock is set back', () => {
   // The clock was years ahead.
   expect(planNext(hourly({ settledUntilMs: 99_999 * HOUR }), 4.5 * HOUR)).toBe(5 * HOUR);
   expect(planNext({ ...hourly(), enabled: false }, 0)).toBeNull();
+});
+
+test('a reminder that was passed over by a wrong clock still comes, and one that has come does not', () => {
+  const reminder = job({ kind: 'at', at: '2026-01-01T10:00Z' });
+  const [right, wrong] = [at('2026-01-01T09:00Z'), at('2026-01-01T14:00Z')];
+  expect(planNext({ ...reminder, state: passedOver(reminder, wrong) }, right)).toBe(at('2026-01-01T10:00Z'));
+  expect(planNext({ ...reminder, state: settled(reminder, wrong) }, right)).toBeNull();
 });
 
 test.each([

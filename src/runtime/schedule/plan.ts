@@ -1,4 +1,4 @@
-import type { CronJob } from '@shared/runtime';
+import type { CronJob, CronJobState } from '@shared/runtime';
 import { nextRunOf } from './moments';
 
 /** A crashed gateway may need this long to come back. */
@@ -15,6 +15,15 @@ export function planNext({ enabled, schedule, createdAtMs, state }: Planned, now
   const after = settledUntilMs > now && settledUntilMs <= now + DAY_MS ? settledUntilMs : now;
   return nextRunOf(schedule, createdAtMs, after);
 }
+
+/** Counts every moment until now as done, also if the clock is set back. */
+export function settled(job: Planned, now: number): CronJobState {
+  const state = { ...job.state, settledUntilMs: now };
+  return { settledUntilMs: now, nextRunAtMs: planNext({ ...job, state }, now) };
+}
+
+/** Goes on to the next moment. If the clock was wrong, those passed over may still come. */
+export const passedOver = (job: Planned, now: number): CronJobState => ({ nextRunAtMs: planNext(job, now) });
 
 export interface Due {
   /** A moment has come too late to count. */
