@@ -1,4 +1,5 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { focusedName } from '@support/keyboard';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -30,6 +31,7 @@ test('a task is set up in the form, runs, and shows what came of it', async () =
   await press('Schedule a task');
   await press('Save');
   await sees('Enter a name');
+  expect(await focusedName(room.workbench.page)).toBe('Name');
   await fill('Name', 'Tea');
   await fill('What should the agent do?', 'Make tea.');
   await picture('form');

@@ -27,9 +27,10 @@ import {
   reportTaskAction,
 } from '@window/services/scheduledTasks/usage';
 import { useAppSelector } from '@window/state/store';
-import { Button, Field, FormError, IconButton, TextArea, TextInput } from '@window/widgets';
+import { Button, Field, FormError, IconButton, Spinner, TextArea, TextInput } from '@window/widgets';
 import { ArrowLeft, LayoutTemplate } from 'lucide-react';
 import { type FormEvent, useEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { useFrame } from '../../frame';
 import { isUsableModel, ModelSelector } from '../../models';
 import { PlanFields } from './PlanFields';
@@ -90,12 +91,14 @@ export function TaskForm({ task, template, onSaved, onDirtyChange, onLeave }: Ta
     });
   };
 
-  const handleSubmit = async (event: FormEvent) => {
+  const handleSubmit = async (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
     if (isSaving) return;
     const isModelOffered = (reference: string) => resolveOpenClawModelRef(reference, models) !== null;
     const found = checkTaskForm(form, { isReminder, isModelOffered });
-    setErrors(found);
+    flushSync(() => setErrors(found));
+    // In a small window, what is wrong may be out of sight.
+    event.currentTarget.querySelector<HTMLElement>('[aria-invalid=true]')?.focus();
     const errorFields = Object.keys(found);
     if (errorFields.length > 0) {
       return report('validation_failed', { errorFields: errorFields.join(), errorFieldCount: errorFields.length });
@@ -191,7 +194,8 @@ export function TaskForm({ task, template, onSaved, onDirtyChange, onLeave }: Ta
       <FormError text={saveError} />
       <footer className="flex justify-end gap-2 border-t pt-4">
         <Button onClick={onLeave}>{t('cancel')}</Button>
-        <Button type="submit" look="primary" disabled={isSaving}>
+        {/* Never disabled: the focus would be lost with it. */}
+        <Button type="submit" look="primary" aria-disabled={isSaving} icon={isSaving && <Spinner />}>
           {t('save')}
         </Button>
       </footer>
