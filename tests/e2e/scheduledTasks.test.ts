@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
-import { focusedName } from '@support/keyboard';
+import { arrowTo, focusedName, tabTo } from '@support/keyboard';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -96,4 +96,17 @@ test("a task's run leaves the answer alone that the user is waiting for", async 
   await room.model.requested(asked + 2);
   const { messages } = await room.ended(sessionId);
   expect(messages.map(({ content }) => content)).toEqual(['Count.', 'One, two.']);
+});
+
+test('by keyboard alone, a task is deleted and the focus stays in the page', async () => {
+  const { page } = room.workbench;
+  await press('Scheduled tasks');
+  await tabTo(page, 'More for "Tea"');
+  await page.keyboard.press('Enter');
+  await arrowTo(page, 'Delete', 'ArrowDown');
+  await page.keyboard.press('Enter');
+  await sees('Delete "Tea"?');
+  await tabTo(page, 'Delete task');
+  await page.keyboard.press('Enter');
+  await until(async () => (await focusedName(page)) === 'Schedule a task', 'the focus');
 });

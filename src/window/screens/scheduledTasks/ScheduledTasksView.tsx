@@ -8,7 +8,7 @@ import { useAppDispatch, useAppSelector } from '@window/state/store';
 import { Button, ConfirmDialog, TabList, TextInput } from '@window/widgets';
 import { Plus } from 'lucide-react';
 import { Tabs } from 'radix-ui';
-import { useDeferredValue, useEffect, useRef, useState } from 'react';
+import { type RefObject, useDeferredValue, useEffect, useRef, useState } from 'react';
 import { MainTopBar } from '../frame';
 import { TaskForm } from './form/TaskForm';
 import { AllRunsHistory } from './history/AllRunsHistory';
@@ -44,6 +44,8 @@ export function ScheduledTasksView() {
   useEffect(() => {
     left.current = { isForm, taskId: selectedTaskId };
   });
+
+  const newButton = useRef<HTMLButtonElement>(null);
 
   const leaveForm = (go: () => void) => {
     const leave = () => {
@@ -81,6 +83,7 @@ export function ScheduledTasksView() {
               <p className="text-text-secondary">{t('scheduledTasksIntro')}</p>
               {!isForm && (
                 <Button
+                  ref={newButton}
                   look="primary"
                   icon={<Plus size={15} />}
                   autoFocus={left.current.isForm}
@@ -118,7 +121,11 @@ export function ScheduledTasksView() {
                       onEdit={() => dispatch(setViewMode('edit'))}
                     />
                   ) : (
-                    <TaskList leftTaskId={left.current.taskId} onCreate={template => setCreation({ template })} />
+                    <TaskList
+                      leftTaskId={left.current.taskId}
+                      newButton={newButton}
+                      onCreate={template => setCreation({ template })}
+                    />
                   )}
                 </Tabs.Content>
                 <Tabs.Content value="history" tabIndex={-1}>
@@ -151,14 +158,19 @@ export function ScheduledTasksView() {
   );
 }
 
-interface TaskListProps {
+interface CardsProps {
   /** The task that was just left. */
   leftTaskId: string | null;
+  newButton: RefObject<HTMLButtonElement | null>;
+}
+
+interface TaskListProps extends CardsProps {
   onCreate(template?: ScheduledTaskTemplate): void;
 }
 
-function TaskList({ leftTaskId, onCreate }: TaskListProps) {
+function TaskList({ leftTaskId, newButton, onCreate }: TaskListProps) {
   const { tasks, taskListStatus, taskListError } = useAppSelector(({ scheduledTask }) => scheduledTask);
+  useLostFocus(newButton, tasks.length);
   const [search, setSearch] = useState('');
   if (tasks.length === 0 && taskListStatus !== 'ready') {
     const retry = () => void scheduledTaskService.loadTasks();
@@ -182,7 +194,7 @@ function TaskList({ leftTaskId, onCreate }: TaskListProps) {
           className="max-w-72"
         />
       )}
-      {found.length > 0 && <Cards tasks={found} leftTaskId={leftTaskId} />}
+      {found.length > 0 && <Cards tasks={found} leftTaskId={leftTaskId} newButton={newButton} />}
       {tasks.length > 0 && found.length === 0 && (
         <p className="py-10 text-center text-text-muted">{t('scheduledTasksNoMatch')}</p>
       )}
@@ -191,9 +203,18 @@ function TaskList({ leftTaskId, onCreate }: TaskListProps) {
   );
 }
 
-function Cards({ tasks, leftTaskId }: { tasks: readonly ScheduledTask[]; leftTaskId: string | null }) {
+/** A deleted task takes the focus with it. The button gets it then. */
+function useLostFocus(button: RefObject<HTMLButtonElement | null>, taskCount: number): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a change of the list can lose the focus
+  useEffect(() => {
+    if (document.activeElement === document.body) button.current?.focus();
+  }, [taskCount]);
+}
+
+function Cards({ tasks, leftTaskId, newButton }: CardsProps & { tasks: readonly ScheduledTask[] }) {
   // The page opens with the cards that fit into it. The others follow in the background.
   const drawn = useDeferredValue(tasks, tasks.slice(0, FIRST_CARDS));
+  useLostFocus(newButton, drawn.length);
   return (
     <ul className={CARD_GRID}>
       {drawn.map(task => (

@@ -73,6 +73,7 @@ export function TaskForm({ task, template, onSaved, onDirtyChange, onLeave }: Ta
     const [field] = Object.keys(changes);
     const key = OWN_ERRORS.find(name => name === field) ?? 'schedule';
     setErrors({ ...errors, [key]: undefined });
+    setSaveError(undefined);
   };
   const model = resolveOpenClawModelRef(form.modelId, models);
   const report = (action: string, fields = {}) => {
