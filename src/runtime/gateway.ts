@@ -7,7 +7,7 @@ import { takeEnvironment } from './environment';
 import { log } from './log';
 import { Dreaming } from './memory/dreaming/Dreaming';
 import { gatewayMethods } from './methods';
-import { openSignIns } from './models/signIn';
+import { finishRenewals, openSignIns } from './models/signIn';
 import { StopCause } from './run/Run';
 import { Runs } from './run/Runs';
 import { Heartbeats } from './schedule/Heartbeats';
@@ -71,7 +71,8 @@ export async function startGateway(port: number): Promise<void> {
     stopping = true;
     log('gateway', `stopping: ${reason}`);
     (await scheduler()).dispose();
-    await Promise.race([runs.stopAll(StopCause.Shutdown), sleep(LONGEST_FAREWELL_MS)]);
+    const ends = [runs.stopAll(StopCause.Shutdown), finishRenewals()];
+    await Promise.race([Promise.all(ends), sleep(LONGEST_FAREWELL_MS)]);
     dreaming.dispose();
     heartbeats.dispose();
     stopSweeping();

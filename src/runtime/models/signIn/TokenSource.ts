@@ -40,6 +40,10 @@ export class TokenSource {
     return signIn.access === refused.access ? this.renew(signIn) : signIn;
   }
 
+  async finishRenewal(): Promise<void> {
+    await this.renewal?.catch(() => {}); // whoever waits for the token hears of it
+  }
+
   /** All requests that need a new token at the same time wait for the same renewal. */
   private renew(signIn: SignIn): Promise<SignIn> {
     this.renewal ??= this.fetchTokens(signIn).finally(() => {

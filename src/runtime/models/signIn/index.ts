@@ -12,6 +12,11 @@ export function openSignIns({ stateDir, codexHome }: { stateDir: string; codexHo
   sources.set('xai', new TokenSource('xai', new StoredSignIn(stateDir, 'xai')));
 }
 
+/** Has to be waited for at the end: the provider may have replaced the old tokens, and the new ones aren't stored yet. */
+export async function finishRenewals(): Promise<void> {
+  await Promise.all([...sources.values()].map(source => source.finishRenewal()));
+}
+
 /** If the user has signed in to the provider instead of entering a key, adds the token to each request. */
 export function withSignIn(provider: string, endpoint: OpenClawProviderConfig, send: typeof fetch): typeof fetch {
   const source = endpoint.auth === 'oauth' && !endpoint.apiKey ? sources.get(provider) : undefined;

@@ -6,7 +6,7 @@ import { formatCodexAuth, parseCodexAuth } from '@shared/runtime';
 import { startLoopbackServer } from '@support/loopbackServer';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { refusal } from '../failure';
-import { openSignIns, withSignIn } from '.';
+import { finishRenewals, openSignIns, withSignIn } from '.';
 
 const MINUTE_MS = 60_000;
 const jwt = (name: string, lifeMs: number) =>
@@ -121,6 +121,15 @@ test('what the user does during a renewal holds', async () => {
   signInToChatGPT(jwt('old', -MINUTE_MS));
   answerRenewal = () => new Promise(() => {});
   await expect(ask('openai', AbortSignal.timeout(20))).rejects.toThrow('aborted');
+});
+
+test('a renewal outlasts the run that asked for it', async () => {
+  const renewed = answerRenewal;
+  answerRenewal = () => sleep(60).then(renewed);
+  signInToChatGPT(jwt('old', -MINUTE_MS));
+  await expect(ask('openai', AbortSignal.timeout(20))).rejects.toThrow('aborted');
+  await finishRenewals();
+  expect(fs.readFileSync(codexFile, 'utf8')).toContain('refresh-2');
 });
 
 test.each([
