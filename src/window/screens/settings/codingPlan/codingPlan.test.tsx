@@ -157,6 +157,14 @@ test('a service that does not answer is asked again when the user wants so', asy
   expect(named('Sign in')).toBeDefined();
 });
 
+test('whoever is no longer signed in when choosing a key can sign in again', async () => {
+  answers.configure = failed('not_authenticated');
+  await open();
+  await press('Use the key Team');
+  expect(alerts()).toEqual([expect.stringContaining('Sign in again')]);
+  expect(document.querySelector('input[type="password"]')).not.toBeNull();
+});
+
 test('nothing of the plan is shown without an account service', async () => {
   store.dispatch(setAccountService(null));
   await open('model');

@@ -10,6 +10,7 @@ import type { TextKey } from '@window/texts';
 const CODING_PLAN_DEFAULT_MODEL_ID = 'vorlo-5.2';
 
 const FAILURES: Partial<Record<CodingPlanAccountErrorCode, TextKey>> = {
+  [CodingPlanAccountErrorCode.NotAuthenticated]: 'codingPlanSessionExpired',
   [CodingPlanAccountErrorCode.PlanKeyRejected]: 'codingPlanKeyRejected',
   [CodingPlanAccountErrorCode.SecureStorageUnavailable]: 'codingPlanSecureStorageUnavailable',
 };

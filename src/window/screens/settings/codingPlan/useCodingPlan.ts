@@ -88,6 +88,7 @@ export function useCodingPlan() {
       setConfiguringTokenId(tokenId);
       const failure = await configureCodingPlanKey(tokenId);
       setConfiguringTokenId(undefined);
+      if (failure === 'codingPlanSessionExpired') show(SIGNED_OUT);
       if (failure) fail(t(failure));
       else notify(`${t('codingPlanConfigureSuccess')} (${planName})`);
     },
