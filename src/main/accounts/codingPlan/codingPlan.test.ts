@@ -81,6 +81,8 @@ test('stays signed in after a restart, but without a key store only until then',
   main.protector = protector;
   expect(await cookieSentFirst()).toBeNull();
   expect(await cookieSentFirst()).toBe('session=secret');
+  main.store.set('coding_plan_cookies', { version: 'of another program' });
+  expect(await cookieSentFirst()).toBeNull();
 });
 
 test.each([

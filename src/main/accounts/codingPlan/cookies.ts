@@ -13,8 +13,7 @@ export function keepCookies(
   store: Pick<SqliteStore, 'get' | 'set'>,
   protector: Pick<Protector, 'isAvailable'>,
 ): Fetch {
-  const stored = store.get(KEY);
-  const jar = isRecord(stored) ? CookieJar.fromJSON(JSON.stringify(stored)) : new CookieJar();
+  const jar = readCookies(store.get(KEY));
   const fetchWithCookies = fetchCookie(fetch, jar);
   return async (url, init) => {
     if (init?.credentials === 'omit') return fetch(url, init);
@@ -26,4 +25,14 @@ export function keepCookies(
     }
     return answer;
   };
+}
+
+/** Without readable cookies the user has to sign in again. */
+function readCookies(stored: unknown): CookieJar {
+  try {
+    if (isRecord(stored)) return CookieJar.fromJSON(JSON.stringify(stored));
+  } catch (error) {
+    console.warn('[CodingPlan] The stored cookies are damaged:', error);
+  }
+  return new CookieJar();
 }
