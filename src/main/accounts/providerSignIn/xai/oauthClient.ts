@@ -66,7 +66,7 @@ export class XaiOAuthClient {
   async exchangeToken({ tokenEndpoint, context, requireRefreshToken, body }: TokenRequest): Promise<XaiTokens> {
     const answer = await this.postForm(this.requireTrustedXaiOAuthEndpoint(tokenEndpoint, 'token endpoint'), body);
     if (!answer.ok) {
-      const secrets = [body.code, body.code_verifier, body.device_code];
+      const secrets = [body.code, body.code_verifier];
       throw new Error(secrets.reduce(hideSecret, formatOAuthFailure(context, answer.status, answer.body)));
     }
     return parseTokenResponse(answer.body, { requireRefreshToken });

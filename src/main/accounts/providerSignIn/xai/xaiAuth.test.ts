@@ -10,7 +10,12 @@ const DISCOVERY = {
   device_authorization_endpoint: 'https://auth.x.ai/device',
 };
 const TOKENS = { access_token: 'access', refresh_token: 'refresh', expires_in: 60 };
-const DEVICE = { device_code: 'device', user_code: 'AB-12', verification_uri: 'https://x.ai/device', interval: 0.01 };
+const DEVICE = {
+  device_code: 'the-device-code',
+  user_code: 'AB-12',
+  verification_uri: 'https://x.ai/device',
+  interval: 0.01,
+};
 
 const openExternal = vi.fn<(url: string) => Promise<void>>();
 const persistXaiCredential = vi.fn();
@@ -107,7 +112,7 @@ test.each([
   [{ token: { error: 'access_denied' } }, 'xAI device authorization was denied'],
   [{ token: { error: 'authorization_denied' } }, 'xAI device authorization was denied'],
   [{ token: { error: 'expired_token' } }, 'xAI device code expired. Re-run the login.'],
-  [{ token: { error: 'odd', error_description: 'why' } }, 'xAI device token exchange failed (400): odd (why)'],
+  [{ token: { error: 'odd', error_description: 'not the-device-code' } }, 'exchange failed (400): odd (not ***)'],
   [{ token: { error: 'authorization_pending' }, device: { ...DEVICE, expires_in: 0.02 } }, 'authorization timed out'],
   [{ token: { access_token: 'a' } }, 'missing refresh_token. Re-run the login'],
   [{ device: { ...DEVICE, verification_uri: 'https://x.ai.example' } }, 'device verification URI is not an address'],

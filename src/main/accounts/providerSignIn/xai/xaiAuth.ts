@@ -4,6 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Fetch } from '@main/ground/fetchSecurely';
 import type { XaiDeviceCodeInfo } from '@shared/accounts/bridge';
 import type { ProviderSignIns } from '@shared/accounts/providerSignIn';
+import { hideSecret } from '@shared/hideSecret';
 import { parseUrl } from '@shared/url';
 import { answerText, listenForCallback } from '../callback';
 import { CurrentLogin } from '../currentLogin';
@@ -134,7 +135,7 @@ export class XaiAuth {
         const tokens = parseTokenResponse(poll.body, { requireRefreshToken: true });
         return this.finish(tokens, { tokenEndpoint, flow: 'device-code', deviceAuthorizationEndpoint }, signal);
       }
-      if (needsSlowerPolls(poll)) interval += signIn.slowDownMs;
+      if (needsSlowerPolls(poll, deviceCode)) interval += signIn.slowDownMs;
       const left = Math.max(0, deadline - Date.now());
       const pause = Math.min(Math.max(interval, signIn.minimumPollMs), left);
       // A cancel ends the wait, and is noticed before the next poll.
@@ -206,7 +207,7 @@ function readDeviceCode(client: XaiOAuthClient, body: unknown, defaultLifetimeMs
 }
 
 /** Throws if the user refused, or no later poll can succeed. */
-function needsSlowerPolls({ status, body }: { status: number; body: unknown }): boolean {
+function needsSlowerPolls({ status, body }: { status: number; body: unknown }, deviceCode: string): boolean {
   switch (readOAuthError(body).error) {
     case 'authorization_pending':
       return false;
@@ -218,7 +219,7 @@ function needsSlowerPolls({ status, body }: { status: number; body: unknown }): 
     case 'expired_token':
       throw new Error('xAI device code expired. Re-run the login.');
     default:
-      throw new Error(formatOAuthFailure('xAI device token exchange', status, body));
+      throw new Error(hideSecret(formatOAuthFailure('xAI device token exchange', status, body), deviceCode));
   }
 }
 
