@@ -83,6 +83,7 @@ test.each([
   [401, 'GitHub token is invalid or expired. Please re-authenticate.'],
   [403, 'You do not have an active GitHub Copilot subscription.'],
   [500, 'Failed to get Copilot token: HTTP 500 - {"a":1}'],
+  [200, 'GitHub did not answer as expected. Please try again.'],
 ])('says what status %d means', async (status, message) => {
   fetch.mockResolvedValue(json({ a: 1 }, status));
   await expect(auth.getCopilotToken('gho')).rejects.toThrow(message);

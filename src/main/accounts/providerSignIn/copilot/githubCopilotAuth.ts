@@ -79,11 +79,11 @@ export class GithubCopilotAuth {
       throw new AccountRefusedError('GitHub token is invalid or expired. Please re-authenticate.', 401);
     if (status === 403) throw new AccountRefusedError('You do not have an active GitHub Copilot subscription.', 403);
     if (!response.ok) throw new Error(`Failed to get Copilot token: HTTP ${status} - ${text}`);
-    const answer = readFields(text);
-    const token = String(answer.token ?? '');
+    const { token, expires_at } = readFields(text);
+    if (typeof token !== 'string' || !token) throw new Error(UNEXPECTED);
     const baseUrl = deriveCopilotApiBaseUrlFromToken(token) ?? defaultApiBaseUrl;
     console.log('[GithubCopilotAuth] resolved API base URL:', baseUrl);
-    return { token, baseUrl, expiresAt: readExpiry(answer.expires_at) };
+    return { token, baseUrl, expiresAt: readExpiry(expires_at) };
   }
 
   private postForm(url: string, form: Record<string, string>, signal?: AbortSignal) {
