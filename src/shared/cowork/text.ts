@@ -17,3 +17,6 @@ export const hasText = (value: unknown): value is string => typeof value === 'st
 
 /** Returns an empty text for anything but a string. */
 export const trimmedText = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
+
+/** Returns undefined for a blank text, and for anything but a string. */
+export const textOrNothing = (value: unknown): string | undefined => trimmedText(value) || undefined;

@@ -1,4 +1,4 @@
-import { trimmedText } from '../cowork/text';
+import { textOrNothing } from '../cowork/text';
 import { isRecord } from '../json';
 
 /** In `CODEX_HOME`: the user's sign-in with a ChatGPT account. */
@@ -23,7 +23,7 @@ export function parseCodexAuth(text: string): CodexTokens | undefined {
   const file: unknown = JSON.parse(text || 'null');
   if (!isRecord(file) || file.auth_mode !== 'chatgpt' || !isRecord(file.tokens)) return undefined;
   const { tokens } = file;
-  const textAt = (name: string) => trimmedText(tokens[name]) || undefined;
+  const textAt = (name: string) => textOrNothing(tokens[name]);
   const accessToken = textAt('access_token');
   const refreshToken = textAt('refresh_token');
   if (!accessToken || !refreshToken) return undefined;

@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { readJsonFile } from '@main/ground/files';
-import { trimmedText } from '@shared/cowork/text';
+import { textOrNothing, trimmedText } from '@shared/cowork/text';
 import { errorText } from '@shared/errorText';
 import { isRecord } from '@shared/json';
 import { MAIN_AGENT_ID, MEMORY_INDEX_META_KEY, memoryIndexFile } from '@shared/runtime';
@@ -78,7 +78,7 @@ export function resolveFtsOnlyMemoryIndexMigrationNeed(configPath: string, state
     .map(({ agentId, settings }) => ({
       agentId,
       dbPath: resolveMemoryIndexPath(agentId, settings, stateDir),
-      expectedTokenizer: trimmedText(recordOf(recordOf(settings.store).fts).tokenizer) || undefined,
+      expectedTokenizer: textOrNothing(recordOf(recordOf(settings.store).fts).tokenizer),
     }))
     .filter(({ dbPath }) => fs.existsSync(dbPath));
   const targets = indexes.flatMap(index => {

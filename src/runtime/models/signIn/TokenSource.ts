@@ -1,4 +1,4 @@
-import { trimmedText } from '@shared/cowork/text';
+import { textOrNothing } from '@shared/cowork/text';
 import { errorText } from '@shared/errorText';
 import { isRecord } from '@shared/json';
 import { jwtExpiry } from '@shared/jwt';
@@ -107,14 +107,13 @@ const isForGood = ({ detail: { status, raw = '' } }: ModelFailure) => status ===
 
 function readTokens(answer: unknown): Tokens | undefined {
   const { access_token, refresh_token, id_token, expires_in } = isRecord(answer) ? answer : {};
-  const textOf = (value: unknown) => trimmedText(value) || undefined;
-  const access = textOf(access_token);
+  const access = textOrNothing(access_token);
   if (!access) return undefined;
   const hasLifetime = typeof expires_in === 'number' && expires_in > 0;
   return {
     access,
-    refresh: textOf(refresh_token),
-    idToken: textOf(id_token),
+    refresh: textOrNothing(refresh_token),
+    idToken: textOrNothing(id_token),
     expires: hasLifetime ? Date.now() + expires_in * 1_000 : jwtExpiry(access),
   };
 }

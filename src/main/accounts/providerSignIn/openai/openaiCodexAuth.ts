@@ -3,7 +3,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import type { Fetch } from '@main/ground/fetchSecurely';
 import type { ProviderSignIns } from '@shared/accounts/providerSignIn';
-import { trimmedText } from '@shared/cowork/text';
+import { textOrNothing } from '@shared/cowork/text';
 import { hideSecret } from '@shared/hideSecret';
 import { isRecord, parseJson } from '@shared/json';
 import { decodeJwtPayload, jwtExpiry } from '@shared/jwt';
@@ -165,20 +165,19 @@ const portInUse = (redirectUri: string) =>
   `Port ${new URL(redirectUri).port} is already in use. ` +
   'If the Codex CLI is running its own login flow, finish or cancel it first.';
 
-const textOf = (value: unknown) => trimmedText(value) || undefined;
-const emailOf = ({ idToken }: CodexTokens) => textOf(decodeJwtPayload(idToken).email);
+const emailOf = ({ idToken }: CodexTokens) => textOrNothing(decodeJwtPayload(idToken).email);
 
 function readTokens(answer: unknown): OpenAICodexTokens {
   const { access_token, refresh_token, id_token, expires_in } = isRecord(answer) ? answer : {};
-  const accessToken = textOf(access_token);
-  const refreshToken = textOf(refresh_token);
+  const accessToken = textOrNothing(access_token);
+  const refreshToken = textOrNothing(refresh_token);
   if (!accessToken || !refreshToken) throw new Error('Token exchange returned an incomplete payload');
-  const tokens: CodexTokens = { accessToken, refreshToken, idToken: textOf(id_token) };
+  const tokens: CodexTokens = { accessToken, refreshToken, idToken: textOrNothing(id_token) };
   const account = decodeJwtPayload(tokens.idToken)[ACCOUNT_CLAIM];
   const { chatgpt_account_id, chatgpt_account_user_id } = isRecord(account) ? account : {};
   return {
     ...tokens,
-    accountId: textOf(chatgpt_account_id) ?? textOf(chatgpt_account_user_id),
+    accountId: textOrNothing(chatgpt_account_id) ?? textOrNothing(chatgpt_account_user_id),
     email: emailOf(tokens),
     expiresAt: typeof expires_in === 'number' && expires_in > 0 ? Date.now() + expires_in * 1_000 : 0,
   };

@@ -1,6 +1,6 @@
 import type { Fetch } from '@main/ground/fetchSecurely';
 import type { ProviderSignIns } from '@shared/accounts/providerSignIn';
-import { trimmedText } from '@shared/cowork/text';
+import { textOrNothing } from '@shared/cowork/text';
 import { hideSecret } from '@shared/hideSecret';
 import { isRecord, parseJson } from '@shared/json';
 import { decodeJwtPayload, jwtExpiry } from '@shared/jwt';
@@ -100,7 +100,7 @@ export class XaiOAuthClient {
 }
 
 export const textAt = (body: unknown, name: string): string | undefined =>
-  (isRecord(body) && trimmedText(body[name])) || undefined;
+  isRecord(body) ? textOrNothing(body[name]) : undefined;
 
 /** Returns undefined unless the field is a positive number. */
 export const secondsAt = (body: unknown, name: string): number | undefined => {

@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import type { XaiOAuthStatus } from '@shared/accounts/bridge';
-import { trimmedText } from '@shared/cowork/text';
+import { textOrNothing } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 import { OpenClawProviderId } from '@shared/providers';
 import { AUTH_STORE_VERSION, type AuthProfileStore, AuthStore, type OAuthProfile } from '@shared/runtime';
@@ -79,11 +79,10 @@ export class XaiProfiles {
     const { email, displayName, expires = 0, refresh } = first.credential;
     // The runtime deletes a refresh token that xAI no longer accepts.
     if (!refresh && expires <= Date.now()) return { loggedIn: false };
-    const textOf = (value: unknown) => trimmedText(value) || undefined;
     return {
       loggedIn: true,
-      email: textOf(email),
-      displayName: textOf(displayName),
+      email: textOrNothing(email),
+      displayName: textOrNothing(displayName),
       expiresAt: expires > 0 ? expires : undefined,
     };
   }
