@@ -11,6 +11,7 @@ import {
 } from '@main/sync';
 import { CoworkMessageType, CoworkSessionStatus } from '@shared/cowork/enums';
 import { isSilentReplyText } from '@shared/cowork/internalTraffic';
+import type { CoworkMessage } from '@shared/cowork/records';
 import { isCronSessionKey } from '@shared/cowork/sessionKeys';
 import {
   type AnswerOf,
@@ -157,7 +158,7 @@ export async function lookForJobRuns(turns: Turns): Promise<void> {
   try {
     for (const run of turns.jobRuns.values()) if (!(await isAtWork(turns, run))) run.isOver = true;
     const { entries } = await askGateway(turns, 'cron.runs', { scope: 'all', limit: LATEST_RUNS });
-    for (const entry of entries.reverse()) adoptMissedRun(turns, entry);
+    adoptMissedRuns(turns, entries.reverse());
   } catch (error) {
     console.warn('[OpenClawRuntime] could not look for scheduled runs that have ended unheard:', error);
   }
@@ -170,20 +171,25 @@ async function isAtWork(turns: Turns, { sessionKey }: JobRun): Promise<boolean> 
   return sessions.some(({ hasActiveRun }) => hasActiveRun);
 }
 
-/** Takes up a run whose history never came into its conversation, because the link was down or the program killed. */
-function adoptMissedRun(turns: Turns, { sessionKey = '', runAtMs = 0, summary, error }: CronRunLogEntry): void {
-  const sessionId = isCronSessionKey(sessionKey) && resolveSessionIdBySessionKey(turns, sessionKey);
-  const session = sessionId && turns.store.getSession(sessionId, 0);
-  if (!session || turns.jobRuns.has(sessionKey)) return;
+/** Takes up runs whose history never came into their conversation: the link was down, or the program was killed. */
+function adoptMissedRuns(turns: Turns, entries: CronRunLogEntry[]): void {
   const { User, Assistant, System } = CoworkMessageType;
-  const rows = turns.store.getLatestTexts(session.id, [User, Assistant, System], LATEST_TEXTS);
-  if (hasCronRunHistoryForSession(rows, sessionKey)) return;
-  const prompt = rows.find(({ metadata }) => getCronRunHistorySessionKey(metadata) === sessionKey);
-  const since = rows.length < LATEST_TEXTS ? session.createdAt : rows[0]!.timestamp;
-  // A run without any result was silent. Of earlier ones, the messages were not read.
-  if (!prompt && (!(summary || error) || runAtMs < since)) return;
-  const failure = !summary && error ? turns.services.getScheduledTasks().describeFailure(error) : undefined;
-  turns.jobRuns.set(sessionKey, { sessionId: session.id, sessionKey, promptId: prompt?.id, failure, isOver: true });
+  const rowsBySession = new Map<string, CoworkMessage[]>();
+  for (const { sessionKey = '', runAtMs = 0, summary, error } of entries) {
+    const sessionId = isCronSessionKey(sessionKey) && resolveSessionIdBySessionKey(turns, sessionKey);
+    const session = sessionId && turns.store.getSession(sessionId, 0);
+    if (!session || turns.jobRuns.has(sessionKey)) continue;
+    const rows =
+      rowsBySession.get(sessionId) ?? turns.store.getLatestTexts(sessionId, [User, Assistant, System], LATEST_TEXTS);
+    rowsBySession.set(sessionId, rows);
+    if (hasCronRunHistoryForSession(rows, sessionKey)) continue;
+    const prompt = rows.find(({ metadata }) => getCronRunHistorySessionKey(metadata) === sessionKey);
+    const since = rows.length < LATEST_TEXTS ? session.createdAt : rows[0]!.timestamp;
+    // A run without any result was silent. Of earlier ones, the messages were not read.
+    if (!prompt && (!(summary || error) || runAtMs < since)) continue;
+    const failure = !summary && error ? turns.services.getScheduledTasks().describeFailure(error) : undefined;
+    turns.jobRuns.set(sessionKey, { sessionId, sessionKey, promptId: prompt?.id, failure, isOver: true });
+  }
 }
 
 function askGateway<Method extends GatewayMethod>(turns: Turns, method: Method, params: ParamsOf<Method>) {
