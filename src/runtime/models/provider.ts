@@ -86,13 +86,13 @@ const dialects: Record<OpenClawTransportApi, Dialect> = {
   [OpenClawApi.OpenAIChatGPTResponses]: {
     baseURL: url => url.replace(/\/+$/, ''),
     open: openResponses,
-    // The endpoint refuses an output limit, and system messages.
+    // The endpoint refuses an output limit and system messages, and requires instructions.
     options: (model, level, _extras, [system]) => ({
       providerOptions: {
         openai: {
           store: false,
           systemMessageMode: 'remove',
-          ...(system?.role === 'system' && { instructions: system.content }),
+          instructions: system?.role === 'system' ? system.content : 'Do what the message asks for.',
           ...responsesReasoning(model, level),
         },
       },

@@ -71,19 +71,22 @@ test('works with a ChatGPT account, whose sign-in stays out of the commands', as
     join(codexHome, 'auth.json'),
     formatCodexAuth({ accessToken: 'token-of-the-account', refreshToken: 'refresh-of-the-account', accountId: 'a-1' }),
   );
-  runtime = await startRuntime([[{ thinking: 'Hm.' }, { tool: 'exec', input: { command: 'env' } }], 'Done.'], {
-    env: { CODEX_HOME: codexHome },
-    config: { agents: { defaults: { model: { primary: 'openai/gpt-5.5' } } } },
-  });
+  runtime = await startRuntime(
+    [[{ thinking: 'Hm.' }, { tool: 'exec', input: { command: 'env' } }], 'Done.', 'Yes.', 'Task: none.'],
+    {
+      env: { CODEX_HOME: codexHome },
+      config: { agents: { defaults: { model: { primary: 'openai/gpt-5.5' } } } },
+    },
+  );
   const config = JSON.parse(readFileSync(runtime.configPath, 'utf8'));
   config.models.providers.openai = {
     baseUrl: `${runtime.model.url}/backend-api/codex`,
     api: 'openai-chatgpt-responses',
     auth: 'oauth',
-    models: [{ id: 'gpt-5.5', reasoning: true, maxTokens: 8_192 }],
+    models: [{ id: 'gpt-5.5', reasoning: true, maxTokens: 8_192, contextWindow: 16_000 }],
   };
   await runtime.request('config.set', { raw: JSON.stringify(config) });
-  expect(await runtime.run('Hello.')).toMatchObject({ state: 'final' });
+  expect(await runtime.run(`Hello ${'and more '.repeat(1_500)}`)).toMatchObject({ state: 'final' });
 
   const [first, second] = runtime.model.requests;
   expect(first!.path).toBe('/backend-api/codex/responses');
@@ -98,6 +101,11 @@ test('works with a ChatGPT account, whose sign-in stays out of the commands', as
   const environment = second!.body.input.at(-1).output;
   expect(environment).toContain('PATH=');
   expect(environment + runtime.output).not.toMatch(/CODEX_HOME|of-the-account/);
+
+  // Without instructions the account's models refuse a request, also one for a summary.
+  await runtime.run('That is all.');
+  expect(await runtime.request('sessions.compact', { key: sessionKey })).toEqual({ compacted: true });
+  expect(runtime.model.requests.at(-1)!.body.instructions).toBeTruthy();
 });
 
 test('goes through the proxy of the environment only where the provider wants it', async () => {
