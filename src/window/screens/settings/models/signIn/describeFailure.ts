@@ -3,7 +3,7 @@ import type { TextKey } from '@window/texts';
 
 /** The failures that a user can do something about. The services describe them in English only. */
 const KNOWN_FAILURES: [RegExp, TextKey][] = [
-  [/fetch failed|\b(ECONN|ENOTFOUND|ETIMEDOUT|EAI_AGAIN|ENETUNREACH)|timeout/, 'signInNotReached'],
+  [/fetch failed|socket hang up|\b(ECONN|ENOTFOUND|ETIMEDOUT|EAI_AGAIN|ENETUNREACH)|timeout/, 'signInNotReached'],
   [/(HTTP |failed: |failed \()5\d\d|not answer as expected|incomplete|is missing/, 'coworkErrorServerError'],
   [/ENOSPC|disk is full/, 'coworkErrorDiskFull'],
   [/state mismatch|^Missing (OAuth )?code/, 'signInForeign'],
