@@ -5,6 +5,7 @@ test.each<[number | undefined, string, string]>([
   [429, 'Rate limit reached for requests', 'rate_limit'],
   [429, 'You exceeded your current quota, please check your plan and billing details', 'billing'],
   [200, '{"code":40200,"message":"积分额度已用完"}', 'billing'],
+  [429, '{"error":{"type":"usage_limit_reached","message":"The usage limit has been reached"}}', 'billing'],
   [529, 'Overloaded', 'overloaded'],
   [503, 'The model is overloaded. Please try again later.', 'overloaded'],
   [502, '<html>Bad gateway: context deadline</html>', 'server'],

@@ -110,7 +110,7 @@ const withStatus = (status: number | undefined, message: string) =>
 /** The first matching pattern decides, otherwise the status. */
 const BY_TEXT: [RegExp, FailoverReason][] = [
   [
-    /\b4020[0-2]\b|insufficient.{0,20}(quota|balance|credit)|billing|out of credits|余额不足|额度.*(用完|耗尽)|Arrearage/i,
+    /\b4020[0-2]\b|insufficient.{0,20}(quota|balance|credit)|billing|out of credits|usage limit.{0,20}reached|余额不足|额度.*(用完|耗尽)|Arrearage/i,
     FailoverReason.Billing,
   ],
   [/overloaded/i, FailoverReason.Overloaded],

@@ -49,6 +49,12 @@ describe('classifyErrorKey', () => {
     expect(isCrubelAIQuotaExhaustedError(error)).toBe(key === 'coworkErrorQuotaExhausted');
   });
 
+  test('the used-up quota of another account', () => {
+    const error = '429 The usage limit has been reached';
+    expect(classifyErrorKey(error)).toBe('coworkErrorQuotaExhausted');
+    expect(isCrubelAIQuotaExhaustedError(error)).toBe(false);
+  });
+
   test('names only keys that have a text', () => {
     const keys = [
       ...CASES.flatMap(([, key]) => key ?? []),

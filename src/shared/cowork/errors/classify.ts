@@ -44,6 +44,8 @@ const ERROR_RULES: readonly [RegExp, CoworkErrorKey][] = [
     CoworkErrorI18nKey.AuthInvalid,
   ],
   [CRUBELAI_QUOTA_EXHAUSTED_PATTERN, CoworkErrorI18nKey.QuotaExhausted],
+  // Of a ChatGPT account. It can last for days.
+  [/usage limit.*reached/i, CoworkErrorI18nKey.QuotaExhausted],
   [/\b429\b|rate[_ ]limit|too many requests|overloaded|RESOURCE_EXHAUSTED/i, CoworkErrorI18nKey.RateLimit],
   [
     /insufficient.*(balance|quota|credits)|billing|quota[_ ]exceeded|Arrearage|account.*not.*in.*good.*standing|余额不足|\b402\b/i,
