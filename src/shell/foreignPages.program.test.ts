@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { keepsFocus } from '@support/keyboard';
 import { startTestShell, type TestShell } from '@support/shell';
 import { until } from '@support/until';
 import type { Frame, Page } from 'puppeteer-core';
@@ -185,7 +186,7 @@ test('a page that asks without end is answered by the shell', async () => {
 test('a page that goes on asking gives way to the empty one, and the user can go elsewhere', async () => {
   // The browser interrupts such a loop only after some hundred rounds.
   await view.load(withHtml('evil.example', '/endless', '<script>setTimeout(() => { for (;;) alert(); })</script>'));
-  await until(() => view.url === 'about:blank', 'the empty page', 20_000);
+  await until(() => view.url === 'about:blank', 'the empty page', 50_000);
   await show('http://a.example/elsewhere', '/elsewhere');
 });
 
@@ -216,12 +217,15 @@ test('the browser commands in a page concern that page alone', async () => {
   const page = await started.look();
   await page.type('#draft', 'half a thought');
   await show('http://a.example/', 'Home');
-  await (await (await frameOf('a.example/')).$('#field'))!.click();
+  const home = await frameOf('a.example/');
+  await (await home.$('#field'))!.click();
+  await keepsFocus(home);
   await press(page, 'Control', 'r');
   await until(() => visits.filter(({ url }) => url === '/').length === 2, 'the reload');
   await show('http://a.example/later', '/later');
   const frame = await frameOf('/later');
   await (await frame.$('body'))!.click();
+  await keepsFocus(frame);
   await press(page, 'Alt', 'ArrowLeft');
   await until(() => view.url === 'http://a.example/', 'the page before');
   expect(await page.$eval('#draft', field => (field as HTMLTextAreaElement).value)).toBe('half a thought');

@@ -4,6 +4,8 @@ import { writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
+import { keepsFocus } from '@support/keyboard';
+import type { Turn } from '@support/scriptedModel/turns';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
 import type { Frame } from 'puppeteer-core';
@@ -48,14 +50,27 @@ async function clickInPage(frame: Frame, selector: string): Promise<void> {
   await element.hover();
   await new Promise(resolve => setTimeout(resolve, 200));
   await element.click();
-  await until(() => frame.evaluate(() => document.hasFocus()), 'the focus');
+  await keepsFocus(frame);
+}
+
+/** Starts a task that does nothing before its user looks at it: only then, a result opens by itself. */
+async function startBeforeEyes(prompt: string, first: Turn, ...turns: Turn[]): Promise<string> {
+  const { page } = room.workbench;
+  let go = () => {};
+  const isSeen = new Promise<void>(resolve => {
+    go = resolve;
+  });
+  room.model.play(() => isSeen.then(() => first), ...turns);
+  const sessionId = await room.start(prompt);
+  await page.locator(`nav ::-p-text(${prompt})`).click();
+  await page.locator(`main ::-p-text(${prompt})`).wait();
+  go();
+  return sessionId;
 }
 
 test('the user marks on the running application what should change, and the next prompt carries it', async () => {
   const { page } = room.workbench;
-  room.model.play([{ pause: 1_000 }, { text: `The shop runs at ${address}` }], 'Done.');
-  const sessionId = await room.start('Build a shop');
-  await page.locator('nav ::-p-text(Build a shop)').click();
+  const sessionId = await startBeforeEyes('Build a shop', `The shop runs at ${address}`, 'Done.');
   const frame = await shownPage();
   await page.locator('[aria-label="Mark what should change"]').click();
   await clickInPage(frame, '#buy');
@@ -111,9 +126,7 @@ test('a web page that the agent wrote opens in the browser, by itself and from i
   const { page } = room.workbench;
   const file = path.join(room.folder, 'menu.html');
   const write = { tool: 'write', input: { path: file, content: '<title>Menu</title><h1>Soup</h1>' } };
-  room.model.play([{ pause: 1_000 }, write], 'The menu is written.');
-  await room.start('Write a menu');
-  await page.locator('nav ::-p-text(Write a menu)').click();
+  await startBeforeEyes('Write a menu', write, 'The menu is written.');
   const isShown = async () => {
     await until(() => page.frames().find(frame => frame.url().includes('/menu.html')), 'the menu');
     const address = await page.$eval('[aria-label="Address"]', field => (field as HTMLInputElement).value);

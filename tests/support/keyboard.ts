@@ -1,4 +1,4 @@
-import type { Page } from 'puppeteer-core';
+import type { Frame, Page } from 'puppeteer-core';
 import { until } from './until';
 
 /** What the focused element is called, for a user who cannot see it. */
@@ -7,6 +7,14 @@ export const focusedName = (page: Page): Promise<string> =>
     const element = document.activeElement as HTMLElement & { labels?: NodeListOf<HTMLLabelElement> };
     return (element.ariaLabel ?? element.labels?.[0]?.textContent ?? element.textContent ?? '').trim();
   });
+
+/** After a click in a frame. The window may take the focus for a moment, until it hears of the click. */
+export const keepsFocus = (frame: Frame): Promise<unknown> =>
+  until(async () => {
+    if (!(await frame.evaluate(() => document.hasFocus()))) return false;
+    await new Promise(resolve => setTimeout(resolve, 100));
+    return frame.evaluate(() => document.hasFocus());
+  }, 'the focus');
 
 const ROUND = 60;
 const PATIENCE_MS = 15_000;

@@ -89,9 +89,9 @@ export class Workbench {
 
   /** As a crash would end it. */
   async kill(): Promise<void> {
-    await this.browser?.disconnect();
     if (isRunning(this.pid)) process.kill(this.pid, 'SIGKILL');
     await this.ended;
+    await this.browserEnded();
   }
 
   /** Ends the browser as a crash would, and waits until the program has brought its window back. */
@@ -99,7 +99,13 @@ export class Workbench {
     const session = await this.browser!.target().createCDPSession();
     const { processInfo } = await session.send('SystemInfo.getProcessInfo');
     process.kill(processInfo.find(({ type }) => type === 'browser')!.id, 'SIGKILL');
+    await this.browserEnded();
     this.page = await this.findPage();
+  }
+
+  /** Until then, its window could be taken for that of the next browser. */
+  private browserEnded(): Promise<unknown> {
+    return until(() => !this.browser?.connected, 'the end of the browser');
   }
 
   private async findPage(): Promise<Page> {

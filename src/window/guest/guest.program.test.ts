@@ -5,6 +5,7 @@ import {
   BrowserAnnotationGuestChannel,
   type BrowserAnnotationGuestMessage,
 } from '@shared/cowork/browserAnnotations';
+import { keepsFocus } from '@support/keyboard';
 import { startTestShell, type TestShell } from '@support/shell';
 import { until } from '@support/until';
 import { build } from 'esbuild';
@@ -87,12 +88,7 @@ const placeOf = (selector: string) =>
 async function annotate(selector: string, comment = 'Change it'): Promise<BrowserAnnotation[]> {
   const before = heard.length;
   await page.mouse.click(...(await placeOf(selector)));
-  await until(async () => {
-    // The window may take the focus for a moment, until it hears of the click.
-    if (!(await frame.evaluate(() => document.hasFocus()))) return false;
-    await new Promise(resolve => setTimeout(resolve, 100));
-    return frame.evaluate(() => document.hasFocus());
-  }, 'the focus');
+  await keepsFocus(frame);
   await page.keyboard.type(comment);
   await page.keyboard.down('Control');
   await page.keyboard.press('Enter');
@@ -210,12 +206,12 @@ test('a region and a selection can be annotated, and the layer steps aside for a
   await page.mouse.down();
   await page.mouse.move(300, 250, { steps: 4 });
   await page.mouse.up();
-  await new Promise(resolve => setTimeout(resolve, 250));
+  await keepsFocus(frame);
   await page.keyboard.type('Put a picture here');
   await page.keyboard.down('Control');
   await page.keyboard.press('Enter');
   await page.keyboard.up('Control');
-  const [region] = await until(() => heard.find(({ type }) => type === 'changed')?.annotations, 'the region');
+  const [region] = await until(() => heard.find(({ annotations }) => annotations?.length)?.annotations, 'the region');
   expect(region!.anchor).toMatchObject({ kind: 'region', rect: { x: 100, y: 150, width: 200, height: 100 } });
 
   command('prepare-capture', { requestId: 'r', annotationId: region!.id });
@@ -231,7 +227,7 @@ test('a region and a selection can be annotated, and the layer steps aside for a
   await page.mouse.down();
   await page.mouse.move(x + 120, y, { steps: 4 });
   await page.mouse.up();
-  await new Promise(resolve => setTimeout(resolve, 250));
+  await keepsFocus(frame);
   heard = [];
   await page.keyboard.type('Say it better');
   await page.keyboard.down('Control');
@@ -244,7 +240,7 @@ test('a region and a selection can be annotated, and the layer steps aside for a
 test('text and look of an element are changed before the eyes of the user, by keyboard alone', async () => {
   await show('<button id="buy" style="color: red">Buy</button>');
   await page.mouse.click(...(await placeOf('#buy')));
-  await until(() => frame.evaluate(() => document.hasFocus()), 'the focus');
+  await keepsFocus(frame);
   await new Promise(resolve => setTimeout(resolve, 100));
   const press = async (...keys: Parameters<Page['keyboard']['press']>[0][]) => {
     for (const key of keys) await page.keyboard.press(key);
