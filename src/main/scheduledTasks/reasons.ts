@@ -4,9 +4,14 @@ import { CronFailure, CronRefusal, RunObstacle } from '@shared/runtime';
 import type { ScheduledTaskRun, TaskState } from '@shared/scheduledTasks/records';
 import { type scheduledTaskTexts, t } from './texts';
 
-const TEXTS: Readonly<Record<string, keyof typeof scheduledTaskTexts>> = {
+type TextKey = keyof typeof scheduledTaskTexts;
+
+const TEXTS: Readonly<Record<CronRefusal | CronFailure, TextKey> & Record<string, TextKey>> = {
   [CronRefusal.UnknownJob]: 'cronUnknownJob',
   [CronRefusal.Running]: 'cronRunning',
+  [CronRefusal.Unreadable]: 'cronUnreadable',
+  [CronRefusal.BadId]: 'cronBadId',
+  [CronRefusal.NeedsReminder]: 'cronNeedsReminder',
   [CronRefusal.EmptyName]: 'cronEmptyName',
   [CronRefusal.EmptyMessage]: 'cronEmptyMessage',
   [CronRefusal.BadMoment]: 'cronBadMoment',

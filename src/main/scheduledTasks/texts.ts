@@ -2,6 +2,9 @@ import { translator } from '@main/ground/i18n';
 
 export const scheduledTaskTexts = {
   cronUnknownJob: ['这个任务已不存在。', 'This task no longer exists.'],
+  cronUnreadable: ['无法读取定时任务：{detail}', 'The scheduled tasks cannot be read: {detail}'],
+  cronBadId: ['任务编号无效。', 'The id of the task is not valid.'],
+  cronNeedsReminder: ['主会话中只能运行提醒。', 'Only reminders can run in the main session.'],
   cronRunning: ['任务正在运行。', 'The task is already running.'],
   cronEmptyName: ['请填写任务名称。', 'Enter a name for the task.'],
   cronEmptyMessage: ['请填写任务内容。', 'Enter what the agent should do.'],

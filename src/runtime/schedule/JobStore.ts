@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, renameSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { errorText } from '@shared/errorText';
 import { isRecord, parseJson } from '@shared/json';
-import { CRON_JOBS_DIR, type CronJob } from '@shared/runtime';
+import { CRON_JOBS_DIR, type CronJob, CronRefusal } from '@shared/runtime';
 import { log } from '../log';
 import { isMissing, PRIVATE_DIR, replaceFile } from '../sessions/files';
 import { readStoredJob } from './jobInput';
@@ -21,7 +21,7 @@ export class JobStore {
     try {
       this.load();
     } catch (error) {
-      this.failure = new Error(`The scheduled tasks cannot be read: ${errorText(error)}`);
+      this.failure = new Error(`${CronRefusal.Unreadable} ${errorText(error)}`);
       log('cron', this.failure.message);
     }
   }

@@ -18,6 +18,8 @@ export const CronRefusal = {
   NeverDue: 'no day matches the cron expression',
   UnknownZone: 'there is no such time zone',
   NeedsReminder: 'only a reminder can run in the main session',
+  /** Followed by what the system says. */
+  Unreadable: 'the jobs cannot be read:',
 } as const;
 export type CronRefusal = ValueOf<typeof CronRefusal>;
 
