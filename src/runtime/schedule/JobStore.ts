@@ -18,12 +18,8 @@ export class JobStore {
 
   constructor(stateDir: string) {
     this.path = join(stateDir, CRON_JOBS_DIR, 'jobs.json');
-    try {
-      this.load();
-    } catch (error) {
-      this.failure = new Error(`${CronRefusal.Unreadable} ${errorText(error)}`);
-      log('cron', this.failure.message);
-    }
+    this.read();
+    if (this.failure) log('cron', this.failure.message);
   }
 
   get all(): CronJob[] {
@@ -34,8 +30,9 @@ export class JobStore {
     return this.jobs.get(id);
   }
 
-  /** Throws if the jobs could not be read. */
+  /** Throws while the jobs can't be read. Another program may hold the file for a moment. */
   check(): void {
+    if (this.failure) this.read();
     if (this.failure) throw this.failure;
   }
 
@@ -68,6 +65,15 @@ export class JobStore {
       if (job && !this.jobs.has(job.id)) fresh.push(job);
     }
     this.save(fresh.map(job => [job.id, job]));
+  }
+
+  private read(): void {
+    this.failure = undefined;
+    try {
+      this.load();
+    } catch (error) {
+      this.failure = new Error(`${CronRefusal.Unreadable} ${errorText(error)}`);
+    }
   }
 
   private load(): void {

@@ -47,6 +47,8 @@ export class Scheduler {
   private timer?: NodeJS.Timeout;
   private readonly opening: NodeJS.Timeout;
   private isOpen = false;
+  /** Whether the jobs could be read. */
+  private isReady = false;
   private isDisposed = false;
   private lookedAt = Date.now();
   private zone = localZone();
@@ -58,8 +60,6 @@ export class Scheduler {
     this.store = new JobStore(services.stateDir);
     this.runLog = new RunLog(services.stateDir);
     this.opening = setTimeout(() => this.open(), LONGEST_WAIT_FOR_CLIENT_MS);
-    this.noteInterruptedRuns();
-    this.planAnew(() => true);
     this.look();
   }
 
@@ -78,7 +78,7 @@ export class Scheduler {
   }
 
   list({ includeDisabled = false, limit = DEFAULT_LIST_LIMIT, query = '' }: CronListParams): CronJob[] {
-    this.store.check();
+    this.check();
     const text = query.trim().toLowerCase();
     const now = Date.now();
     const rank = (job: CronJob) => (job.id === query.trim() ? 0 : isOver(job, now) ? 2 : 1);
@@ -113,7 +113,7 @@ export class Scheduler {
   }
 
   async remove(id: string): Promise<boolean> {
-    this.store.check();
+    this.check();
     if (!this.store.find(id)) return false;
     this.waiting.delete(id);
     this.store.save([[id, null]]);
@@ -150,7 +150,7 @@ export class Scheduler {
 
   logOf({ scope, id = '', limit = DEFAULT_RUNS_LIMIT, offset = 0, ...rest }: CronRunsParams): AnswerOf<'cron.runs'> {
     const { sortDir, startMs = Number.NEGATIVE_INFINITY, endMs = Number.POSITIVE_INFINITY } = rest;
-    this.store.check();
+    this.check();
     const ids = scope === 'job' ? [this.find(id).id] : this.runLog.jobIds;
     const newest = mergeNewest(ids.map(jobId => this.runLog.newestFirst(jobId)));
     const isWhole = rest.startMs === undefined && rest.endMs === undefined && sortDir !== 'asc';
@@ -171,8 +171,25 @@ export class Scheduler {
     return { entries: found.slice(offset, offset + limit), total: found.length };
   }
 
-  private find(id: string): CronJob {
+  /** Throws while the jobs can't be read. */
+  private check(): void {
     this.store.check();
+    if (!this.isReady) this.look();
+  }
+
+  private takeUpJobs(): void {
+    try {
+      this.store.check();
+    } catch {
+      return;
+    }
+    this.isReady = true;
+    this.noteInterruptedRuns();
+    this.planAnew(() => true);
+  }
+
+  private find(id: string): CronJob {
+    this.check();
     const job = this.store.find(id);
     if (!job) throw new Error(CronRefusal.UnknownJob);
     return job;
@@ -194,13 +211,14 @@ export class Scheduler {
     clearTimeout(this.timer);
     if (this.isDisposed) return;
     const moments = this.store.all.flatMap(({ state }) => state.nextRunAtMs ?? []);
-    if (moments.length === 0 && this.unwritten.size === 0) return;
+    if (this.isReady && moments.length === 0 && this.unwritten.size === 0) return;
     const pending = moments.filter(moment => moment > this.lookedAt);
     const pause = Math.min(...pending) - Date.now();
     this.timer = setTimeout(() => this.look(), Math.max(0, Math.min(LONGEST_SLEEP_MS, pause)));
   }
 
   private look(): void {
+    if (!this.isReady) this.takeUpJobs();
     const now = Date.now();
     this.followClock(now);
     this.lookedAt = now;

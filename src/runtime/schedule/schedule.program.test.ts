@@ -191,6 +191,22 @@ test('a change keeps what it does not name, and a broken job stays in the file',
   expect(runtime.output).toContain('jobs.json.broken-');
 });
 
+test('jobs that cannot be read at first run as soon as they can be', async () => {
+  runtime = await startRuntime(['Done.']);
+  const { id } = await runtime.request('cron.add', task('Go.', { schedule: { kind: 'every', everyMs: 1_000 } }));
+  const stored = readFileSync(jobsFile(), 'utf8');
+  await runtime.crashAndRestart(() => {
+    rmSync(jobsFile());
+    mkdirSync(jobsFile());
+  });
+  await expect(runtime.request('cron.list', {})).rejects.toThrow(CronRefusal.Unreadable);
+  await expect(runtime.request('cron.add', task('Go.'))).rejects.toThrow(CronRefusal.Unreadable);
+  rmSync(jobsFile(), { recursive: true });
+  writeFileSync(jobsFile(), stored);
+  expect((await runtime.request('cron.list', {})).jobs).toMatchObject([{ id }]);
+  await finished(id);
+});
+
 test('an agent sets up tasks for later, and a run of one can end it but add none', async () => {
   const cron = (input: object) => ({ tool: 'cron', input });
   const hourly = { kind: 'every', everyMs: 3_600_000 };
