@@ -98,6 +98,21 @@ test("a task's run leaves the answer alone that the user is waiting for", async 
   expect(messages.map(({ content }) => content)).toEqual(['Count.', 'One, two.']);
 });
 
+test('the page follows a change of the language', async () => {
+  const { page } = room.workbench;
+  const choose = async (settings: string, language: string) => {
+    await press(settings);
+    await page.locator(`[role=dialog] ::-p-text(${language})`).click();
+    await page.keyboard.press('Escape');
+  };
+  await press('Scheduled tasks');
+  await sees('Every day at 09:00');
+  await choose('Settings', '中文');
+  await sees('每天 09:00');
+  await choose('设置', 'English');
+  await sees('Every day at 09:00');
+});
+
 test('by keyboard alone, a task is deleted and the focus stays in the page', async () => {
   const { page } = room.workbench;
   await press('Scheduled tasks');
