@@ -14,8 +14,10 @@ const stored = {
   updatedAtMs: 2,
 };
 
-test('a stored job is read as it was written, without what is wrong in its state', () => {
+test('a stored job is read as it was written, without what is wrong but not needed', () => {
   expect(readStoredJob(stored)).toEqual(stored);
+  const wrong = { delivery: null, description: 5, sessionTarget: 'here', wakeMode: 'soon' };
+  expect(readStoredJob({ ...stored, ...wrong })).toEqual({ ...stored, wakeMode: 'now' });
   expect(readStoredJob({ ...stored, state: { lastRunAtMs: 5, lastError: {}, nextRunAtMs: 1e300 } })).toEqual(stored);
 });
 
@@ -28,8 +30,6 @@ test.each([
   { payload: { kind: 'agentTurn', message: 'Make tea.', model: 5 } },
   { agentId: '../../ops' },
   { sessionKey: 'agent:../../ops:main' },
-  { delivery: 'feishu' },
-  { description: 5 },
   { createdAtMs: 1e300 },
   { state: 'new' },
 ])('a job with %j is none', changes => {

@@ -36,7 +36,10 @@ export function readJob(params: Params): CronJobInput {
   };
 }
 
-/** Returns undefined for a job that can't run. The file may come from another program or from an editor. */
+/** A stored job does its work without these. */
+const DISPENSABLE = ['description', 'sessionTarget', 'wakeMode', 'delivery'];
+
+/** Returns undefined for a job that can't run. The file may come from an earlier version or from an editor. */
 export function readStoredJob(stored: unknown): CronJob | undefined {
   if (!isRecord(stored) || !isRecord(stored.state)) return undefined;
   const { id, createdAtMs, updatedAtMs } = stored;
@@ -44,10 +47,20 @@ export function readStoredJob(stored: unknown): CronJob | undefined {
   try {
     const state = Object.fromEntries(Object.entries(stored.state).filter(([, value]) => isStateValue(value)));
     const times = { createdAtMs, updatedAtMs: isTime(updatedAtMs) ? updatedAtMs : createdAtMs };
-    const job: CronJob = { ...readJob(stored), id, state, ...times };
+    const fields = Object.entries(stored).filter(entry => !DISPENSABLE.includes(entry[0]) || isReadable(...entry));
+    const job: CronJob = { ...readJob(Object.fromEntries(fields)), id, state, ...times };
     return refusalOf(job) ? undefined : job;
   } catch {
     return undefined;
+  }
+}
+
+function isReadable(name: string, value: unknown): boolean {
+  try {
+    readPatch({ [name]: value });
+    return true;
+  } catch {
+    return false;
   }
 }
 
