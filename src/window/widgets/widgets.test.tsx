@@ -118,12 +118,16 @@ test('a tooltip waits, and says nothing to who leaves before', async () => {
   const wrapper = container.querySelector('span')!;
   const pass = (milliseconds: number) => act(async () => vi.advanceTimersByTime(milliseconds));
   const tooltip = () => find('[role="tooltip"]')?.textContent;
-  await fire(wrapper, new PointerEvent('pointerover', { bubbles: true }));
+  const [over, move] = ['pointerover', 'pointermove'].map(type => new PointerEvent(type, { bubbles: true }));
+  await fire(wrapper, over!);
+  await pass(1_000);
+  expect(tooltip()).toBeUndefined();
+  await fire(wrapper, move!);
   await pass(399);
   await fire(wrapper, new PointerEvent('pointerout', { bubbles: true }));
   await pass(1_000);
   expect(tooltip()).toBeUndefined();
-  await fire(wrapper, new PointerEvent('pointerover', { bubbles: true }));
+  await fire(wrapper, over!, move!);
   await pass(400);
   expect(tooltip()).toBe('hint');
 });

@@ -38,6 +38,7 @@ export function Tooltip({
   const [anchor, setAnchor] = useState<DOMRect>();
   const wrapper = useRef<HTMLSpanElement>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const isOver = useRef(false);
   useEffect(() => () => clearTimeout(timer.current), []);
 
   // A button that moves or disappears under the pointer raises no event.
@@ -59,13 +60,22 @@ export function Tooltip({
     clearTimeout(timer.current);
     setAnchor(undefined);
   };
+  // A button that comes to lie under a resting pointer is entered too, but nobody asks what it does.
+  const handleMove = () => {
+    if (!isOver.current) show();
+    isOver.current = true;
+  };
+  const handleLeave = () => {
+    isOver.current = false;
+    hide();
+  };
 
   return (
     <span
       ref={wrapper}
       className={classNames('inline-flex', className)}
-      onPointerEnter={show}
-      onPointerLeave={hide}
+      onPointerMove={handleMove}
+      onPointerLeave={handleLeave}
       onPointerDown={hide}
     >
       {children}
