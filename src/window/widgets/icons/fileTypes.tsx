@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { CSSProperties, ReactNode } from 'react';
 import { type Glyph, outlineGlyph } from './outlineGlyph';
 
 export interface FileTypeInfo {
@@ -73,7 +73,11 @@ export function getFileTypeInfo(fileName: string): FileTypeInfo {
 export function FileTypeIcon({ fileName, className }: { fileName: string; className?: string }) {
   const { icon: Icon, color } = getFileTypeInfo(fileName);
   return (
-    <span style={{ color }} className="contents">
+    <span
+      style={{ '--kind': color } as CSSProperties}
+      // The colours are those of the programs, and some of them are hardly seen on a dark ground.
+      className="contents text-(--kind) dark:text-[color-mix(in_oklab,var(--kind)_60%,white)]"
+    >
       <Icon className={className} />
     </span>
   );
