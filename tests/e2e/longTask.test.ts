@@ -132,7 +132,7 @@ test('what was typed outlives a killed browser, and what waits is sent', async (
   await damageKeptTexts();
   await room.workbench.killBrowser();
   await page().waitForFunction(() => document.querySelector('textarea')?.value === 'Half a thou');
-  await page().locator('textarea').fill('Half a thought');
+  await page().keyboard.type('ght');
   await page().reload(); // at once, before the usual time of storing
   await page().waitForFunction(() => document.querySelector('textarea')?.value === 'Half a thought');
   await open(LONG_TASK);

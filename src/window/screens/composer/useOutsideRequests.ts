@@ -38,9 +38,12 @@ export function useOutsideRequests({ ref, field, draftKey, onClear }: ReachableC
     };
   }, [draftKey, field]);
 
-  // Takes the focus only if nothing else has it, so the user is never interrupted.
   useEffect(() => {
-    if (document.activeElement === document.body) field.current?.focus();
+    const { current } = field;
+    // The user goes on with what was kept.
+    current?.setSelectionRange(current.value.length, current.value.length);
+    // Takes the focus only if nothing else has it, so the user is never interrupted.
+    if (document.activeElement === document.body) current?.focus();
   }, [field]);
 
   useEffect(
