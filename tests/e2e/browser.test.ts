@@ -118,6 +118,14 @@ test('a page of the disk is shown by its path, and follows its file', async () =
   expect(await page.$eval('[aria-label="Address"]', field => (field as HTMLInputElement).value)).toBe(file);
   writeFileSync(file, '<h1>Second</h1>');
   await shows('Second');
+
+  const other = path.join(room.folder, 'other.html');
+  writeFileSync(other, '<h1>Other</h1>');
+  await page.locator('[aria-label="Address"]').fill(other);
+  await page.keyboard.press('Enter');
+  await until(() => page.frames().some(frame => frame.url().includes('/other.html')), 'the other page');
+  await page.locator('[aria-label="Back"]').click();
+  await shows('Second');
   await page.locator('[aria-label="Back"]').click();
   await shownPage();
 });

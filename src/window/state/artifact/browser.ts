@@ -7,8 +7,8 @@ export interface BrowserPage {
   /** What the address field says, which may be a file's path. */
   address: string;
   title: string;
-  /** The file that is served to the browser, while one is. */
-  file?: PreviewedHtmlFile;
+  /** The files that were opened. They are served until the tab is closed, since its history leads back to them. */
+  files: readonly PreviewedHtmlFile[];
 }
 
 export interface PreviewedHtmlFile {
@@ -17,7 +17,7 @@ export interface PreviewedHtmlFile {
   previewUrl: string;
 }
 
-export const EMPTY_BROWSER_PAGE: BrowserPage = { url: '', address: '', title: '' };
+export const EMPTY_BROWSER_PAGE: BrowserPage = { url: '', address: '', title: '', files: [] };
 
 type Change = { payload: { sessionId: string; page: Partial<BrowserPage> } };
 

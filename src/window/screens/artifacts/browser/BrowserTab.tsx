@@ -9,7 +9,13 @@ import { useEffect, useId, useRef, useState } from 'react';
 import { reportArtifactPreviewAction } from '../analytics';
 import type { SpecialTabProps } from '../specialTabs';
 import { AnnotationHost } from './AnnotationHost';
-import { BrowserPageUrl, getBrowserAddressForUrl, normalizeBrowserPageTitle, normalizeBrowserUrl } from './address';
+import {
+  BrowserPageUrl,
+  findPreviewedFile,
+  getBrowserAddressForUrl,
+  normalizeBrowserPageTitle,
+  normalizeBrowserUrl,
+} from './address';
 import { BrowserToolbar } from './BrowserToolbar';
 import { openAddress, openHtmlFileInBrowser } from './open';
 import { StartPage } from './StartPage';
@@ -44,7 +50,7 @@ export function BrowserTab({ sessionId }: SpecialTabProps) {
     if (event.type === 'navigated') {
       if (!event.inPage) annotations.current?.leave();
       if (!event.url || event.url === BrowserPageUrl.Blank) return;
-      change({ url: event.url, address: getBrowserAddressForUrl(event.url, latestPage.current.file) });
+      change({ url: event.url, address: getBrowserAddressForUrl(event.url, latestPage.current.files) });
     } else if (event.type === 'title') {
       const { url, address } = latestPage.current;
       change({ title: normalizeBrowserPageTitle(event.title, url, address) });
@@ -66,7 +72,7 @@ export function BrowserTab({ sessionId }: SpecialTabProps) {
     return () => host.release();
   }, [frame, sessionId]);
 
-  const filePath = page.file && page.url.startsWith(new URL(page.file.previewUrl).origin) && page.file.filePath;
+  const filePath = findPreviewedFile(page.url, page.files)?.filePath;
   useEffect(() => {
     if (!filePath) return;
     let timer: ReturnType<typeof setTimeout> | undefined;

@@ -46,11 +46,22 @@ interface PreviewedFile {
   previewUrl: string;
 }
 
+const folderOf = (path: string) => path.slice(0, path.lastIndexOf('/') + 1);
+const previewFolderOf = ({ previewUrl }: PreviewedFile) => folderOf(previewUrl.replace(/[?#].*$/, ''));
+
+/** Returns the file to whose preview a page belongs. */
+export function findPreviewedFile<File extends PreviewedFile>(url: string, files: readonly File[]): File | undefined {
+  if (!URL.canParse(url)) return undefined;
+  const { origin } = new URL(url);
+  const ofSite = files.filter(({ previewUrl }) => new URL(previewUrl).origin === origin);
+  return ofSite.find(file => url.startsWith(previewFolderOf(file))) ?? ofSite.at(-1);
+}
+
 /** Pages of a file's preview are shown with the path of their file. */
-export function getBrowserAddressForUrl(url: string, file?: PreviewedFile): string {
-  if (!file || !URL.canParse(url) || new URL(url).origin !== new URL(file.previewUrl).origin) return url;
-  const folderOf = (path: string) => path.slice(0, path.lastIndexOf('/') + 1);
-  const folder = folderOf(file.previewUrl.replace(/[?#].*$/, ''));
+export function getBrowserAddressForUrl(url: string, files: readonly PreviewedFile[]): string {
+  const file = findPreviewedFile(url, files);
+  if (!file) return url;
+  const folder = previewFolderOf(file);
   if (!url.startsWith(folder)) return file.filePath;
   return folderOf(file.filePath.replaceAll('\\', '/')) + decodeURI(url.slice(folder.length).replace(/[?#].*$/, ''));
 }

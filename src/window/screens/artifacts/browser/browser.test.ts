@@ -26,12 +26,15 @@ test.each([
 });
 
 test('pages of a preview have the path of their file as address', () => {
-  const file = { filePath: '/w/my site/index.html', previewUrl: 'http://127.0.0.1:9/s/index.html' };
-  expect(getBrowserAddressForUrl('http://127.0.0.1:9/s/sub/other%20page.html?x#y', file)).toBe(
-    '/w/my site/sub/other page.html',
-  );
-  expect(getBrowserAddressForUrl('http://127.0.0.1:9/elsewhere', file)).toBe(file.filePath);
-  expect(getBrowserAddressForUrl('https://example.com/', file)).toBe('https://example.com/');
+  const files = ['index', 'menu'].map(name => ({
+    filePath: `/w/my site/${name}.html`,
+    previewUrl: `http://127.0.0.1:9/${name}/${name}.html?token=t`,
+  }));
+  const addressOf = (url: string) => getBrowserAddressForUrl(url, files);
+  expect(addressOf('http://127.0.0.1:9/index/sub/other%20page.html?x#y')).toBe('/w/my site/sub/other page.html');
+  expect(addressOf(files[0]!.previewUrl)).toBe(files[0]!.filePath);
+  expect(addressOf('http://127.0.0.1:9/elsewhere')).toBe(files[1]!.filePath);
+  expect(addressOf('https://example.com/')).toBe('https://example.com/');
 });
 
 const service = (url: string, localService: object = {}): Artifact =>

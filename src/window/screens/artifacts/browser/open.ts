@@ -2,7 +2,7 @@ import type { Artifact } from '@window/services/artifacts';
 import { isInBrowser } from '@window/services/capabilities';
 import { t } from '@window/services/i18n';
 import { showErrorToast } from '@window/services/windowEvents';
-import { ArtifactSpecialTab, artifactSlice } from '@window/state/artifact';
+import { ArtifactSpecialTab, artifactSlice, EMPTY_BROWSER_PAGE } from '@window/state/artifact';
 import { store } from '@window/state/store';
 import { reportArtifactPreviewAction } from '../analytics';
 
@@ -14,11 +14,10 @@ const source = 'artifact_panel';
 /** The latest file that each session wanted to see. */
 const requests = new Map<string, symbol>();
 
-const destroyPreview = (previewSessionId: string | undefined) => {
-  if (previewSessionId) window.desktopBridge.artifact.destroyPreviewSession(previewSessionId).catch(() => undefined);
-};
+const destroyPreview = (previewSessionId: string) =>
+  void window.desktopBridge.artifact.destroyPreviewSession(previewSessionId).catch(() => undefined);
 
-const previewOf = (sessionId: string) => store.getState().artifact.browserBySession[sessionId]?.file;
+const pageOf = (sessionId: string) => store.getState().artifact.browserBySession[sessionId] ?? EMPTY_BROWSER_PAGE;
 
 export function openAddress(sessionId: string, url: string): void {
   store.dispatch(changeBrowserPage({ sessionId, page: { url, address: url, title: '' } }));
@@ -49,6 +48,13 @@ export async function openHtmlFileInBrowser(sessionId: string, filePath: string)
   store.dispatch(activateArtifactBrowserTab({ sessionId }));
   const request = Symbol();
   requests.set(sessionId, request);
+  const { url: shownUrl, files } = pageOf(sessionId);
+  const known = files.find(file => file.filePath === filePath);
+  if (known) {
+    const page = { url: known.previewUrl, address: filePath, title: '' };
+    if (shownUrl !== known.previewUrl) store.dispatch(changeBrowserPage({ sessionId, page }));
+    return;
+  }
   const report = (result: 'success' | 'failed') =>
     reportArtifactPreviewAction({ actionType: 'browser_preview_session_create', source, params: { result } });
   const answer = await window.desktopBridge.artifact.createPreviewSession(filePath);
@@ -61,21 +67,21 @@ export async function openHtmlFileInBrowser(sessionId: string, filePath: string)
     report('failed');
     return;
   }
-  destroyPreview(previewOf(sessionId)?.previewSessionId);
   const { url, sessionId: previewSessionId } = answer;
   const file = { filePath, previewSessionId, previewUrl: url };
-  store.dispatch(changeBrowserPage({ sessionId, page: { url, address: filePath, title: '', file } }));
+  const page = { url, address: filePath, title: '', files: [...pageOf(sessionId).files, file] };
+  store.dispatch(changeBrowserPage({ sessionId, page }));
   report('success');
 }
 
 /** Called when the browser tab of the current session is closed. */
 export function clearBrowser(): void {
   const { artifact, cowork } = store.getState();
-  for (const [sessionId, { file }] of Object.entries(artifact.browserBySession)) {
+  for (const [sessionId, { files }] of Object.entries(artifact.browserBySession)) {
     const isOpen = artifact.specialTabsBySession[sessionId]?.includes(ArtifactSpecialTab.Browser);
     if (isOpen && sessionId !== cowork.currentSession?.id) continue;
     requests.delete(sessionId);
-    destroyPreview(file?.previewSessionId);
+    for (const { previewSessionId } of files) destroyPreview(previewSessionId);
     store.dispatch(clearBrowserPage(sessionId));
   }
 }
