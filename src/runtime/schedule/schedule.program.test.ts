@@ -223,7 +223,7 @@ test('an agent sets up tasks for later, and a run of one can end it but add none
   expect(jobs).toMatchObject([{ name: 'Tea', agentId: 'main', schedule: hourly, sessionTarget: 'isolated' }]);
   const results = JSON.stringify(runtime.model.requests[2]!.body.messages);
   expect(results).toContain('The time needs an offset');
-  expect(results).toContain(`Added: ${jobs[0]!.id}`);
+  expect(results).toMatch(new RegExp(`Added: Tea .* id ${jobs[0]!.id}`));
 
   await runtime.request('cron.run', { id: jobs[0]!.id });
   await finished(jobs[0]!.id);

@@ -143,7 +143,8 @@ const changedPayload = ({ payload }: CronJob, changes: JobChanges) =>
 
 function inWords({ id, name, enabled, schedule, state }: CronJob): string {
   const next = state.nextRunAtMs ? `next run ${localTime(state.nextRunAtMs)}` : enabled ? 'done' : 'switched off';
-  return `${id} · ${name} · ${JSON.stringify(schedule)} · ${next}`;
+  // The user reads the beginning of it in the conversation.
+  return `${name} · ${next} · ${JSON.stringify(schedule)} · id ${id}`;
 }
 
 const localTime = (ms: number) =>

@@ -87,8 +87,8 @@ export const ToolCallGroup = memo(function ToolCallGroup({
         className="group/row flex h-7 w-full items-center gap-2 rounded-md px-1.5 text-left text-small hover:bg-surface-hover"
       >
         <span className="shrink-0 font-medium text-text-secondary">{getToolDisplayName(toolName)}</span>
-        <span className="min-w-0 flex-1 truncate font-mono text-text-muted">{summary}</span>
-        <span className={classNames('shrink-0', isError ? 'text-danger' : 'text-text-muted')}>
+        <span className="min-w-2/5 flex-1 truncate font-mono text-text-muted">{summary}</span>
+        <span className={classNames('truncate', isError ? 'text-danger' : 'text-text-muted')}>
           {!isRunning && getResultSummary(call)}
         </span>
         <ChevronRightIcon

@@ -1,6 +1,7 @@
 import { TaskStatus } from '@shared/scheduledTasks/enums';
 import type { ScheduledTaskRun, ScheduledTaskRunFilter } from '@shared/scheduledTasks/records';
 import { t } from '@window/services/i18n';
+import { formatRunSummary } from '@window/services/scheduledTasks/labels/runSummary';
 import { formatDateTimeMinute, formatElapsedDuration } from '@window/services/scheduledTasks/labels/scheduleLabel';
 import { Button, FilterChips, TextInput } from '@window/widgets';
 import { useState } from 'react';
@@ -70,7 +71,9 @@ export function RunList({ runs, filter, hasMore, onFilter, onMore }: RunListProp
                 className="flex w-full flex-wrap items-center gap-x-4 gap-y-1 px-3.5 py-2 text-left transition-colors hover:bg-surface-hover"
               >
                 <RunStatusIcon status={run.status} />
-                <span className="min-w-40 flex-1 truncate">{run.taskName ?? run.summary ?? run.error}</span>
+                <span className="min-w-40 flex-1 truncate">
+                  {run.taskName ?? (run.summary === null ? run.error : formatRunSummary(run.summary))}
+                </span>
                 <span className="text-text-muted">{runTimeText(run)}</span>
                 <span className={`w-16 text-right ${statusColour(run.status)}`}>{statusText(run.status)}</span>
               </button>

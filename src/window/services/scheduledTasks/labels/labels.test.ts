@@ -3,6 +3,7 @@ import { i18nService } from '@window/services/i18n';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { conversationOptionMatchesValue, formatDeliveryLabel } from './deliveryLabel';
 import { scheduleToPlanInfo } from './planInfo';
+import { formatRunSummary } from './runSummary';
 import { formatElapsedDuration, formatNextRunRelative, formatScheduleLabel } from './scheduleLabel';
 
 const use = (language: 'zh' | 'en') => i18nService.setLanguage(language, { persist: false });
@@ -92,4 +93,9 @@ test.each([
   ['feishu', 'a:direct:ou_1', '', false],
 ])('in %s the conversation %s is chosen by %j: %s', (channel, id, value, matches) => {
   expect(conversationOptionMatchesValue(channel, id, value)).toBe(matches);
+});
+
+test('the summary of a run names files without their addresses', () => {
+  const answer = '## Done\n**New** are [my_report.docx](file:///w/my_report.docx) and [a b.md](<file:///w/a (1).md>).';
+  expect(formatRunSummary(answer)).toBe('Done\nNew are my_report.docx and a b.md.');
 });
