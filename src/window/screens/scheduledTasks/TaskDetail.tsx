@@ -45,13 +45,20 @@ export function TaskDetail({ task, onBack, onEdit }: TaskDetailProps) {
         <dt>{t('scheduledTasksPlan')}</dt>
         <dd>
           {formatScheduleLabel(schedule)}
-          <span className="block text-small text-text-muted">
-            <NextRun task={task} withDate />
-          </span>
+          {!isRunning && (
+            <span className="block text-small text-text-muted">
+              <NextRun task={task} withDate />
+            </span>
+          )}
         </dd>
         <dt>{t('scheduledTasksLastResult')}</dt>
         <dd className="wrap-anywhere">
           <span className={statusColour(status)}>{statusText(status)}</span>
+          {isRunning && (
+            <span className="ml-2 text-text-muted">
+              <NextRun task={task} />
+            </span>
+          )}
           {state.lastError && <span className="block text-small text-text-secondary">{state.lastError}</span>}
         </dd>
         <dt>{t('scheduledTasksPrompt')}</dt>
