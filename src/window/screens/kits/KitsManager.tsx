@@ -67,9 +67,9 @@ export function KitsManager({ onTryAsking, onUseKit }: KitsManagerProps) {
     <Tabs.Root
       value={tab}
       onValueChange={value => setTab(value as KitTab)}
-      className="mx-auto flex max-w-[70rem] flex-col gap-4 px-6 py-5"
+      className="mx-auto flex max-w-5xl flex-col gap-4 px-6 py-5"
     >
-      <p className="text-text-secondary">{t('kitsIntro')}</p>
+      <p className="flex min-h-8 items-center text-text-secondary">{t('kitsIntro')}</p>
       <TabList
         label={t('kits')}
         tabs={[

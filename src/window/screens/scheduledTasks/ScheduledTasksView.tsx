@@ -79,7 +79,7 @@ export function ScheduledTasksView() {
           className="relative min-h-0 flex-1 overflow-y-auto"
         >
           <div className="mx-auto flex max-w-5xl flex-col gap-4 px-6 py-5">
-            <div className="flex items-center justify-between gap-3">
+            <div className="flex min-h-8 items-center justify-between gap-3">
               <p className="text-text-secondary">{t('scheduledTasksIntro')}</p>
               {!isForm && (
                 <Button

@@ -182,7 +182,7 @@ export function SkillsManager({ onCreateByChat }: { onCreateByChat(): void }) {
     <Tabs.Root
       value={activeTab}
       onValueChange={value => setActiveTab(value as SkillTab)}
-      className="mx-auto flex max-w-[70rem] flex-col gap-4 px-6 py-5"
+      className="mx-auto flex max-w-5xl flex-col gap-4 px-6 py-5"
     >
       <div className="flex items-center justify-between gap-3">
         <p className="text-text-secondary">{t('skillsIntro')}</p>
