@@ -26,6 +26,13 @@ import { useTreeShortcuts } from './useTreeShortcuts';
 /** Updates the ages of the tasks every minute. */
 const REDRAW_MS = 60_000;
 
+/** The library would tell those who hear the page, in English, of keys that do not move agents. */
+const nothing = () => undefined;
+const SILENT = {
+  screenReaderInstructions: { draggable: '' },
+  announcements: { onDragStart: nothing, onDragOver: nothing, onDragEnd: nothing, onDragCancel: nothing },
+};
+
 interface MyAgentSidebarTreeProps {
   onShowCowork(): void;
   onSetUpModel(): void;
@@ -84,7 +91,7 @@ export function MyAgentSidebarTree({ onShowCowork, onSetUpModel }: MyAgentSideba
         onKeyDown={moveBetweenRows}
       >
         <MyAgentSidebarHeader onCreateAgent={() => setIsCreatingAgent(true)} />
-        <DndContext sensors={sensors} collisionDetection={closestCenter} onDragEnd={reorder}>
+        <DndContext sensors={sensors} collisionDetection={closestCenter} accessibility={SILENT} onDragEnd={reorder}>
           <SortableContext items={agentNodes.map(({ id }) => id)} strategy={verticalListSortingStrategy}>
             <ul>
               {agentNodes.map(agent => (
