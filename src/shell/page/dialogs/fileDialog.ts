@@ -232,7 +232,8 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
       {},
       element('label', {}, hidden, text('showHidden')),
       saving ? name : element('span', { className: 'gap' }),
-      filters.length > 0 && types,
+      // With a single kind there is nothing to choose, and the name needs the room.
+      filters.length > (saving ? 1 : 0) && types,
       button(text('cancel'), () => answer(null)),
       main,
     ),
