@@ -29,13 +29,13 @@ export const appTexts = {
     'The system could not open it. There may be no program for it',
   ],
   shellFolderNotShown: ['无法打开文件所在的文件夹', 'The folder of this file could not be opened'],
-  dataMigrationBackupDialogTitle: ['备份用户数据', 'Back up user data'],
+  dataMigrationBackupDialogTitle: ['备份数据', 'Back up your data'],
   dataMigrationBackupArchiveFilter: ['备份文件', 'Backup archive'],
   dataMigrationBackupBlockedByActiveWorkloads: [
     '有任务正在运行，请等待其结束后再备份。',
     'Tasks are still running. Back up once they have ended.',
   ],
-  dataMigrationRestoreDialogTitle: ['恢复用户数据', 'Restore user data'],
+  dataMigrationRestoreDialogTitle: ['恢复数据', 'Restore your data'],
   dataMigrationAllFilesFilter: ['所有文件', 'All files'],
   dataMigrationRestoreProgressTitle: ['正在恢复数据', 'Restoring data'],
   dataMigrationRestoreProgressDesc: [

@@ -3,7 +3,7 @@ import { translator } from '@main/ground/i18n';
 export const desktopTexts = {
   taskCompletionNotificationTitle: ['任务已完成', 'Task completed'],
   taskCompletionNotificationBody: ['点击查看结果', 'Click to see the result'],
-  permissionNotificationTitle: ['需要你的确认', 'Your approval is needed'],
+  permissionNotificationTitle: ['需要你的许可', 'Your approval is needed'],
   permissionNotificationBody: ['智能体想要使用 {toolName}', 'The agent wants to use {toolName}'],
   permissionNotificationBodyGeneric: ['智能体在等待你的许可', 'The agent is waiting for your permission'],
   questionNotificationTitle: ['智能体有问题要问你', 'The agent has a question'],
