@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import type { AddressInfo } from 'node:net';
 import { trimmedText } from '@shared/cowork/text';
-import fastify, { type FastifyReply } from 'fastify';
+import type { FastifyReply } from 'fastify';
 import { callbackPage, resolveSafeReturnTo } from './callbackPage';
 
 const AUTH_CALLBACK_PATH = '/auth/callback';
@@ -49,6 +49,7 @@ export class AuthLocalCallback {
 
 async function listen(onCode: OnCode, timeoutMs: number, onClose: () => void): Promise<AuthLocalCallbackHandle> {
   const state = randomBytes(24).toString('base64url');
+  const { default: fastify } = await import('fastify');
   const server = fastify({ exposeHeadRoutes: false });
   server.addHook('onRequest', async ({ method }, reply) => {
     if (method !== 'GET') return fail(reply, 405, '登录回调请求方法不支持，请返回 Kelvra Vorlo Code 后重试。');

@@ -7,7 +7,7 @@ import {
   CRUBELAI_CLIENT_VERSION_HEADER,
   KIMI_K3_AGENTIC_CAPABILITY,
 } from '@shared/providers/runtimeProfiles';
-import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { type QuotaError, RecentQuotaError } from './answerScan';
 import { passAnswer } from './passAnswer';
 import { hydrateGeminiChatCompletionsBody } from './thoughtSignatures';
@@ -38,6 +38,7 @@ export class OpenClawTokenProxy {
   constructor(private readonly deps: TokenProxyDeps) {}
 
   async start(): Promise<void> {
+    const { default: fastify } = await import('fastify');
     if (this.server) return;
     const server = fastify({ bodyLimit: BODY_LIMIT_BYTES, forceCloseConnections: true });
     this.server = server;

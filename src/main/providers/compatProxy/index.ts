@@ -5,7 +5,7 @@ import { readRequestBody } from '@main/ground/requestBody';
 import { errorText } from '@shared/errorText';
 import { parseJson } from '@shared/json';
 import { ProviderName } from '@shared/providers';
-import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { decodeRequestBody } from './bodyText';
 import { getCopilotAccess, passToCopilot } from './copilot';
 import { answerMessages } from './messagesRoute';
@@ -45,9 +45,10 @@ export class CoworkOpenAICompatProxy {
   }
 
   async startCoworkOpenAICompatProxy() {
+    const { default: fastify } = await import('fastify');
     if (this.server) return;
     this.proxyAuthToken = randomBytes(24).toString('hex');
-    const server = this.build();
+    const server = this.build(fastify({ exposeHeadRoutes: false, forceCloseConnections: true }));
     try {
       await server.listen({ host: PROXY_BIND_HOST, port: 0 });
     } catch (error) {
@@ -103,8 +104,7 @@ export class CoworkOpenAICompatProxy {
     };
   }
 
-  private build(): FastifyInstance {
-    const server = fastify({ exposeHeadRoutes: false, forceCloseConnections: true });
+  private build(server: FastifyInstance): FastifyInstance {
     // The routes read the bodies themselves, after checking the token.
     server.removeAllContentTypeParsers();
     server.addContentTypeParser('*', (_request, _payload, done) => done(null));

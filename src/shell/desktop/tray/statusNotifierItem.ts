@@ -29,10 +29,8 @@ export class StatusNotifierItem implements TrayIcon {
   ) {}
 
   async show(content: TrayContent): Promise<void> {
-    const { icon, items } = content;
-    this.pixels ??= readPixels(readFileSync(icon));
     this.content = content;
-    const number = this.menu.change(items);
+    const number = this.menu.change(content.items);
     if (!this.offered) {
       this.offered = true;
       return this.offer();
@@ -71,7 +69,9 @@ export class StatusNotifierItem implements TrayIcon {
   };
 
   private properties(): Record<string, Variant> {
-    const { tooltip } = this.content;
+    const { icon, tooltip } = this.content;
+    // Takes a while, and no panel may ask.
+    this.pixels ??= readPixels(readFileSync(icon));
     const text = (value: string) => new Variant('s', value);
     return {
       Category: text('ApplicationStatus'),
