@@ -11,8 +11,8 @@ export const storageTexts = {
     'The file is incomplete or damaged, or it is no backup: {reason}',
   ],
   migrationDisturbed: [
-    '备份期间有任务改动了数据。请在没有任务运行时再试一次。（{reason}）',
-    'A task has changed the data while it was copied. Try again while none is running. ({reason})',
+    '复制期间设置有改动，请再试一次。（{reason}）',
+    'The settings have changed while they were copied. Please try again. ({reason})',
   ],
   migrationInterrupted: ['恢复过程被中断。', 'The restore was interrupted.'],
 } as const;

@@ -1,3 +1,5 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
@@ -187,4 +189,30 @@ test('what changes while the data is copied is copied once more', () => {
   fs.chmodSync(path.join(target, 'grown.txt'), 0o400);
   copyChangesSync(source, target);
   expect(readFiles(target)).toEqual(readFiles(source));
+});
+
+test('a task that writes all the time does not disturb a backup', async () => {
+  const files = Array.from({ length: 200 }, (_, number) => [`openclaw/state/files/${number}`, 'x'.repeat(number)]);
+  writeFiles(userData, Object.fromEntries(files));
+  const work = `
+    const fs = require('node:fs');
+    for (let number = 0; ; number++) {
+      fs.appendFileSync('agents/main/sessions/a.jsonl', JSON.stringify({ number }) + '\\n');
+      fs.writeFileSync('number.txt', String(number % 10));
+      fs.mkdirSync('new/' + number, { recursive: true });
+      fs.writeFileSync('new/' + number + '/file.txt', 'new');
+      if (number >= 20) fs.rmSync('new/' + (number - 20), { recursive: true });
+      if (number === 20) console.log('The task is at work.');
+    }`;
+  const task = spawn(process.execPath, ['-e', work], { cwd: path.join(userData, 'openclaw/state') });
+  try {
+    await once(task.stdout, 'data');
+    backUp();
+  } finally {
+    task.kill();
+    await once(task, 'exit');
+  }
+  const lines = unpack()['openclaw/state/agents/main/sessions/a.jsonl']!.split('\n').slice(1, -1);
+  expect(lines.length).toBeGreaterThan(20);
+  expect(lines.map(line => JSON.parse(line).number)).toEqual(lines.map((_, index) => index));
 });

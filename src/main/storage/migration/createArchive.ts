@@ -11,7 +11,7 @@ import {
   MANIFEST_FILE_NAME,
   SQLITE_RESTORE_FILE_NAMES,
 } from './archiveFormat';
-import { assertMigrationSqliteReadySync, assertOpenClawStateSummaryMatches } from './comparisons';
+import { assertMigrationSqliteReadySync } from './comparisons';
 import {
   EXCLUDED_RELATIVE_PATHS,
   EXCLUDED_TOP_LEVEL_NAMES,
@@ -20,9 +20,10 @@ import {
 } from './exclusions';
 import { inspectMigrationArchiveSync } from './inspectArchive';
 import { readSqliteMigrationSummarySync } from './sqliteSummary';
+import { assertStagedStateMatches, stageUserData } from './staging';
 import { readOpenClawStateMigrationSummarySync } from './stateSummary';
 import { createTemporaryDirectory, isTemporary, temporaryName } from './temporary';
-import { copyChangesSync, copyDirectorySync, walk } from './walk';
+import { walk } from './walk';
 
 export interface CreateArchiveInput {
   userDataPath: string;
@@ -64,17 +65,15 @@ export function createMigrationArchiveSync(input: CreateArchiveInput): WrittenAr
     const root = path.join(stage, CURRENT_ARCHIVE_ROOT);
     const database = path.join(root, DB_FILENAME);
     fs.mkdirSync(root, { recursive: true });
-    copyDirectorySync(userDataPath, root, isLeftOut);
-    copyChangesSync(userDataPath, root, isLeftOut);
+    stageUserData(userDataPath, root, isLeftOut);
+    if (isBackup) assertStagedStateMatches(userDataPath, root);
     if (sqliteSnapshotPath) fs.copyFileSync(sqliteSnapshotPath, database, fs.constants.COPYFILE_FICLONE);
 
     const manifest = describeArchive(archiveKind, now, {
       sqlite: isBackup
         ? assertMigrationSqliteReadySync(database, 'Backup staging')
         : readSqliteMigrationSummarySync(database),
-      openclawState: isBackup
-        ? assertOpenClawStateSummaryMatches(userDataPath, root, 'Backup staging')
-        : readOpenClawStateMigrationSummarySync(root),
+      openclawState: readOpenClawStateMigrationSummarySync(root),
     });
     fs.writeFileSync(path.join(root, MANIFEST_FILE_NAME), JSON.stringify(manifest, null, 2));
 

@@ -5,6 +5,6 @@ import { t } from '../texts';
 export function describeFailure(error: unknown): string {
   const reason = errorText(error);
   if (/ENOSPC|EDQUOT|disk is full/.test(reason)) return t('migrationDiskFull', { reason });
-  if (reason.startsWith('Backup staging OpenClaw state')) return t('migrationDisturbed', { reason });
+  if (reason.startsWith('Backup snapshot')) return t('migrationDisturbed', { reason });
   return reason;
 }

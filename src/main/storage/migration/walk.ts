@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { isDirectory } from '@main/ground/files';
 
 export interface Entry {
   /** With slashes on every system. */
@@ -8,7 +9,10 @@ export interface Entry {
   stat: fs.Stats;
 }
 
-type Exclude = (relativePath: string, absolutePath: string) => boolean;
+/** File systems only take note of a change's time this often. */
+const CLOCK_MS = 20;
+
+export type Exclude = (relativePath: string, absolutePath: string) => boolean;
 
 /**
  * Lists the directories and regular files below a directory, each directory before what it holds. Links are neither
@@ -16,7 +20,7 @@ type Exclude = (relativePath: string, absolutePath: string) => boolean;
  */
 export function* walk(root: string, exclude: Exclude = () => false, parent = ''): Generator<Entry> {
   if (!parent && !fs.lstatSync(root, { throwIfNoEntry: false })?.isDirectory()) return;
-  for (const name of fs.readdirSync(path.join(root, parent))) {
+  for (const name of listNames(path.join(root, parent))) {
     const relativePath = parent ? `${parent}/${name}` : name;
     const absolutePath = path.join(root, relativePath);
     if (exclude(relativePath, absolutePath)) continue;
@@ -28,6 +32,16 @@ export function* walk(root: string, exclude: Exclude = () => false, parent = '')
   }
 }
 
+function listNames(directory: string): string[] {
+  try {
+    return fs.readdirSync(directory);
+  } catch (error) {
+    if (isDirectory(directory)) throw error;
+    // A running program has removed it meanwhile.
+    return [];
+  }
+}
+
 export function copyDirectorySync(source: string, target: string, exclude?: Exclude): void {
   for (const { relativePath, absolutePath, stat } of walk(source, exclude)) {
     const copy = path.join(target, relativePath);
@@ -36,25 +50,33 @@ export function copyDirectorySync(source: string, target: string, exclude?: Excl
   }
 }
 
-/** Copies the changes that were made while `copyDirectorySync` was at work. */
-export function copyChangesSync(source: string, target: string, exclude?: Exclude): void {
+/** Copies what has changed since the last copy. Returns whether there was anything. */
+export function copyChangesSync(source: string, target: string, exclude?: Exclude): boolean {
   const present = new Set<string>();
+  let hasChanged = false;
   for (const { relativePath, absolutePath, stat } of walk(source, exclude)) {
     const copy = path.join(target, relativePath);
     present.add(relativePath);
     const copied = fs.lstatSync(copy, { throwIfNoEntry: false });
     if (copied && isSame(copied, stat)) continue;
+    hasChanged = true;
     fs.rmSync(copy, { recursive: true, force: true });
     if (stat.isDirectory()) makeDirectory(copy, stat);
     else copyFile(absolutePath, copy, stat);
   }
   for (const { relativePath, absolutePath } of [...walk(target)]) {
-    if (!present.has(relativePath)) fs.rmSync(absolutePath, { recursive: true, force: true });
+    if (present.has(relativePath)) continue;
+    hasChanged = true;
+    fs.rmSync(absolutePath, { recursive: true, force: true });
   }
+  return hasChanged;
 }
 
-function isSame(copied: fs.Stats, source: fs.Stats): boolean {
+/** Whether nothing has changed since the copy was made. */
+export function isSame(copied: fs.Stats, source: fs.Stats): boolean {
   if (source.isDirectory() || copied.isDirectory()) return source.isDirectory() && copied.isDirectory();
+  // Two changes shortly after one another can have the same time.
+  if (copied.ctimeMs - source.mtimeMs < CLOCK_MS) return false;
   // Setting the time of a copy can lose fractions of a millisecond.
   return copied.size === source.size && Math.abs(copied.mtimeMs - source.mtimeMs) < 1;
 }
