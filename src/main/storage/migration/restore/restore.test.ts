@@ -76,6 +76,23 @@ test('a restore replaces all data but what belongs to this machine, and tells it
   expect(ownerInDatabase()).toBe('Ann');
 });
 
+test('nothing of the old data stays, even if it was protected from changes', () => {
+  const cache = path.join(userData, 'SKILLs/mine/cache');
+  writeFiles(cache, { 'module.go': 'package module' });
+  fs.chmodSync(cache, 0o500);
+  const { rmSync } = fs;
+  // What the system does for everybody but root.
+  vi.spyOn(fs, 'rmSync').mockImplementation((target, options) => {
+    const moved = path.join(`${target}`, 'old/SKILLs/mine/cache');
+    if (fs.existsSync(moved) && !(fs.statSync(moved).mode & 0o200)) {
+      throw Object.assign(new Error('EACCES: permission denied'), { code: 'EACCES' });
+    }
+    rmSync(target, options);
+  });
+  for (let round = 0; round < 2; round++) expect(restore()).toMatchObject({ status: 'success' });
+  expect(fs.readdirSync(userData).filter(name => name.startsWith('.'))).toEqual(['.restore-result.json']);
+});
+
 test.each([
   ['damaged', () => fs.truncateSync(archive, 2_000)],
   ['missing', () => fs.rmSync(archive)],

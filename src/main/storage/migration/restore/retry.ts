@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { errorText } from '@shared/errorText';
+import { walk } from '../walk';
 
 const SQLITE_REPLACE_RETRY_DELAYS_MS = [50, 100, 200, 400, 800, 1_600];
 /** On Windows, a virus scanner may hold a file for a moment. */
@@ -21,9 +22,21 @@ export function retryFileSystemOperationSync(name: string, operation: () => void
 }
 
 export function removePathWithRetrySync(target: string): void {
-  retryFileSystemOperationSync(`Remove ${path.basename(target)}`, () =>
-    fs.rmSync(target, { recursive: true, force: true }),
-  );
+  retryFileSystemOperationSync(`Remove ${path.basename(target)}`, () => {
+    try {
+      fs.rmSync(target, { recursive: true, force: true });
+    } catch (error) {
+      allowRemoval(target);
+      throw error;
+    }
+  });
+}
+
+/** Package managers such as Go's write directories that nothing can be removed from. */
+function allowRemoval(target: string): void {
+  for (const { absolutePath, stat } of walk(target)) {
+    if (stat.isDirectory()) fs.chmodSync(absolutePath, 0o700);
+  }
 }
 
 /** Creates the target's directory if necessary. */
