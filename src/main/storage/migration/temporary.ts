@@ -21,7 +21,11 @@ export function removeTemporaryFiles(directories: string[], { ownToo = false } =
     for (const name of listNames(directory)) {
       const owner = name.startsWith(PREFIX) && Number(name.match(/(\d+)-[\da-f]{12}(\.|$)/)?.[1]);
       if (!owner || (owner === process.pid ? !ownToo : isAlive(owner))) continue;
-      fs.rmSync(path.join(directory, name), { recursive: true, force: true });
+      try {
+        fs.rmSync(path.join(directory, name), { recursive: true, force: true });
+      } catch {
+        // It belongs to another user of this computer.
+      }
     }
   }
 }
