@@ -40,13 +40,19 @@ export const SHARED_FOLDERS = [...new Set(EXCLUDED_RELATIVE_PATHS.flatMap(parent
   (a, b) => b.length - a.length,
 );
 
-/** `relativePath` starts in the user data directory and has slashes on every system. */
+export const isSharedFolder = (relativePath: string) => SHARED_FOLDERS.includes(relativePath.toLowerCase());
+
+/**
+ * `relativePath` starts in the user data directory and has slashes on every system. Upper and lower case count as the
+ * same, because they are on many disks: "Shell" in an archive would otherwise replace "shell".
+ */
 export function isExcluded(relativePath: string): boolean {
-  const top = relativePath.split('/', 1)[0]!;
+  const name = relativePath.toLowerCase();
+  const top = name.split('/', 1)[0]!;
   return (
     EXCLUDED_TOP_LEVEL_NAMES.includes(top) ||
     EXCLUDED_TOP_LEVEL_PREFIXES.some(prefix => top.startsWith(prefix)) ||
-    EXCLUDED_RELATIVE_PATHS.some(path => isAtOrBelow(relativePath, path))
+    EXCLUDED_RELATIVE_PATHS.some(path => isAtOrBelow(name, path))
   );
 }
 

@@ -4,7 +4,7 @@ import path from 'node:path';
 import { readJsonFile } from '@main/ground/files';
 import { buildSqliteBackupPaths } from '../../snapshots/paths';
 import { MANIFEST_FILE_NAME } from '../archiveFormat';
-import { isExcluded, SHARED_FOLDERS } from '../exclusions';
+import { isExcluded, isSharedFolder, SHARED_FOLDERS } from '../exclusions';
 import { extractMigrationArchiveToTempSync } from '../inspectArchive';
 import { copyDirectorySync, walk } from '../walk';
 import { EXCHANGE_PLACE, FINISHED_PLACE, RESULT_FILE } from './places';
@@ -162,7 +162,7 @@ function listMovable(root: string, parent = ''): string[] {
     const name = parent ? `${parent}/${entry}` : entry;
     if (name === RESULT_FILE) return [name];
     if (isExcluded(name)) return [];
-    const isShared = SHARED_FOLDERS.includes(name) && fs.lstatSync(path.join(root, name)).isDirectory();
+    const isShared = isSharedFolder(name) && fs.lstatSync(path.join(root, name)).isDirectory();
     return isShared ? listMovable(root, name) : [name];
   });
 }
