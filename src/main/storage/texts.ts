@@ -10,6 +10,10 @@ export const storageTexts = {
     '备份文件不完整或已损坏，或者不是备份文件：{reason}',
     'The file is incomplete or damaged, or it is no backup: {reason}',
   ],
+  migrationDatabaseForeign: [
+    '此版本无法使用备份中的数据库：{reason}',
+    'This version cannot use the database in the backup: {reason}',
+  ],
   migrationDisturbed: [
     '复制期间设置有改动，请再试一次。（{reason}）',
     'The settings have changed while they were copied. Please try again. ({reason})',

@@ -5,8 +5,10 @@ import os from 'node:os';
 import path from 'node:path';
 import { gunzipSync, gzipSync } from 'node:zlib';
 import { createUserData, readFiles, writeFiles } from '@support/userData';
+import Database from 'better-sqlite3';
 import { create, Header } from 'tar';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { t } from '../texts';
 import { MANIFEST_FILE_NAME } from './archiveFormat';
 import { createMigrationArchiveSync } from './createArchive';
 import { extractMigrationArchiveToTempSync, inspectMigrationArchiveSync } from './inspectArchive';
@@ -45,6 +47,8 @@ function unpack(file = archive): Record<string, string> {
 
 test('a backup holds all data but what belongs to this machine, and no links', () => {
   fs.symlinkSync('/etc/passwd', path.join(userData, 'link'));
+  // The same folder as "shell" on many disks.
+  writeFiles(userData, { 'Shell/address.json': '{}' });
   const { sizeBytes } = backUp();
   expect(fs.statSync(archive)).toMatchObject({ size: sizeBytes, mode: 0o100600 });
   const { [MANIFEST_FILE_NAME]: manifest, ...files } = unpack();
@@ -125,6 +129,7 @@ test.each<[string, RawEntry[]]>([
   ['crubelai.sqlite entry is not a file', [{ path: `${ROOT}/crubelai.sqlite/`, type: '5' }]],
   ['is missing backup-manifest.json', [directory, database]],
   ['contains an unreadable backup-manifest.json', [directory, database, manifest('{')]],
+  ['unreadable backup-manifest.json: It is too large', [directory, database, manifest(' '.repeat(17 << 20))]],
   ['manifest format is unsupported: missing', [directory, database, manifest({})]],
   ['manifest version is unsupported: 1', [directory, database, manifest({ ...sound, version: '1' })]],
   ['manifest root is unsupported: x', [directory, database, manifest({ ...sound, archiveRoot: 'x' })]],
@@ -134,6 +139,17 @@ test.each<[string, RawEntry[]]>([
   writeArchive(...entries);
   expect(() => inspectMigrationArchiveSync(archive)).toThrow(reason);
   expect(fs.readdirSync(folder).sort()).toEqual([...before, 'backup.tar.gz'].sort());
+});
+
+test.each([
+  'ALTER TABLE kv RENAME TO other; CREATE VIEW kv AS SELECT * FROM other',
+  "CREATE TRIGGER refuse BEFORE INSERT ON kv BEGIN SELECT RAISE(ABORT, 'no'); END",
+  'DROP TABLE agents; CREATE TABLE agents (name TEXT)',
+])('a database with which the program could not start is refused: %s', sql => {
+  const db = new Database(path.join(userData, 'crubelai.sqlite'));
+  db.exec(sql);
+  db.close();
+  expect(() => backUp()).toThrow(t('migrationDatabaseForeign', { reason: '' }));
 });
 
 test('an archive that was cut or changed is refused', () => {
@@ -176,6 +192,18 @@ test('an archive is written beside its place when the temporary directory is too
   expect(places.map(place => path.dirname(place))).toEqual([folder, folder]);
   full.add(folder);
   expect(() => backUp()).toThrow(/1 MB.*archive-/);
+});
+
+test('what another user of the computer has left behind does not prevent a backup', () => {
+  const { rmSync } = fs;
+  const left = path.join(os.tmpdir(), 'crubelai-data-migration-999999999-aaaaaaaaaaaa');
+  fs.mkdirSync(left, { recursive: true });
+  vi.spyOn(fs, 'rmSync').mockImplementation((target, options) => {
+    if (target === left) throw new Error('EACCES: permission denied');
+    rmSync(target, options);
+  });
+  backUp();
+  rmSync(left, { recursive: true });
 });
 
 test('what changes while the data is copied is copied once more', () => {

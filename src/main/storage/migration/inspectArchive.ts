@@ -2,7 +2,9 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { DB_FILENAME } from '@main/ground/constants';
 import { errorText } from '@shared/errorText';
+import Database from 'better-sqlite3';
 import { extract, list, type ReadEntry } from 'tar';
+import { ensureSchema } from '../schema';
 import { t } from '../texts';
 import { isFileEntry, locateEntry } from './archiveEntries';
 import {
@@ -26,6 +28,9 @@ const READING = {
   // A sound backup may contain a large empty file. Whether there is room for it is checked before it is unpacked.
   maxDecompressionRatio: Number.POSITIVE_INFINITY,
 } as const;
+
+/** Ours have some kilobytes. It is read at once, and a huge one would end the program. */
+const MOST_MANIFEST_BYTES = 16 << 20;
 
 export interface MigrationArchiveInfo {
   archivePath: string;
@@ -96,12 +101,28 @@ export function extractMigrationArchiveToTempSync(
 
 export function validateExtractedArchiveContentSync(root: string): DataMigrationManifest {
   const manifest = readMigrationManifestSync(root);
-  const sqlite = assertMigrationSqliteReadySync(path.join(root, DB_FILENAME), 'Backup archive');
+  const database = path.join(root, DB_FILENAME);
+  const sqlite = assertMigrationSqliteReadySync(database, 'Backup archive');
   assertManifestSqliteSummaryMatches(manifest.sqlite, sqlite, 'Backup archive manifest');
   if (!manifest.openclawState) throw new Error('Backup archive manifest is missing OpenClaw state summary.');
   const openclawState = readOpenClawStateMigrationSummarySync(root);
   assertOpenClawStateSummaryValuesMatch(manifest.openclawState, openclawState, 'Backup archive manifest');
+  assertUsableDatabase(database);
   return manifest;
+}
+
+/** Brings the extracted database up to date, as the next start would. If that failed then, the program could not start. */
+function assertUsableDatabase(file: string): void {
+  const db = new Database(file, { fileMustExist: true });
+  try {
+    const foreign = db.prepare("SELECT name FROM sqlite_master WHERE type IN ('trigger', 'view')").pluck().get();
+    if (foreign !== undefined) throw new Error(`${foreign} is no table.`);
+    ensureSchema(db);
+  } catch (error) {
+    throw new Error(t('migrationDatabaseForeign', { reason: errorText(error) }));
+  } finally {
+    db.close();
+  }
 }
 
 function readEntries(
@@ -124,6 +145,9 @@ function readEntries(
         unpackedBytes += entry.size;
         if (relativePath !== DB_FILENAME && relativePath !== MANIFEST_FILE_NAME) return;
         if (!isFileEntry(entry)) throw new Error(`Backup archive ${relativePath} entry is not a file.`);
+        if (relativePath === MANIFEST_FILE_NAME && entry.size > MOST_MANIFEST_BYTES) {
+          throw new Error(`Backup archive contains an unreadable ${MANIFEST_FILE_NAME}: It is too large.`);
+        }
         found.add(relativePath);
       },
     }),
