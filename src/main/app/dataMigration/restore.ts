@@ -25,6 +25,8 @@ export function registerRestoreRequests(main: Main, migration: DataMigration): v
       const archivePath = await chooseArchive(shell, windowOf(shell, page));
       if (!archivePath) return { success: true, canceled: true };
       await migration.inspect(archivePath);
+      // The page may have been loaded anew and have asked twice.
+      if (lifecycle.isDataMigrationRestoreInProgress) return { success: true, canceled: true };
 
       lifecycle.isDataMigrationRestoreInProgress = true;
       lifecycle.isCleanupInProgress = true;

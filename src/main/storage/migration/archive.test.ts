@@ -203,7 +203,7 @@ test('what another user of the computer has left behind does not prevent a backu
     rmSync(target, options);
   });
   backUp();
-  rmSync(left, { recursive: true });
+  rmSync(left, { recursive: true, force: true });
 });
 
 test('what changes while the data is copied is copied once more', () => {
