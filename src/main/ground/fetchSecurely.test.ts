@@ -1,5 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { fetchSecurely } from './fetchSecurely';
+import { setLanguage } from './i18n';
+
+setLanguage('en');
 
 const pages: Record<string, Response> = {
   'https://a.example/': new Response('here'),
@@ -16,7 +19,7 @@ test.each([
   ['http://a.example/', 'a.example can only be reached over https.'],
   ['https://a.example/down', 'a.example can only be reached over https.'],
   ['https://a.example/loop', 'a.example leads from one address to the next without end.'],
-  ['https://store.invalid/', 'store.invalid is out of reach.'],
+  ['https://store.invalid/', 'This service is not available yet'],
   ['file:///etc/passwd', ' can only be reached over https.'],
 ])('%s: %s', async (url, outcome) => {
   const fetch = vi.fn(async (asked: string) => pages[asked]!.clone());

@@ -1,4 +1,5 @@
 import { parseUrl } from '@shared/url';
+import { t } from './texts';
 
 export type Fetch = (url: string, init?: RequestInit) => Promise<Response>;
 
@@ -23,7 +24,7 @@ export async function fetchSecurely(fetch: Fetch, url: string, init?: RequestIni
 function secureUrl(text: string): string {
   const url = parseUrl(text);
   if (!url) throw new Error('The address is not valid.');
-  if (url.hostname.endsWith('.invalid')) throw new Error(`${url.hostname} is out of reach.`);
+  if (url.hostname.endsWith('.invalid')) throw new Error(t('serviceNotOffered'));
   const isLocal = /^(localhost|127(\.\d+){3}|\[::1\])$/.test(url.hostname);
   if (url.protocol === 'https:' || (url.protocol === 'http:' && isLocal)) return url.href;
   throw new Error(`${url.hostname} can only be reached over https.`);
