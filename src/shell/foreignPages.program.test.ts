@@ -154,6 +154,18 @@ test('a page of the web leads back to this machine, but reads nothing there', as
   local.close();
 });
 
+test('after a page of the web has been shown, what the window loads for itself is no navigation', async () => {
+  const run = (script: string) => window.page.run(script);
+  await run("document.body.append(Object.assign(document.createElement('iframe'), { name: 'fresh' }))");
+  await show('http://a.example/first', '/first', await window.page.view('fresh'));
+  const navigating = vi.fn();
+  const off = window.page.on('navigating', navigating);
+  await run("fetch('/frame.js').then(answer => answer.text())");
+  expect(navigating).not.toHaveBeenCalled();
+  off();
+  await run("document.getElementsByName('fresh')[0].remove()");
+});
+
 test('no page gets the workbench into a frame', async () => {
   const { url } = window.page;
   const html = `<iframe src="${url}"></iframe><script>setTimeout(() => { location = '${url}'; }, 300)</script>`;

@@ -21,6 +21,8 @@ export interface RequestingView {
 }
 
 export interface RequestWorld {
+  /** The session of the window's own page, which also has the first requests of its frames. */
+  session: CDPSession;
   /** The origin of the window's own page. */
   origin: string;
   cookies: SiteCookies;
@@ -96,7 +98,8 @@ export class FrameRequests {
     view.shownUrl = url;
     await Promise.all([
       this.world.cookies.show(new Set(this.world.shownUrls().map(siteOf))),
-      this.choosePatterns(session, url),
+      // The window's own requests are none of our business. A frame with a new session chooses when it gets that.
+      session !== this.world.session && this.choosePatterns(session, url),
     ]);
   }
 

@@ -33,6 +33,7 @@ export class Views {
     this.world = world;
     this.cookies = new SiteCookies(world.session);
     this.requests = new FrameRequests({
+      session: world.session,
       origin: world.origin,
       cookies: this.cookies,
       viewOf: frameId => this.viewOf(frameId),
