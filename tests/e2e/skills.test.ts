@@ -150,7 +150,7 @@ test('the agent lists the user’s mail, and sends one only after a yes', async 
       requestId,
     );
     await room.ended(id);
-    expect(mail.sent).toMatchObject([{ to: ['bob@example.com'] }]);
+    expect(mail.sent).toMatchObject([{ to: ['bob@example.com'], raw: expect.not.stringContaining('<>') }]);
   } finally {
     await mail.stop();
   }

@@ -87,6 +87,7 @@ async function findAnswered(account: Account, uid: string, mailbox?: string) {
   return {
     from: (replyTo.length ? replyTo : from).flatMap(({ address }) => address ?? []),
     subject: /^re:/i.test(subject) ? subject : `Re: ${subject}`,
-    headers: { inReplyTo: messageId, references: [...earlier, messageId] },
+    // Some messages have no id, and an empty one would be a broken header.
+    headers: messageId ? { inReplyTo: messageId, references: [...earlier, messageId] } : {},
   };
 }
