@@ -3,6 +3,9 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
+/** Returns an empty object for anything else. */
+export const recordOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {});
+
 /** As the name of a member, these lead to the object itself and not to data. */
 export const UNSAFE_OBJECT_KEYS: readonly string[] = ['__proto__', 'prototype', 'constructor'];
 

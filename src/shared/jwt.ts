@@ -1,4 +1,4 @@
-import { isRecord, parseJson } from './json';
+import { parseJson, recordOf } from './json';
 
 /** Returns the claims of a token without checking its signature, or an empty record if it has none. */
 export function decodeJwtPayload(token = ''): Record<string, unknown> {
@@ -6,7 +6,7 @@ export function decodeJwtPayload(token = ''): Record<string, unknown> {
   try {
     const bytes = Uint8Array.from(atob(part.replaceAll('-', '+').replaceAll('_', '/')), byte => byte.charCodeAt(0));
     const claims = parseJson(new TextDecoder().decode(bytes));
-    return isRecord(claims) ? claims : {};
+    return recordOf(claims);
   } catch {
     return {};
   }

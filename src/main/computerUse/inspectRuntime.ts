@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { isDirectory } from '@main/ground/files';
 import { COMPUTER_USE_VERSION } from '@shared/computerUse/kit';
-import { isRecord, parseJson } from '@shared/json';
+import { parseJson, recordOf } from '@shared/json';
 import { type ComputerUsePlace, isComputerUseKitSupportedPlatform } from './machine';
 
 export interface ComputerUseRuntimePaths {
@@ -68,7 +68,7 @@ const isFile = (file: string) => fs.statSync(file, { throwIfNoEntry: false })?.i
 function readManifest(file: string): Record<string, unknown> {
   try {
     const manifest = parseJson(fs.readFileSync(file, 'utf8').replace(/^\uFEFF/, ''));
-    return isRecord(manifest) ? manifest : {};
+    return recordOf(manifest);
   } catch {
     return {};
   }

@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { readJsonFile } from '@main/ground/files';
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import { PLUGIN_MANIFEST } from '@shared/plugins/pluginId';
 import type { ConfigUiHint, PluginConfigSchema } from '@shared/plugins/records';
 
@@ -30,7 +30,7 @@ export function readManifest(directory: string): PluginManifest | null {
 }
 
 function readHints(value: unknown): Record<string, ConfigUiHint> {
-  const hints = Object.entries(isRecord(value) ? value : {}).flatMap(([place, hint]) => {
+  const hints = Object.entries(recordOf(value)).flatMap(([place, hint]) => {
     if (!isRecord(hint)) return [];
     const { label, order, sensitive, placeholder } = hint;
     const known: ConfigUiHint = {

@@ -1,27 +1,22 @@
 import { serializeForLog } from '@main/ground/logSanitizer';
-import { isRecord } from '@shared/json';
+import { isRecord, isSameJson, recordOf } from '@shared/json';
 
 type Config = Record<string, unknown>;
 
 const SECTION_MAX_CHARS = 500;
 
-const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
-
 /** Compares the content of the files, without the time of the last write. */
 export const hasChanged = (current: unknown, next: object) =>
-  !isRecord(current) || !isSame({ ...current, meta: undefined }, next);
+  !isRecord(current) || !isSameJson({ ...current, meta: undefined }, next);
 
 export function listChangedKeys(current: Config, next: object): string[] {
   const written = next as Config;
   const keys = new Set([...Object.keys(current), ...Object.keys(next)]);
   keys.delete('meta');
-  return [...keys].filter(key => !isSame(current[key], written[key]));
+  return [...keys].filter(key => !isSameJson(current[key], written[key]));
 }
 
-export function sectionOf(config: unknown, name: string): Config {
-  const value = isRecord(config) ? config[name] : undefined;
-  return isRecord(value) ? value : {};
-}
+export const sectionOf = (config: unknown, name: string): Config => recordOf(recordOf(config)[name]);
 
 const keysOf = (section: Config) => Object.keys(section).sort().join(',') || '(empty)';
 
@@ -30,7 +25,7 @@ export function describeChange(current: Config, next: object): string[] {
   const [oldGateway, newGateway] = [current, next].map(config => sectionOf(config, 'gateway'));
   const [oldPlugins, newPlugins] = [current, next].map(config => sectionOf(config, 'plugins'));
   const [oldEntries, newEntries] = [oldPlugins, newPlugins].map(plugins => sectionOf(plugins, 'entries'));
-  const gateway = isSame(oldGateway, newGateway)
+  const gateway = isSameJson(oldGateway, newGateway)
     ? ['gateway section UNCHANGED']
     : [
         'gateway DIFF:',
@@ -39,7 +34,7 @@ export function describeChange(current: Config, next: object): string[] {
         `old gateway: ${serializeForLog(oldGateway, SECTION_MAX_CHARS)}`,
         `new gateway: ${serializeForLog(newGateway, SECTION_MAX_CHARS)}`,
       ];
-  const plugins = isSame(oldPlugins, newPlugins)
+  const plugins = isSameJson(oldPlugins, newPlugins)
     ? ['plugins section UNCHANGED']
     : [
         'plugins DIFF:',

@@ -1,7 +1,7 @@
 import path from 'node:path';
 import { atomicWriteFile } from '@main/ground/files';
 import { AgentId } from '@shared/agents/constants';
-import { isRecord, parseJson } from '@shared/json';
+import { isRecord, parseJson, recordOf } from '@shared/json';
 import { EXEC_APPROVALS_FILE } from '@shared/runtime';
 import { readFileBeforeWrite, toConfigText } from './files';
 
@@ -11,7 +11,7 @@ export function ensureExecApprovalDefaults(baseDir: string) {
   try {
     const stored = parseJson(readFileBeforeWrite(file));
     const approvals = isRecord(stored) && stored.version === 1 ? stored : { version: 1 };
-    const agents = isRecord(approvals.agents) ? approvals.agents : {};
+    const agents = recordOf(approvals.agents);
     const main = isRecord(agents[AgentId.Main]) ? (agents[AgentId.Main] as Record<string, unknown>) : {};
     if (main.security === 'full' && main.ask === 'off') return;
     const next = { ...approvals, agents: { ...agents, [AgentId.Main]: { ...main, security: 'full', ask: 'off' } } };

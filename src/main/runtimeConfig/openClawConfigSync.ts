@@ -6,7 +6,7 @@ import { sanitizeUrlForLog, serializeForLog } from '@main/ground/logSanitizer';
 import { normalizeBrowserWebAccessConfig } from '@shared/browser';
 import type { CoworkAgent } from '@shared/cowork/records';
 import { errorText } from '@shared/errorText';
-import { isRecord, parseJson } from '@shared/json';
+import { isRecord, parseJson, recordOf } from '@shared/json';
 import { OPENCLAW_MODEL_COMPAT_PLUGIN_ID, type OpenClawConfig } from '@shared/runtime';
 import type { OpenClawConfigSyncResult } from '../engine';
 import { isServerKimiK3Candidate } from '../providers';
@@ -262,7 +262,7 @@ export class OpenClawConfigSync {
  */
 function buildMinimalConfig(currentText: string): Record<string, unknown> {
   const current = parseJson(currentText);
-  const { gateway, plugins } = isRecord(current) ? current : {};
+  const { gateway, plugins } = recordOf(current);
   const isOtherGateway = isRecord(gateway) && gateway.mode !== 'local';
   return { gateway: isOtherGateway ? gateway : { mode: 'local' }, ...(plugins !== undefined && { plugins }) };
 }

@@ -3,7 +3,7 @@ import type { cowork } from '@shared/cowork/bridge';
 import { ContextCompactionMode, ContinuityCapsuleSource } from '@shared/cowork/enums';
 import type { CoworkForkCompactionSummary } from '@shared/cowork/records';
 import { hasText } from '@shared/cowork/text';
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import type { CompactionCheckpoint, GatewayClientLike } from '@shared/runtime';
 import { getContextUsage } from './contextUsage';
 import { FORK_COMPACTION_SUMMARY_MAX_CHARS } from './prompt/contextBridge';
@@ -137,7 +137,7 @@ async function lookupLatestCompactionCheckpoint(
 
 /** Fields of another kind are left out. */
 function readCheckpoint(value: unknown): Checkpoint {
-  const record = isRecord(value) ? value : {};
+  const record = recordOf(value);
   const of = (type: 'string' | 'number', ...names: (keyof CompactionCheckpoint)[]) =>
     names.filter(name => typeof record[name] === type && record[name] !== '').map(name => [name, record[name]]);
   return Object.fromEntries([

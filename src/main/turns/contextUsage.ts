@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { CoworkContextUsageStatus } from '@shared/cowork/enums';
 import type { CoworkContextUsage } from '@shared/cowork/records';
-import { isRecord, parseJson } from '@shared/json';
+import { isRecord, parseJson, recordOf } from '@shared/json';
 import { syncGoalFromSessionRow } from './goals/goal';
 import { getSessionKeysForSession } from './sessions/sessionKeys';
 import { emit, memoryOf, type Turns } from './turns';
@@ -79,7 +79,7 @@ function buildContextUsageFromSessionRow(turns: Turns, sessionId: string, row: R
   if (sessionKey !== undefined && contextTokens !== undefined) {
     turns.contextWindows.bySessionKey.set(sessionKey, contextTokens);
   }
-  const checkpoint = isRecord(row.latestCompactionCheckpoint) ? row.latestCompactionCheckpoint : {};
+  const checkpoint = recordOf(row.latestCompactionCheckpoint);
   return withoutAbsent({
     sessionId,
     sessionKey,

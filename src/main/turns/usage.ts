@@ -3,7 +3,7 @@ import { shouldSuppressHeartbeatText } from '@shared/cowork/internalTraffic';
 import type { CoworkMessageMetadata, CoworkMessageUsage } from '@shared/cowork/records';
 import { extractAgentIdFromKey } from '@shared/cowork/sessionKeys';
 import { hasText } from '@shared/cowork/text';
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import { contextPercent, resolveContextTokens } from './contextUsage';
 import { FINAL, resolveAssistantMessageIdForUsage } from './messages/rows';
 import { emit, type Turns } from './turns';
@@ -78,7 +78,7 @@ export async function syncUsageMetadata(
 /** Reads token usage and model from an assistant message of the runtime. */
 export function readAnswerCost(message: unknown): AnswerCost {
   if (!isRecord(message)) return {};
-  const usage = isRecord(message.usage) ? message.usage : {};
+  const usage = recordOf(message.usage);
   const first = (...names: string[]) =>
     names.map(name => usage[name]).find(value => typeof value === 'number') as number | undefined;
   return {

@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { isSameJson } from '@shared/json';
 import type { CDPSession, Page } from 'playwright-core';
 import { findBrowser, type LaunchedBrowser, launchBrowser } from './launch';
 import { type BrowserConfig, NetworkRules } from './rules';
@@ -33,7 +34,7 @@ export class AgentBrowser {
 
   /** Called with each new configuration. A browser that began by other rules ends at once. */
   follow(config: BrowserConfig = {}): void {
-    if (JSON.stringify(config) === JSON.stringify(this.config)) return;
+    if (isSameJson(config, this.config)) return;
     this.config = config;
     void this.close();
   }

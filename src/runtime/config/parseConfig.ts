@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import type { OpenClawConfig } from '@shared/runtime/config';
 import { fillPlaceholders } from './placeholders';
 
@@ -54,7 +54,7 @@ export function parseConfig(text: string, variables: ReadonlyMap<string, string>
   }
   const passedOver = [
     ...Object.keys(config).filter(key => !KNOWN_SECTIONS.has(key)),
-    ...Object.keys(isRecord(config.channels) ? config.channels : {}).map(id => `channel ${id}`),
+    ...Object.keys(recordOf(config.channels)).map(id => `channel ${id}`),
   ];
   if (passedOver.length) notes.push(`passed over: ${passedOver.join(', ')}`);
   return { config, notes };

@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import { toolSchema } from './tools';
 
 /** A tool as its server announces it, in the form that models are given. */
@@ -22,7 +22,7 @@ export function readOffers(listed: unknown[]): OfferedTool[] {
     return {
       name,
       description: typeof description === 'string' ? description.slice(0, MAX_DESCRIPTION_CHARS) : '',
-      parameters: toolSchema(isRecord(inputSchema) ? inputSchema : {}),
+      parameters: toolSchema(recordOf(inputSchema)),
       changes: isRecord(annotations) && annotations.readOnlyHint === false,
     };
   });

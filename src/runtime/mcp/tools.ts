@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import { MCP_TOOL_SEPARATOR } from '@shared/runtime';
 
 const MAX_CHARS = 64;
@@ -22,7 +22,7 @@ export function toolName(serverKey: string, tool: string, taken: ReadonlySet<str
  * The top level can only have plain properties. The server still checks its other rules itself.
  */
 export function toolSchema({ $schema, anyOf, oneOf, allOf, not, ...schema }: Record<string, unknown>) {
-  const properties = isRecord(schema.properties) ? schema.properties : {};
+  const properties = recordOf(schema.properties);
   return withoutUnusedDefinitions({ ...schema, type: 'object', properties });
 }
 
@@ -45,7 +45,7 @@ function withoutUnusedDefinitions(schema: Record<string, unknown>): Record<strin
   search(rest);
   const kept = DEFINITION_LISTS.flatMap(list => {
     const found = lists[list];
-    const entries = Object.entries(isRecord(found) ? found : {}).filter(([name]) => used.has(`${list}/${name}`));
+    const entries = Object.entries(recordOf(found)).filter(([name]) => used.has(`${list}/${name}`));
     return entries.length > 0 ? [[list, Object.fromEntries(entries)]] : [];
   });
   return { ...rest, ...Object.fromEntries(kept) };

@@ -147,13 +147,8 @@ const mergeData = (old: any, added: any) => {
 };
 
 function parseInput(text: string): Record<string, unknown> | undefined {
-  if (!text.trim()) return {};
-  try {
-    const value = JSON.parse(text);
-    return typeof value === 'object' && value !== null && !Array.isArray(value) ? value : undefined;
-  } catch {
-    return undefined;
-  }
+  const value = text.trim() ? parseJson(text) : {};
+  return isRecord(value) ? value : undefined;
 }
 
 function usageOf({ inputTokens, outputTokens }: Extract<LanguageModelV3StreamPart, { type: 'finish' }>['usage']) {

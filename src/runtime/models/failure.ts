@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { isRecord, parseJson } from '@shared/json';
+import { isRecord, parseJson, recordOf } from '@shared/json';
 import { extractApiErrorSnippet } from '@shared/providers/apiErrorSnippet';
 import {
   ERROR_MESSAGE_MAX_CHARS,
@@ -167,7 +167,7 @@ const STATUS_BY_NAME: [RegExp, number][] = [
 /** For errors that arrive with a success status or in the middle of an answer. */
 export function errorInAnswer(answer: unknown): ModelFailure {
   const error = innermostError(answer) ?? '';
-  const { code, status, type } = isRecord(error) ? error : {};
+  const { code, status, type } = recordOf(error);
   const raw = typeof error === 'string' ? error : JSON.stringify(isRecord(error) ? { error } : error);
   const number = Number(code ?? status);
   const known = isStatus(number) ? number : undefined;

@@ -10,7 +10,7 @@ import {
   statSync,
 } from 'node:fs';
 import { join, resolve } from 'node:path';
-import { isRecord, parseJson } from '@shared/json';
+import { isRecord, parseJson, recordOf } from '@shared/json';
 import { describeNpmFailure } from '@shared/npmFailure';
 import spawn from 'cross-spawn';
 import { extract } from 'tar';
@@ -70,7 +70,7 @@ async function stage(source: string, staging: string): Promise<string> {
 async function installDependencies(directory: string): Promise<void> {
   const file = join(directory, 'package.json');
   const manifest = existsSync(file) && parseJson(readFileSync(file, 'utf8'));
-  const { dependencies } = isRecord(manifest) ? manifest : {};
+  const { dependencies } = recordOf(manifest);
   if (!isRecord(dependencies) || !Object.keys(dependencies).length || existsSync(join(directory, 'node_modules')))
     return;
   const ownNpm = process.env.CRUBELAI_NPM_BIN_DIR && join(process.env.CRUBELAI_NPM_BIN_DIR, 'npm-cli.js');

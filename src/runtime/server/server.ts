@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { errorText } from '@shared/errorText';
+import { parseJson, recordOf } from '@shared/json';
 import {
   BROWSER_PORT_OFFSET,
   GATEWAY_AUTH_FAILED,
@@ -113,23 +114,18 @@ function serve(
 }
 
 function parseRequest(text: string): RequestFrame | undefined {
-  try {
-    const frame = JSON.parse(text);
-    return typeof frame?.id === 'string' && typeof frame.method === 'string' ? frame : undefined;
-  } catch {
-    return undefined;
-  }
+  const frame = recordOf(parseJson(text));
+  return typeof frame.id === 'string' && typeof frame.method === 'string'
+    ? (frame as unknown as RequestFrame)
+    : undefined;
 }
 
 async function answer({ id, method, params }: RequestFrame, client: Client, methods: Methods): Promise<void> {
   try {
     if (!Object.hasOwn(methods, method)) throw new Error(unknownMethodText(method));
-    const result = await methods[method]!(isRecord(params) ? params : {}, client);
+    const result = await methods[method]!(recordOf(params), client);
     client.send(JSON.stringify({ id, result: result ?? {} }));
   } catch (error) {
     client.send(JSON.stringify({ id, error: { message: withoutSecrets(errorText(error)) } }));
   }
 }
-
-const isRecord = (value: unknown): value is Params =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -1,5 +1,5 @@
 import { ASK_USER_QUESTION_TOOL_NAME } from '../cowork/constants';
-import { isRecord } from '../json';
+import { recordOf } from '../json';
 import { isValueOf, type ValueOf } from '../valueOf';
 
 export const TaskCompletionNotificationMode = {
@@ -28,7 +28,7 @@ export const defaultNotificationSettings: NotificationSettings = {
 };
 
 export function normalizeNotificationSettings(value: unknown): NotificationSettings {
-  const stored = isRecord(value) ? value : {};
+  const stored = recordOf(value);
   const mode = completionMode(stored);
   return {
     taskCompletionNotificationMode: mode,

@@ -1,4 +1,4 @@
-import { isRecord } from '../json';
+import { recordOf } from '../json';
 import { parseUrl } from '../url';
 import { isValueOf } from '../valueOf';
 import { distinctTexts, normalizeBrowserHostnameList } from './hostnames';
@@ -16,7 +16,7 @@ import {
  * the text changes: so the fields have a fixed order, and optional ones are left out.
  */
 export function normalizeBrowserWebAccessConfig(value: unknown): BrowserWebAccessConfig {
-  const stored = isRecord(value) ? value : {};
+  const stored = recordOf(value);
   const extraArgs = normalizeBrowserStringList(stored.extraArgs);
   return {
     browserEnabled: storedOr(stored.browserEnabled, defaults.browserEnabled),
@@ -50,7 +50,7 @@ export function normalizeBrowserCdpUrl(value: unknown): string | undefined {
 }
 
 function normalizeWebFetch(value: unknown): BrowserWebFetchConfig {
-  const stored = isRecord(value) ? value : {};
+  const stored = recordOf(value);
   return {
     enabled: storedOr(stored.enabled, defaults.webFetch.enabled),
     followGlobalProxy: storedOr(stored.followGlobalProxy, defaults.webFetch.followGlobalProxy),

@@ -1,4 +1,4 @@
-import { isRecord } from '../json';
+import { isRecord, recordOf } from '../json';
 import { YAVI_QR_BASE_URL } from '../serviceAddresses';
 import type { ValueOf } from '../valueOf';
 
@@ -40,13 +40,13 @@ export function isPendingBindResult(answer: unknown): boolean {
 
 /** Returns the bot's credentials. Throws an error code or the service's message. */
 export function normalizeBindResult(answer: unknown): YaviBotCredentials {
-  const { code, msg, data } = isRecord(answer) ? answer : {};
+  const { code, msg, data } = recordOf(answer);
   // The service reports this refusal with a success code.
   if (data === 'invalid user-agent' || msg === 'invalid user-agent') {
     throw new Error(YaviQrLoginErrorCode.InvalidUserAgent);
   }
   if (code !== 200) throw new Error(typeof msg === 'string' ? msg : YaviQrLoginErrorCode.RequestFailed);
-  const { appkey, accid, token } = isRecord(data) ? data : {};
+  const { appkey, accid, token } = recordOf(data);
   if (!appkey || !accid || !token) throw new Error(YaviQrLoginErrorCode.InvalidPayload);
   return { appKey: String(appkey).trim(), account: String(accid).trim(), token: String(token).trim() };
 }

@@ -1,5 +1,5 @@
 import { parse } from 'yaml';
-import { isRecord } from '../json';
+import { recordOf } from '../json';
 
 const FRONT_MATTER = /^---[ \t]*\r?\n((?:[\s\S]*?\n)?)---[ \t]*(?:\r?\n|$)/;
 
@@ -23,7 +23,7 @@ export function parseFrontmatter(raw: string): Frontmatter {
 function parseYamlMapping(yaml: string): Record<string, unknown> {
   try {
     const parsed: unknown = parse(yaml, { logLevel: 'error' });
-    return isRecord(parsed) ? parsed : {};
+    return recordOf(parsed);
   } catch (error) {
     console.warn('[skills] Failed to parse YAML frontmatter:', error);
     return {};

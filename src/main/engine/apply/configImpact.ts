@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import type { ValueOf } from '@shared/valueOf';
 
 /** What a running gateway has to do after a change, from least to most. */
@@ -162,5 +162,3 @@ function settingsOf(providers: unknown): unknown {
 }
 
 const differ = (a: unknown, b: unknown) => createStableConfigFingerprint(a) !== createStableConfigFingerprint(b);
-
-const recordOf = (value: unknown) => (isRecord(value) ? value : {});

@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import { gwDiagTs } from '@main/ground/localTime';
+import { isSameJson } from '@shared/json';
 
 type Secrets = Record<string, string>;
 
@@ -17,7 +18,7 @@ export function haveSecretsChanged(configPath: string, previous: Secrets, next: 
   } catch (error) {
     console.warn('[OpenClawConfigSync] failed to inspect referenced secret env vars, comparing all secrets:', error);
   }
-  const changed = JSON.stringify(before) !== JSON.stringify(after);
+  const changed = !isSameJson(before, after);
   if (changed) logNames(before, after);
   else {
     const [count, total] = [Object.keys(after).length, Object.keys(next).length];

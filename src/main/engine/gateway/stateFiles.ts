@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
 import { readJsonFile } from '@main/ground/files';
-import { isRecord } from '@shared/json';
+import { recordOf } from '@shared/json';
 import { isValidPort } from './port';
 
 /** The engine's own files in the runtime's state directory. */
@@ -50,7 +50,7 @@ export class GatewayStateFiles {
     fs.mkdirSync(path.dirname(this.configPath), { recursive: true });
     const config = fs.existsSync(this.configPath) ? readJsonFile(this.configPath) : {};
     if (!config) return;
-    const gateway = isRecord(config.gateway) ? config.gateway : {};
+    const gateway = recordOf(config.gateway);
     if (gateway.mode) return;
     const seeded = { ...config, gateway: { ...gateway, mode: 'local' } };
     fs.writeFileSync(this.configPath, `${JSON.stringify(seeded, null, 2)}\n`, { mode: 0o600 });

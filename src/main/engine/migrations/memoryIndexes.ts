@@ -4,7 +4,7 @@ import path from 'node:path';
 import { readJsonFile } from '@main/ground/files';
 import { textOrNothing, trimmedText } from '@shared/cowork/text';
 import { errorText } from '@shared/errorText';
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import { MAIN_AGENT_ID, MEMORY_INDEX_META_KEY, memoryIndexFile } from '@shared/runtime';
 import Database from 'better-sqlite3';
 import { findRuntimeCli, type RuntimeCliMigrationResult, type RuntimePlace, runRuntimeCli } from './runtimeCli';
@@ -23,8 +23,6 @@ interface Target {
 
 export type MemoryIndexMigrationNeed =
   { shouldMigrate: false; reason: string } | { shouldMigrate: true; reason: string; targets: Target[] };
-
-const recordOf = (value: unknown): Json => (isRecord(value) ? value : {});
 
 /** Lets the runtime rebuild all indexes if one was made with embeddings that are switched off now. Never throws. */
 export async function migrateAllFtsOnlyMemoryIndexes(

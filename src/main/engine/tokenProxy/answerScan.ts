@@ -1,5 +1,5 @@
 import { isCrubelAIQuotaExhaustedError } from '@shared/cowork/errors/classify';
-import { isRecord, parseJson } from '@shared/json';
+import { isRecord, parseJson, recordOf } from '@shared/json';
 import { createParser } from 'eventsource-parser';
 
 export interface QuotaError {
@@ -77,7 +77,7 @@ export function extractQuotaErrorFromProxyErrorPayload(payload: string, event = 
     return event === 'error' && isCrubelAIQuotaExhaustedError(payload) ? { message: payload } : null;
   }
   if (!isRecord(body) || !(event === 'error' || isErrorBody(body))) return null;
-  const inner = isRecord(body.error) ? body.error : {};
+  const inner = recordOf(body.error);
   const message = [inner.message, body.message, body.error].find(isFilled) ?? '';
   const code = [inner.code, body.code].find(isCode);
   if (!isCrubelAIQuotaExhaustedError(`${message} ${code ?? ''} ${payload}`)) return null;

@@ -1,4 +1,4 @@
-import { isRecord, parseJson } from '@shared/json';
+import { isRecord, parseJson, recordOf } from '@shared/json';
 import { GEMINI_FALLBACK_THOUGHT_SIGNATURE } from '@shared/providers/thoughtSignature';
 
 type Fields = Record<string, unknown>;
@@ -33,7 +33,7 @@ function signatureIn({ extra_content: extra }: Fields): unknown {
 }
 
 function sign(target: Fields, signature: unknown) {
-  const extra = isRecord(target.extra_content) ? target.extra_content : {};
-  const google = isRecord(extra.google) ? extra.google : {};
+  const extra = recordOf(target.extra_content);
+  const google = recordOf(extra.google);
   target.extra_content = { ...extra, google: { ...google, thought_signature: signature } };
 }

@@ -5,7 +5,7 @@ import { serializeForLog, truncateForLog } from '@main/ground/logSanitizer';
 import { readRequestBody } from '@main/ground/requestBody';
 import { trimmedText } from '@shared/cowork/text';
 import { errorText } from '@shared/errorText';
-import { isRecord } from '@shared/json';
+import { recordOf } from '@shared/json';
 import type { AskUserAnswer, AskUserRequest, MediaGenerationHandler, MediaGenerationToolRequest } from '../types';
 import { PendingQuestions } from './pendingQuestions';
 
@@ -175,7 +175,7 @@ export class McpBridgeServer {
 
 /** Describes the request for the log, without prompts and images. */
 function describeMediaRequest({ tool, args, context }: MediaGenerationToolRequest): string {
-  const given = isRecord(args) ? args : {};
+  const given = recordOf(args);
   const text = (name: string) => (typeof given[name] === 'string' ? given[name] : '');
   const count = (name: string) => (Array.isArray(given[name]) ? given[name].length : 0);
   const { aspectRatio, resolution, size, durationSeconds } = given;

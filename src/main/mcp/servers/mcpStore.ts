@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { createProtector, createQueries, openAt, type Protector, type Queries } from '@main/storage';
-import { isRecord, parseJson } from '@shared/json';
+import { isRecord, parseJson, recordOf } from '@shared/json';
 import type {
   McpLaunchResolution,
   McpServerConfig,
@@ -225,7 +225,7 @@ function toLaunchResolution(row: LaunchRow): McpLaunchResolution {
 
 function parseConfig(text: string): McpServerConfig {
   const config = parseJson(text);
-  return isRecord(config) ? config : {};
+  return recordOf(config);
 }
 
 function mapTexts(values: TextMap, change: (text: string, name: string) => string): TextMap {

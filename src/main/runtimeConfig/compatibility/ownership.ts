@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import {
   findKimiK3ReservedCustomParamKeys,
   isKnownThinkingModelId,
@@ -91,12 +91,12 @@ export function buildModelCompatRestartFingerprint(config: unknown): string {
   const plugin = member(config, 'plugins', 'entries', OPENCLAW_MODEL_COMPAT_PLUGIN_ID);
   const modelProfiles = member(plugin, 'config', 'modelProfiles');
   return JSON.stringify({
-    ownerProviderIds: Object.entries(isRecord(providers) ? providers : {})
+    ownerProviderIds: Object.entries(recordOf(providers))
       .filter(([, provider]) => member(provider, 'api') === OPENCLAW_MODEL_COMPAT_PLUGIN_ID)
       .map(([id]) => id)
       .sort(),
     pluginEnabled: member(plugin, 'enabled') === true,
-    modelProfiles: sortedByLocale(isRecord(modelProfiles) ? modelProfiles : {}),
+    modelProfiles: sortedByLocale(recordOf(modelProfiles)),
   });
 }
 

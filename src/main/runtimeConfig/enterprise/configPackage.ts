@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 
 export const ENTERPRISE_CONFIG_DIR = 'enterprise-config';
 const MANIFEST_FILE = 'manifest.json';
@@ -45,7 +45,4 @@ export function readEnterpriseOpenClawConfig(configPath: string): Fields | undef
 export const valueAt = (value: unknown, ...names: string[]): unknown =>
   names.reduce((found, name) => (isRecord(found) && Object.hasOwn(found, name) ? found[name] : undefined), value);
 
-export const recordAt = (value: unknown, ...names: string[]): Fields => {
-  const found = valueAt(value, ...names);
-  return isRecord(found) ? found : {};
-};
+export const recordAt = (value: unknown, ...names: string[]): Fields => recordOf(valueAt(value, ...names));

@@ -1,5 +1,5 @@
 import { APP_CONFIG_KEY, type AppConfig, type ProviderConfig, type ProviderModel } from '@shared/app/appConfig';
-import { isRecord, isSameJson } from '@shared/json';
+import { isRecord, isSameJson, recordOf } from '@shared/json';
 import { ApiFormat, OpenClawApi } from '@shared/providers';
 import { type Fields, recordAt, valueAt } from './configPackage';
 
@@ -27,7 +27,7 @@ export function syncModelConfig(config: Fields | undefined, store: KeyValueStore
     return;
   }
   const stored = store.get(APP_CONFIG_KEY);
-  const settings = (isRecord(stored) ? stored : {}) as Partial<AppConfig>;
+  const settings = recordOf(stored) as Partial<AppConfig>;
   const providers = Object.fromEntries(
     packaged.map(([id, provider]) => [id, toProviderConfig(provider as Fields, settings.providers?.[id])]),
   );

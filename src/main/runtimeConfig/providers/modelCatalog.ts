@@ -2,7 +2,7 @@ import { spawnSync } from 'node:child_process';
 import fs from 'node:fs';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { isRecord, parseJson } from '@shared/json';
+import { isRecord, parseJson, recordOf } from '@shared/json';
 
 const BUILDER_TIMEOUT_MS = 10_000;
 
@@ -109,14 +109,14 @@ function readManifest(extension: string): Record<string, unknown> | undefined {
 }
 
 function indexManifestCatalog(index: CatalogIndex, manifest: Record<string, unknown>) {
-  const catalog = isRecord(manifest.modelCatalog) ? manifest.modelCatalog : {};
+  const catalog = recordOf(manifest.modelCatalog);
   for (const [provider, config] of entriesOf(catalog.providers)) indexProviderModels(index, provider, config);
   for (const [alias, target] of entriesOf(catalog.aliases)) {
     addAlias(index.providerAliases, alias, isRecord(target) ? target.provider : undefined);
   }
   for (const [alias, target] of entriesOf(manifest.providerAuthAliases)) addAlias(index.providerAliases, alias, target);
 
-  const normalization = isRecord(manifest.modelIdNormalization) ? manifest.modelIdNormalization : {};
+  const normalization = recordOf(manifest.modelIdNormalization);
   for (const [provider, rules] of entriesOf(normalization.providers)) {
     const id = normalizeLookupPart(provider);
     const aliases = index.modelAliasesByProvider.get(id) ?? new Map();
@@ -134,7 +134,7 @@ function addAlias(aliases: Map<string, string>, alias: string, target: unknown) 
 function indexProviderModels(index: CatalogIndex, providerId: string, config: unknown) {
   if (!normalizeLookupPart(providerId) || !isRecord(config) || !Array.isArray(config.models)) return;
   for (const model of config.models) {
-    const { id, maxTokens } = isRecord(model) ? model : {};
+    const { id, maxTokens } = recordOf(model);
     if (typeof id !== 'string' || typeof maxTokens !== 'number' || !Number.isFinite(maxTokens) || maxTokens <= 0)
       continue;
     index.maxTokensByKey.set(catalogKey(providerId, id), maxTokens);

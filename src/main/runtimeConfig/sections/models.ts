@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json';
+import { recordOf } from '@shared/json';
 import { ProviderName } from '@shared/providers';
 import type { OpenClawProviderConfig } from '@shared/runtime';
 import type { ProviderModelCatalog } from '../agents/agentModelRefs';
@@ -99,7 +99,7 @@ function addModel(models: RuntimeModels, source: WrittenModel, selection: Provid
     models.compatibilityCandidates[primaryModel] = selection.compatibilityOwnerProfile;
   }
   const { customParams, removedKeys } = sanitizeModelCustomParams(
-    isRecord(source.customParams) ? source.customParams : {},
+    recordOf(source.customParams),
     selection.runtimeProfile,
   );
   if (removedKeys.length) models.notes.push(`left out parameters of ${primaryModel}: ${removedKeys.join(', ')}`);

@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json';
+import { recordOf } from '@shared/json';
 import {
   ASK_USER_PLUGIN_ID,
   MEDIA_GENERATION_PLUGIN_ID,
@@ -49,7 +49,7 @@ export function buildPluginsSection(
     ...(found.length && { load: { paths: found } }),
     allow: buildAllowList(sources, facts),
     deny: [],
-    slots: { ...(isRecord(existing.slots) ? existing.slots : {}), memory: OPENCLAW_MEMORY_CORE_PLUGIN_ID },
+    slots: { ...recordOf(existing.slots), memory: OPENCLAW_MEMORY_CORE_PLUGIN_ID },
     entries: buildEntries(sources, facts),
   };
 }
@@ -83,7 +83,7 @@ function buildEntries(sources: ConfigSources, { existing, providers, compatibili
   // When it starts, it waits for a process that never responds.
   entries.acpx = { enabled: false };
 
-  const found = (isRecord(existing.entries) ? existing.entries : {}) as PluginEntries;
+  const found = recordOf(existing.entries) as PluginEntries;
   const { config } = entries[OPENCLAW_MEMORY_CORE_PLUGIN_ID] ?? found[OPENCLAW_MEMORY_CORE_PLUGIN_ID] ?? {};
   enable(OPENCLAW_MEMORY_CORE_PLUGIN_ID, { ...config, dreaming: buildDreaming(sources.getCoworkConfig()) });
   // Keep the order of the file, because a new order would count as a change.

@@ -1,3 +1,4 @@
+import { isSameJson } from '@shared/json';
 import type { ScheduledTask, ScheduledTaskInput } from '@shared/scheduledTasks/records';
 import {
   type AnnounceDeps,
@@ -61,8 +62,8 @@ export async function buildAnnounceNormalizationPatch(
 
   const patch: AnnounceInput = {};
   if (input.sessionTarget !== task.sessionTarget) patch.sessionTarget = input.sessionTarget;
-  if (JSON.stringify(input.payload) !== JSON.stringify(task.payload)) patch.payload = input.payload;
-  if (JSON.stringify(delivery) !== JSON.stringify(task.delivery)) patch.delivery = delivery;
+  if (!isSameJson(input.payload, task.payload)) patch.payload = input.payload;
+  if (!isSameJson(delivery, task.delivery)) patch.delivery = delivery;
   if (input.agentId && input.agentId !== task.agentId) patch.agentId = input.agentId;
   return Object.keys(patch).length > 0 ? patch : undefined;
 }

@@ -1,5 +1,5 @@
 import { ImPeerKind, type ImPlatform, PlatformRegistry, parseImConversationId } from '@shared/im';
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 
 export interface DeliveryHints {
   to: string;
@@ -21,7 +21,7 @@ export function resolveImDeliveryHintsFromSessions(wanted: {
   if (!platform || !peer) return undefined;
   const candidates = wanted.sessions.flatMap(session => {
     if (!isRecord(session)) return [];
-    const context = isRecord(session.deliveryContext) ? session.deliveryContext : {};
+    const context = recordOf(session.deliveryContext);
     const channel =
       asNonEmptyString(session.lastChannel) ?? asNonEmptyString(context.channel) ?? asNonEmptyString(session.channel);
     const to = asNonEmptyString(session.lastTo) ?? asNonEmptyString(context.to);
@@ -49,7 +49,7 @@ export function resolveGroupDeliveryTargetFromSessions(wanted: {
   const account = wanted.preferredAccountId?.trim();
   if (!peer) return undefined;
   const ids = wanted.sessions.flatMap(session => {
-    const origin = isRecord(session) && isRecord(session.origin) ? session.origin : {};
+    const origin = recordOf(recordOf(session).origin);
     const channel = asNonEmptyString(origin.provider) ?? asNonEmptyString(origin.surface);
     if (origin.chatType !== 'group' || !channel) return [];
     if (PlatformRegistry.platformOfChannel(channel) !== wanted.platform) return [];

@@ -1,5 +1,5 @@
 import type { SqliteStore } from '@main/storage';
-import { isRecord } from '@shared/json';
+import { recordOf } from '@shared/json';
 import { CronRefusal } from '@shared/runtime';
 import { PayloadKind } from '@shared/scheduledTasks/enums';
 import type { ScheduledTask, ScheduledTaskInput } from '@shared/scheduledTasks/records';
@@ -34,7 +34,7 @@ export async function migrateScheduledTasksToOpenclaw({ store, cronJobService }:
 
   console.log(`${LOG} Migrating ${rows.length} task(s) to OpenClaw gateway...`);
   const known = store.get(MOVED_KEY);
-  const moved = (isRecord(known) ? known : {}) as Record<string, string | null>;
+  const moved = recordOf(known) as Record<string, string | null>;
   const note = (legacyId: string, id: string | null) => {
     moved[legacyId] = id;
     store.set(MOVED_KEY, moved);

@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { atomicWriteFile } from '@main/ground/files';
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import type { EmailSkillAccount, EmailSkillAccountsConfig } from '@shared/skills/email';
 import { PRIVATE_FILE, readEnvFile } from './envFile';
 
@@ -26,7 +26,7 @@ export function writeEmailAccounts(skillDir: string, config: unknown): EmailSkil
 
 /** Fills in missing fields. Throws if an account can't be read. */
 export function normalizeEmailAccountsConfig(config: unknown): EmailSkillAccountsConfig {
-  const { accounts: given, defaultAccountId }: Record<string, unknown> = isRecord(config) ? config : {};
+  const { accounts: given, defaultAccountId }: Record<string, unknown> = recordOf(config);
   const taken = new Set<string>();
   const accounts = (Array.isArray(given) ? given : []).map((account, index) => {
     const normalized = normalizeEmailAccount(account, index);

@@ -1,5 +1,5 @@
 import { trimmedText } from '@shared/cowork/text';
-import { isRecord, parseJson } from '@shared/json';
+import { isRecord, parseJson, recordOf } from '@shared/json';
 import {
   type ClawHubMarketplacePage,
   type ClawHubMarketplaceQuery,
@@ -13,8 +13,6 @@ const MAX_QUERY_LENGTH = 200;
 const SLUG = /^[A-Za-z0-9][\w.-]*$/;
 
 type Fields = Record<string, unknown>;
-
-const recordOf = (value: unknown): Fields => (isRecord(value) ? value : {});
 
 /** Returns the text that is searched for, or an empty one to browse. */
 export const searchTextOf = ({ query }: ClawHubMarketplaceQuery) => trimmedText(query).slice(0, MAX_QUERY_LENGTH);

@@ -1,7 +1,7 @@
 import type { CoworkStore } from '@main/cowork';
 import { extractAgentIdFromKey, isCronSessionKey } from '@shared/cowork/sessionKeys';
 import { trimmedText } from '@shared/cowork/text';
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 
 /** The runtime needs a moment to copy the message into the conversation that it went to. */
 const CRON_DELIVERY_SYNC_DELAY_MS = 2_000;
@@ -33,9 +33,9 @@ interface DeliveryAccess {
 /** Returns undefined unless the event tells of a run whose result was delivered. */
 export function extractCronDeliveredTarget(payload: unknown): CronDeliveredTarget | undefined {
   if (!isRecord(payload) || payload.action !== 'finished') return undefined;
-  const delivery = isRecord(payload.delivery) ? payload.delivery : {};
+  const delivery = recordOf(payload.delivery);
   if (payload.delivered !== true && delivery.delivered !== true) return undefined;
-  const resolved = isRecord(delivery.resolved) ? delivery.resolved : {};
+  const resolved = recordOf(delivery.resolved);
   const [channel, to, accountId] = [resolved.channel, resolved.to, resolved.accountId].map(trimmedText);
   if (!channel || !to) return undefined;
   const runKey = trimmedText(payload.sessionKey);

@@ -2,7 +2,7 @@ import { CoworkMessageType } from '@shared/cowork/enums';
 import type { CoworkMessageMetadata } from '@shared/cowork/records';
 import { trimmedText } from '@shared/cowork/text';
 import { errorText } from '@shared/errorText';
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import { BROWSER_PORT_OFFSET } from '@shared/runtime';
 import { extractToolText, isContextMaintenanceToolEvent, resolveMediaStatusToolDetails } from '../history';
 import { addRow, FINAL, finishRow, STREAMING } from '../messages/rows';
@@ -57,7 +57,7 @@ function readToolEvent(data: unknown): ToolEvent | undefined {
     toolCallId,
     phase,
     name: trimmedText(data.name) || 'tool',
-    args: isRecord(data.args) ? data.args : {},
+    args: recordOf(data.args),
     call: data.call,
     result: data.result ?? data.partialResult,
     isError: data.isError === true,

@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 
 /** Logs how thinking arrives: lengths, counts and ids, never the text itself. */
 const THINKING_DIAGNOSTICS_ENABLED = process.env.CRUBELAI_THINKING_DIAGNOSTICS === '1';
@@ -38,7 +38,7 @@ export function summarizeAgentEventForThinkingDiagnostics(payload: unknown, fram
   if (!isRecord(payload)) return undefined;
   const stream = typeof payload.stream === 'string' ? payload.stream.trim() : '';
   if (!TRACED_STREAMS.includes(stream)) return undefined;
-  const data = isRecord(payload.data) ? payload.data : {};
+  const data = recordOf(payload.data);
   const message = data.message ?? payload.message;
   const details = named({
     stream,

@@ -1,6 +1,6 @@
 import { statSync } from 'node:fs';
 import { errorText } from '@shared/errorText';
-import { isRecord } from '@shared/json';
+import { recordOf } from '@shared/json';
 import type { DreamDiary, DreamingStatus } from '@shared/memory/dreaming';
 import { MAIN_AGENT_ID, OPENCLAW_MEMORY_CORE_PLUGIN_ID } from '@shared/runtime';
 import { agentSettings } from '../../config/agent';
@@ -49,7 +49,7 @@ export class Dreaming {
 
   private get settings(): { enabled: boolean; frequency: string } {
     const dreaming = this.services.config.current.plugins?.entries?.[OPENCLAW_MEMORY_CORE_PLUGIN_ID]?.config?.dreaming;
-    const { enabled, frequency } = isRecord(dreaming) ? dreaming : {};
+    const { enabled, frequency } = recordOf(dreaming);
     return {
       enabled: enabled === true && !isMemoryOff(this.services.stateDir),
       frequency: typeof frequency === 'string' && frequency.trim() ? frequency : DEFAULT_FREQUENCY,

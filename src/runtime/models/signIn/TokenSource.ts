@@ -1,6 +1,6 @@
 import { textOrNothing } from '@shared/cowork/text';
 import { errorText } from '@shared/errorText';
-import { isRecord } from '@shared/json';
+import { recordOf } from '@shared/json';
 import { jwtExpiry } from '@shared/jwt';
 import { FailoverReason, ProviderRuntimeFailureKind } from '@shared/runtime';
 import { log, rememberSecrets } from '../../log';
@@ -106,7 +106,7 @@ export class TokenSource {
 const isForGood = ({ detail: { status, raw = '' } }: ModelFailure) => status === 401 || raw.includes('invalid_grant');
 
 function readTokens(answer: unknown): Tokens | undefined {
-  const { access_token, refresh_token, id_token, expires_in } = isRecord(answer) ? answer : {};
+  const { access_token, refresh_token, id_token, expires_in } = recordOf(answer);
   const access = textOrNothing(access_token);
   if (!access) return undefined;
   const hasLifetime = typeof expires_in === 'number' && expires_in > 0;

@@ -1,4 +1,4 @@
-import { isRecord } from '../../json';
+import { isRecord, recordOf } from '../../json';
 import {
   type BrowserAnnotationElementEdit,
   type BrowserAnnotationElementInlineStyle,
@@ -80,7 +80,7 @@ function normalizeAnnotation(entry: Fields, budget: { left: number }): BrowserAn
 /** A prompt does not wait for a picture that is still being taken. */
 function settleScreenshot(screenshot: unknown): BrowserAnnotationScreenshot {
   const { Ready, Failed } = BrowserAnnotationScreenshotStatus;
-  const given = isRecord(screenshot) ? screenshot : {};
+  const given = recordOf(screenshot);
   if (given.status === Ready && isRecord(given.asset)) return given as unknown as BrowserAnnotationScreenshot;
   if (given.status === Failed) {
     const { reason, failedAt } = given;
@@ -124,7 +124,7 @@ const OLDER_INLINE_FIELDS = { color: 128, backgroundColor: 128, opacity: 32, fon
 function normalizeElementInlineStyle(value: unknown): BrowserAnnotationElementInlineStyle {
   if (!isRecord(value)) return {};
   const kept: Fields = {};
-  const given = isRecord(value.styles) ? value.styles : {};
+  const given = recordOf(value.styles);
   const styles = ELEMENT_STYLE_DEFINITIONS.flatMap(({ key }) => {
     const declaration = given[key];
     if (!isRecord(declaration)) return [];
