@@ -75,15 +75,15 @@ test('a conversation is taken along as text, picture and data', async () => {
   };
   await page.locator('nav ::-p-text(Tell me twice)').hover();
   await page.locator('::-p-aria([name="More for Tell me twice"])').click();
-  await page.locator('::-p-aria(Take along[role="menuitem"])').click();
+  await page.locator('::-p-aria(Export[role="menuitem"])').click();
   expect((await save('Markdown', '.md')).toString()).toMatch(
     /^# Tell me twice\n.*## 🤖 Assistant\n\nSecond answer\.\n$/s,
   );
-  await press('Take along');
+  await press('Export');
   expect(JSON.parse((await save('JSON', '.json')).toString()).messages).toHaveLength(4);
-  await press('Take along');
+  await press('Export');
   expect((await save('Diagnostics', '.zip')).subarray(0, 2).toString()).toBe('PK');
-  await press('Take along');
+  await press('Export');
   // The toast of the last file is still there. It must not be in the picture.
   const isAboveAll = page.waitForSelector('[role="dialog"]:popover-open');
   const picture = await save('Picture', '.png');

@@ -43,7 +43,7 @@ export const conversationTexts = {
   coworkTodoUntitled: ['未命名事项', 'Untitled item'],
 
   coworkErrorModelLabel: ['模型', 'Model'],
-  coworkErrorModelSourceCrubelAIPlan: ['套餐模型', 'Plan model'],
+  coworkErrorModelSourceCrubelAIPlan: ['内置模型', 'Built-in model'],
   coworkErrorModelSourceCustomModel: ['我的模型', 'My model'],
   coworkErrorTechnicalDetails: ['技术详情', 'Technical details'],
 

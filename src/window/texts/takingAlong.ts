@@ -2,7 +2,7 @@ import type { Texts } from './form';
 
 /** Conversations as files. */
 export const takingAlongTexts = {
-  coworkShare: ['导出', 'Take along'],
+  coworkShare: ['导出', 'Export'],
   coworkShareMarkdown: ['Markdown 文本', 'Markdown'],
   coworkShareJson: ['JSON 数据', 'JSON'],
   coworkShareImage: ['图片', 'Picture'],
@@ -19,5 +19,5 @@ export const takingAlongTexts = {
   coworkExportImageSuccess: ['图片已保存', 'The picture was saved'],
   coworkExportImageFailed: ['未能保存图片：{error}', 'The picture could not be saved: {error}'],
   coworkExportDiagnosticsSuccess: ['诊断数据已保存', 'The diagnostics were saved'],
-  taskShare: ['导出', 'Take along'],
+  taskShare: ['导出', 'Export'],
 } satisfies Texts;

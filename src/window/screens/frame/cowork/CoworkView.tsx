@@ -1,7 +1,7 @@
 import { isInBrowser } from '@window/services/capabilities';
 import { coworkService } from '@window/services/cowork';
 import { useEngineStatus } from '@window/services/engine/useEngineStatus';
-import { t } from '@window/services/i18n';
+import { getLanguage, t } from '@window/services/i18n';
 import { CoworkUiEvent, onWindowEvent } from '@window/services/windowEvents';
 import { COWORK_VIEW } from '@window/state/frameSlice';
 import { store, useAppSelector } from '@window/state/store';
@@ -42,7 +42,8 @@ function Task() {
     const { noticeI18nKey, noticeExtra } = buildApiConfigNotice(error);
     const { service, isLoggedIn } = store.getState().auth;
     const otherWay = service && !isLoggedIn && t('modelsComeWithAccount');
-    showSettings({ initialTab: 'model', notice: [t(noticeI18nKey), otherWay, noticeExtra].filter(Boolean).join(' ') });
+    const sentences = [t(noticeI18nKey), otherWay, noticeExtra].filter(Boolean);
+    showSettings({ initialTab: 'model', notice: sentences.join(getLanguage() === 'zh' ? '' : ' ') });
   };
   const { hasFailed, start } = useCoworkStart(setUpModel);
   useReportActiveSession((isShown && sessionId) || null);
