@@ -13,7 +13,7 @@ export async function passToCopilot(body: string, reply: FastifyReply, tokens: C
     state = await getCopilotAccess(tokens);
   } catch (error) {
     console.warn('[CoworkProxy] Copilot passthrough: no token available and refresh failed:', error);
-    if (error instanceof AccountRefusedError) return refuse(reply, error);
+    if (error instanceof AccountRefusedError) throw error;
     return sendError(reply, 503, 'service_unavailable', 'Copilot token unavailable');
   }
   const signal = whileClientListens(reply);
@@ -40,12 +40,12 @@ export async function passToCopilot(body: string, reply: FastifyReply, tokens: C
     console.warn('[CoworkProxy] Copilot passthrough: token refresh failed:', error);
     if (!(error instanceof AccountRefusedError)) return relay(reply, answer);
     await answer.body?.cancel();
-    return refuse(reply, error);
+    throw error;
   }
 }
 
 /** Worded so that the user is told to sign in again where that helps. */
-function refuse(reply: FastifyReply, { status, message }: AccountRefusedError) {
+export function refuseCopilot(reply: FastifyReply, { status, message }: AccountRefusedError) {
   const reason = status === 401 ? 'the token of the sign-in is invalid or expired' : message;
   return sendError(reply, status, 'authentication_error', `Copilot token unavailable: ${reason}`);
 }

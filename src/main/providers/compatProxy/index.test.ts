@@ -126,13 +126,24 @@ describe('on to the provider', () => {
   });
 
   test.each([
-    [new Error('no network'), 503, 'Copilot token unavailable'],
-    [new AccountRefusedError('gone', 401), 401, expect.stringContaining('sign-in is invalid or expired')],
-    [new AccountRefusedError('No subscription', 403), 403, 'Copilot token unavailable: No subscription'],
-  ])('says why there is no Copilot token: %s', async (error, status, message) => {
+    ['/v1/copilot/chat/completions', new Error('no network'), 503, 'Copilot token unavailable'],
+    [
+      '/v1/copilot/chat/completions',
+      new AccountRefusedError('gone', 401),
+      401,
+      expect.stringContaining('sign-in is invalid or expired'),
+    ],
+    [
+      '/v1/messages',
+      new AccountRefusedError('No subscription', 403),
+      403,
+      'Copilot token unavailable: No subscription',
+    ],
+  ])('%s says why there is no Copilot token: %s', async (path, error, status, message) => {
+    proxy.configureCoworkOpenAICompatProxy({ baseURL: '', model: 'm', provider: 'github-copilot' });
     copilot.getCurrentCopilotToken.mockReturnValueOnce(null);
     copilot.refreshCopilotTokenNow.mockRejectedValueOnce(error);
-    const response = await call('/v1/copilot/chat/completions');
+    const response = await call(path);
     expect([response.status, (await response.json()).error.message]).toEqual([status, message]);
   });
 

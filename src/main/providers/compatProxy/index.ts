@@ -1,13 +1,13 @@
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { AddressInfo } from 'node:net';
-import type { CopilotTokens } from '@main/accounts/types';
+import { AccountRefusedError, type CopilotTokens } from '@main/accounts/types';
 import { readRequestBody } from '@main/ground/requestBody';
 import { errorText } from '@shared/errorText';
 import { parseJson } from '@shared/json';
 import { ProviderName } from '@shared/providers';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { decodeRequestBody } from './bodyText';
-import { getCopilotAccess, passToCopilot } from './copilot';
+import { getCopilotAccess, passToCopilot, refuseCopilot } from './copilot';
 import { answerMessages } from './messagesRoute';
 import type { Fetch } from './passthrough';
 import { passToProvider } from './providerPassthrough';
@@ -122,6 +122,7 @@ export class CoworkOpenAICompatProxy {
     });
     server.setNotFoundHandler((_request, reply) => sendError(reply, 404, 'not_found_error', 'Not found'));
     server.setErrorHandler((error, _request, reply) => {
+      if (error instanceof AccountRefusedError) return refuseCopilot(reply, error);
       const message = errorText(error, 'Internal proxy error');
       this.state.lastProxyError = message;
       return sendError(reply, 500, 'api_error', message);
