@@ -1,4 +1,5 @@
 import { type MainBridge, sendTo } from '@main/bridge';
+import type { Fetch } from '@main/ground/fetchSecurely';
 import { sanitizeUrlForLog, serializeForLog } from '@main/ground/logSanitizer';
 import { type ApiFetchResponse, type ApiRequestOptions, type ApiStreamResponse, api } from '@shared/accounts/bridge';
 import { eventOf } from '@shared/bridge/define';
@@ -8,7 +9,7 @@ import type { AccountAccess } from './types';
 
 export interface ApiRequestDeps extends Pick<AccountAccess, 'injectProviderCredential'> {
   bridge: Pick<MainBridge, 'answer' | 'answerFrom'>;
-  fetch: (url: string, init?: RequestInit) => Promise<Response>;
+  fetch: Fetch;
   /** Throws if the user is not signed in to GitHub Copilot. */
   refreshCopilotToken(): Promise<string>;
 }

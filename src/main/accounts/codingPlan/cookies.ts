@@ -1,11 +1,10 @@
+import type { Fetch } from '@main/ground/fetchSecurely';
 import type { Protector, SqliteStore } from '@main/storage';
 import { isRecord } from '@shared/json';
 import fetchCookie from 'fetch-cookie';
 import { CookieJar } from 'tough-cookie';
 
 const KEY = 'coding_plan_cookies';
-
-type Fetch = (url: string, init?: RequestInit) => Promise<Response>;
 
 /** Returns a `fetch` that keeps cookies. Without a key store they are gone when the program ends. */
 export function keepCookies(

@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
 import type { MainBridge } from '@main/bridge';
+import type { Fetch } from '@main/ground/fetchSecurely';
 import { auth } from '@shared/accounts/bridge';
 import {
   AuthLifecycleEventType,
@@ -25,7 +26,7 @@ const JSON_HEADERS = { 'Content-Type': 'application/json' };
 export interface AccountSessionDeps {
   auth: AuthStore;
   keyfrom: Keyfrom;
-  fetch: (url: string, init?: RequestInit) => Promise<Response>;
+  fetch: Fetch;
   publish: MainBridge['publish'];
 }
 

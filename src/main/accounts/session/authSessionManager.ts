@@ -1,3 +1,4 @@
+import type { Fetch } from '@main/ground/fetchSecurely';
 import {
   type AuthLifecycleEvent,
   AuthLifecycleEventType,
@@ -37,7 +38,7 @@ export interface AuthSessionManagerOptions {
   saveTokens(tokens: AuthTokens): void;
   getRefreshUrl(): string;
   buildRefreshRequestBody(refreshToken: string): string;
-  fetch(url: string, init?: RequestInit): Promise<Response>;
+  fetch: Fetch;
   log?: Pick<Console, 'info' | 'warn'>;
   now?(): number;
   timeoutMs?: number;

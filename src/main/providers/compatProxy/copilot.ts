@@ -1,7 +1,8 @@
 import { AccountRefusedError, type CopilotAccess, type CopilotTokens } from '@main/accounts/types';
+import type { Fetch } from '@main/ground/fetchSecurely';
 import { COPILOT_API_HEADERS } from '@shared/providers/copilotHeaders';
 import type { FastifyReply } from 'fastify';
-import { chatCompletionsUrl, type Fetch, relay, whileClientListens } from './passthrough';
+import { chatCompletionsUrl, relay, whileClientListens } from './passthrough';
 import { sendError } from './sendError';
 
 export const getCopilotAccess = async (tokens: CopilotTokens): Promise<CopilotAccess> =>

@@ -1,6 +1,7 @@
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { AddressInfo } from 'node:net';
 import { AccountRefusedError, type CopilotTokens } from '@main/accounts/types';
+import type { Fetch } from '@main/ground/fetchSecurely';
 import { readRequestBody } from '@main/ground/requestBody';
 import { errorText } from '@shared/errorText';
 import { parseJson } from '@shared/json';
@@ -9,7 +10,6 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { decodeRequestBody } from './bodyText';
 import { getCopilotAccess, passToCopilot, refuseCopilot } from './copilot';
 import { answerMessages } from './messagesRoute';
-import type { Fetch } from './passthrough';
 import { passToProvider } from './providerPassthrough';
 import { sendError } from './sendError';
 import { ToolCallExtras } from './ToolCallExtras';

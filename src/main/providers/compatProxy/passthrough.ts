@@ -2,8 +2,6 @@ import { Readable } from 'node:stream';
 import type { ReadableStream } from 'node:stream/web';
 import type { FastifyReply } from 'fastify';
 
-export type Fetch = (url: string, init?: RequestInit) => Promise<Response>;
-
 export function chatCompletionsUrl(baseURL: string): string {
   const base = baseURL.replace(/\/+$/, '');
   return base.endsWith('/chat/completions') ? base : `${base}/chat/completions`;

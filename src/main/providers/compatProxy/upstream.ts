@@ -1,5 +1,5 @@
+import type { Fetch } from '@main/ground/fetchSecurely';
 import { ProviderName } from '@shared/providers';
-import type { Fetch } from './passthrough';
 import type { ToolCallExtras } from './ToolCallExtras';
 
 /** The provider for requests that don't name one. */

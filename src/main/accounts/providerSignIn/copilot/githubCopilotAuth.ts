@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import type { Fetch } from '@main/ground/fetchSecurely';
 import type { ProviderSignIns } from '@shared/accounts/providerSignIn';
 import { isRecord, parseJson } from '@shared/json';
 import { COPILOT_EDITOR_HEADERS } from '@shared/providers/copilotHeaders';
@@ -13,7 +14,7 @@ export interface CopilotTokenAnswer {
 
 export interface GithubCopilotAuthDeps {
   signIn: ProviderSignIns['copilot'];
-  fetch(url: string, init?: RequestInit): Promise<Response>;
+  fetch: Fetch;
 }
 
 const REQUEST_TIMEOUT_MS = 30_000;
@@ -23,6 +24,7 @@ const SMALLEST_MS_TIME = 10_000_000_000;
 const DEVICE_CODE_GRANT = 'urn:ietf:params:oauth:grant-type:device_code';
 
 const FORM_HEADERS = { Accept: 'application/json', 'Content-Type': 'application/x-www-form-urlencoded' };
+
 /** Signs in to GitHub by a code that the user enters in their browser, and fetches tokens for the Copilot API. */
 export class GithubCopilotAuth {
   constructor(private readonly deps: GithubCopilotAuthDeps) {}
