@@ -1,3 +1,5 @@
+import { escapeHtml } from '@main/ground/escapeHtml';
+
 interface ResultPage {
   language: 'zh-CN' | 'en';
   title: string;
@@ -25,6 +27,3 @@ h1 { font-size: 1.25rem; color: ${isSuccess ? 'light-dark(#15803d, #4ade80)' : '
 </head>
 <body><main><h1>${heading}</h1><p>${escapeHtml(message)}</p>${more}</main></body>
 </html>`;
-
-const ENTITIES: Record<string, string> = { '<': '&lt;', '>': '&gt;', '&': '&amp;', '"': '&quot;' };
-export const escapeHtml = (text: string) => text.replace(/[<>&"]/g, character => ENTITIES[character]!);

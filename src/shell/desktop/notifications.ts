@@ -1,6 +1,7 @@
 import { pathToFileURL } from 'node:url';
 import type { Language } from '../dialogs/texts';
 import type { Shell } from '../types';
+import { escapeXml } from './escapeXml';
 import type { BusObject, SessionBus } from './sessionBus';
 
 type Notification = Parameters<Shell['notifications']['show']>[0];
@@ -73,7 +74,7 @@ export class Notifications {
       0,
       icon ? pathToFileURL(icon).href : '',
       title,
-      capabilities.includes('body-markup') ? escapeMarkup(body) : body,
+      capabilities.includes('body-markup') ? escapeXml(body) : body,
       // Some services show the action as a button, so it needs a text.
       capabilities.includes('actions') ? ['default', OPEN[this.language()]] : [],
       {},
@@ -109,5 +110,3 @@ export class Notifications {
     }
   }
 }
-
-const escapeMarkup = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');

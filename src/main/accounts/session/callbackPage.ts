@@ -1,6 +1,7 @@
+import { escapeHtml } from '@main/ground/escapeHtml';
 import { VORLO_CODE_SITE_URL } from '@shared/serviceAddresses';
 import { parseUrl } from '@shared/url';
-import { escapeHtml, resultPage } from '../resultPage';
+import { resultPage } from '../resultPage';
 
 const RETURN_DELAY_MS = 900;
 

@@ -1,12 +1,9 @@
+import { escapeHtml } from '@main/ground/escapeHtml';
 import type { Shell, ShellWindow } from '@shell/types';
 import { t } from '../texts';
 
 const SIZE = { width: 440, height: 300 };
 const BACKGROUNDS = { light: '#F8F9FB', dark: '#0F1117' };
-
-const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
-
-export const escapeDataMigrationHtml = (text: string) => text.replace(/[&<>"']/g, sign => ENTITIES[sign]!);
 
 /** Shows that a restore is at work. The page needs nothing of the program, because all services are stopped. */
 export function showDataMigrationRestoreProgressWindow({ windows, screen }: Shell): ShellWindow {
@@ -27,7 +24,7 @@ export function showDataMigrationRestoreProgressWindow({ windows, screen }: Shel
 }
 
 function buildPage(...texts: [title: string, description: string, warning: string]): string {
-  const [title, description, warning] = texts.map(escapeDataMigrationHtml);
+  const [title, description, warning] = texts.map(escapeHtml);
   return `<!doctype html>
 <meta charset="utf-8">
 <meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline';">

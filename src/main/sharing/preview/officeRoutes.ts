@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import path from 'node:path';
+import { escapeHtml } from '@main/ground/escapeHtml';
 import { PREVIEW_HEADERS, refuse, sendFile } from './sendFile';
 
 export const OFFICE_FOLDER = '__office_preview__/';
@@ -47,10 +48,8 @@ export async function answerOfficeRoute(
   response.end(page);
 }
 
-const REFERENCES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
-
 function buildSlidePage({ sessionId, token, filePath }: OfficeSession): string {
-  const title = path.basename(filePath).replace(/[&<>"]/g, sign => REFERENCES[sign]!);
+  const title = escapeHtml(path.basename(filePath));
   const addressOf = (route: string) => `/${sessionId}/${OFFICE_FOLDER}${route}?token=${encodeURIComponent(token)}`;
   return `<!doctype html>
 <html lang="en">

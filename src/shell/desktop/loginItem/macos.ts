@@ -3,6 +3,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { OwnCommand } from '../../app/ownCommand';
 import { removeIfPresent, writeIfChanged } from '../entryFile';
+import { escapeXml } from '../escapeXml';
 import type { runTool } from '../run';
 import type { LoginItems } from './loginItem';
 
@@ -46,5 +47,3 @@ function launchAgent({ id, words, variables }: OwnCommand, args: string[]): stri
 </dict></plist>
 `;
 }
-
-const escapeXml = (value: string) => value.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
