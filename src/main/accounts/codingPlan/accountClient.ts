@@ -169,7 +169,7 @@ export class CodingPlanAccountClient {
   }
 }
 
-export const isTokenId = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) > 0;
+const isTokenId = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) > 0;
 
 async function settle<Data>(work: () => Promise<Data>): Promise<CodingPlanAccountResult<Data>> {
   try {
@@ -225,12 +225,7 @@ function sanitizeOverview(overview: Fields): CodingPlanOverview {
   return { ...overview, plans, unboundKeys: sanitizeKeys(overview.unboundKeys) } as CodingPlanOverview;
 }
 
-const sanitizeKeys = (keys: unknown) =>
-  recordsIn(keys).flatMap(key => (isTokenId(key.tokenId) ? sanitizeBoundKey(key) : []));
-
-const sanitizeBoundKey = ({ tokenId, name, keyMasked, boundAt }: Fields): CodingPlanKey => ({
-  tokenId: tokenId as number,
-  name: trimmedText(name),
-  keyMasked: trimmedText(keyMasked),
-  boundAt,
-});
+const sanitizeKeys = (keys: unknown): CodingPlanKey[] =>
+  recordsIn(keys).flatMap(({ tokenId, name, keyMasked, boundAt }) =>
+    isTokenId(tokenId) ? [{ tokenId, name: trimmedText(name), keyMasked: trimmedText(keyMasked), boundAt }] : [],
+  );

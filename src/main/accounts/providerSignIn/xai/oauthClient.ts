@@ -14,7 +14,7 @@ export interface XaiDiscovery {
 
 export interface XaiTokens {
   accessToken: string;
-  refreshToken?: string;
+  refreshToken: string;
   idToken?: string;
   /** In epoch milliseconds. */
   expiresAt?: number;
@@ -31,14 +31,6 @@ interface JsonAnswer {
   status: number;
   /** Null if the answer is no JSON. */
   body: unknown;
-}
-
-interface TokenRequest {
-  tokenEndpoint: string;
-  /** Names the request in failure texts. */
-  context: string;
-  requireRefreshToken: boolean;
-  body: Record<string, string>;
 }
 
 /** Speaks to xAI's sign-in service. Every request ends with the signal. */
@@ -63,13 +55,13 @@ export class XaiOAuthClient {
     };
   }
 
-  async exchangeToken({ tokenEndpoint, context, requireRefreshToken, body }: TokenRequest): Promise<XaiTokens> {
+  async exchangeToken(tokenEndpoint: string, body: Record<string, string>): Promise<XaiTokens> {
     const answer = await this.postForm(this.requireTrustedXaiOAuthEndpoint(tokenEndpoint, 'token endpoint'), body);
     if (!answer.ok) {
-      const secrets = [body.code, body.code_verifier];
-      throw new Error(secrets.reduce(hideSecret, formatOAuthFailure(context, answer.status, answer.body)));
+      const failure = formatOAuthFailure('xAI OAuth token exchange', answer.status, answer.body);
+      throw new Error([body.code, body.code_verifier].reduce(hideSecret, failure));
     }
-    return parseTokenResponse(answer.body, { requireRefreshToken });
+    return parseTokenResponse(answer.body);
   }
 
   postForm(url: string, fields: Record<string, string>): Promise<JsonAnswer> {
@@ -102,25 +94,22 @@ export class XaiOAuthClient {
 export const textAt = (body: unknown, name: string): string | undefined =>
   isRecord(body) ? textOrNothing(body[name]) : undefined;
 
-/** Returns undefined unless the field is a positive number. */
-export const secondsAt = (body: unknown, name: string): number | undefined => {
+/** Reads a field in seconds. Returns undefined unless it is a positive number. */
+export const millisecondsAt = (body: unknown, name: string): number | undefined => {
   const value = isRecord(body) ? body[name] : undefined;
   return typeof value === 'number' && value > 0 ? value * 1_000 : undefined;
 };
 
-export function parseTokenResponse(
-  body: unknown,
-  { requireRefreshToken }: { requireRefreshToken: boolean },
-): XaiTokens {
+export function parseTokenResponse(body: unknown): XaiTokens {
   const accessToken = textAt(body, 'access_token');
   if (!accessToken) throw new Error('xAI OAuth token response is missing access_token');
   const refreshToken = textAt(body, 'refresh_token');
-  if (requireRefreshToken && !refreshToken) {
+  if (!refreshToken) {
     throw new Error(
       'xAI OAuth token response is missing refresh_token. Re-run the login; if the issue persists, the offline_access scope was likely rejected.',
     );
   }
-  const lifetimeMs = secondsAt(body, 'expires_in');
+  const lifetimeMs = millisecondsAt(body, 'expires_in');
   return {
     accessToken,
     refreshToken,

@@ -10,10 +10,10 @@ import { answerText, listenForCallback } from '../callback';
 import { CurrentLogin } from '../currentLogin';
 import {
   formatOAuthFailure,
+  millisecondsAt,
   parseTokenResponse,
   readOAuthError,
   resolveIdentity,
-  secondsAt,
   textAt,
   type XaiIdentity,
   XaiOAuthClient,
@@ -87,20 +87,15 @@ export class XaiAuth {
     console.log('[XaiAuth] waiting for OAuth callback on', redirectUri);
     await this.open(page.href, 'failed to open browser:');
 
-    const tokens = await client.exchangeToken({
-      tokenEndpoint,
-      context: 'xAI OAuth token exchange',
-      requireRefreshToken: true,
-      body: {
-        grant_type: 'authorization_code',
-        code: await code,
-        redirect_uri: redirectUri,
-        client_id: clientId,
-        code_verifier: verifier,
-        // For this client, xAI checks the challenge once more.
-        code_challenge: challenge,
-        code_challenge_method: 'S256',
-      },
+    const tokens = await client.exchangeToken(tokenEndpoint, {
+      grant_type: 'authorization_code',
+      code: await code,
+      redirect_uri: redirectUri,
+      client_id: clientId,
+      code_verifier: verifier,
+      // For this client, xAI checks the challenge once more.
+      code_challenge: challenge,
+      code_challenge_method: 'S256',
     });
     return this.finish(tokens, { tokenEndpoint, flow: 'browser' }, signal);
   }
@@ -123,7 +118,7 @@ export class XaiAuth {
     onDeviceCode(info);
     await this.open(info.verificationUriComplete ?? info.verificationUri, 'failed to open browser for device code:');
 
-    let interval = secondsAt(answer.body, 'interval') ?? signIn.pollMs;
+    let interval = millisecondsAt(answer.body, 'interval') ?? signIn.pollMs;
     while (Date.now() < deadline) {
       signal.throwIfAborted();
       const poll = await client.postForm(tokenEndpoint, {
@@ -132,8 +127,11 @@ export class XaiAuth {
         device_code: deviceCode,
       });
       if (poll.ok) {
-        const tokens = parseTokenResponse(poll.body, { requireRefreshToken: true });
-        return this.finish(tokens, { tokenEndpoint, flow: 'device-code', deviceAuthorizationEndpoint }, signal);
+        return this.finish(
+          parseTokenResponse(poll.body),
+          { tokenEndpoint, flow: 'device-code', deviceAuthorizationEndpoint },
+          signal,
+        );
       }
       if (needsSlowerPolls(poll, deviceCode)) interval += signIn.slowDownMs;
       const left = Math.max(0, deadline - Date.now());
@@ -201,7 +199,7 @@ function readDeviceCode(client: XaiOAuthClient, body: unknown, defaultLifetimeMs
     ...(completePage && {
       verificationUriComplete: client.requireTrustedXaiOAuthEndpoint(completePage, 'complete device verification URI'),
     }),
-    expiresInMs: secondsAt(body, 'expires_in') ?? defaultLifetimeMs,
+    expiresInMs: millisecondsAt(body, 'expires_in') ?? defaultLifetimeMs,
   };
   return { deviceCode, info };
 }

@@ -59,7 +59,8 @@ test('keeps one sign-in, and leaves those of others alone', async () => {
   expect(stored()).toMatchObject({ version: 1, order: ['a'], profiles: OTHERS });
   expect(Object.keys(stored().profiles)).toEqual([...Object.keys(OTHERS), 'xai:id-2']);
 
-  await profiles.persistXaiCredential({ ...signIn, tokens: { accessToken: 'a', expiresAt: 5_000 } });
+  const withoutRefresh = { ...stored().profiles['xai:id-2'], refresh: undefined };
+  fs.writeFileSync(file, JSON.stringify({ ...stored(), profiles: { ...OTHERS, 'xai:id-2': withoutRefresh } }));
   expect(profiles.getXaiOAuthStatus()).toEqual({ loggedIn: false });
   expect(profiles.hasXaiOAuthCredential()).toBe(true);
 

@@ -74,9 +74,9 @@ export class XaiProfiles {
   }
 
   getXaiOAuthStatus(): XaiOAuthStatus {
-    const [first] = listXaiProfiles(this.read());
-    if (!first) return { loggedIn: false };
-    const { email, displayName, expires = 0, refresh } = first.credential;
+    const [credential] = this.list();
+    if (!credential) return { loggedIn: false };
+    const { email, displayName, expires = 0, refresh } = credential;
     // The runtime deletes a refresh token that xAI no longer accepts.
     if (!refresh && expires <= Date.now()) return { loggedIn: false };
     return {
@@ -88,15 +88,15 @@ export class XaiProfiles {
   }
 
   hasXaiOAuthCredential(): boolean {
-    return listXaiProfiles(this.read()).length > 0;
+    return this.list().length > 0;
   }
 
-  private read(): AuthProfileStore | undefined {
+  private list(): Partial<XaiOAuthCredential>[] {
     try {
-      return this.store.readAuthStore();
+      return listXaiProfiles(this.store.readAuthStore());
     } catch (error) {
       console.warn('[XaiAuth] failed to read auth-profiles store:', error);
-      return undefined;
+      return [];
     }
   }
 }
@@ -104,11 +104,7 @@ export class XaiProfiles {
 const isXai = (profile: unknown): profile is Partial<XaiOAuthCredential> =>
   isRecord(profile) && profile.provider === OpenClawProviderId.Xai && profile.type === 'oauth';
 
-function listXaiProfiles(store: AuthProfileStore | undefined) {
-  return Object.entries(store?.profiles ?? {}).flatMap(([id, credential]) =>
-    isXai(credential) ? [{ id, credential }] : [],
-  );
-}
+const listXaiProfiles = (store: AuthProfileStore | undefined) => Object.values(store?.profiles ?? {}).filter(isXai);
 
 const withoutXai = (profiles: Profiles = {}): Profiles =>
   Object.fromEntries(Object.entries(profiles).filter(([, profile]) => !isXai(profile)));
