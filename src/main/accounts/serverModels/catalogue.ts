@@ -33,7 +33,7 @@ interface LoadOptions {
 
 /** Keeps the list of the account's models, here and in the runtime's configuration. */
 export class ServerModelCatalogue {
-  private pendingPreflightRefresh: Promise<ServerModelItem[]> | null = null;
+  private pendingPreflightRefresh: Promise<unknown> | null = null;
 
   constructor(private readonly deps: ServerModelCatalogueDeps) {}
 
@@ -54,13 +54,12 @@ export class ServerModelCatalogue {
     }
   }
 
-  async loadAvailableServerModels({ reason, awaitConfigSync = false }: LoadOptions): Promise<ServerModelItem[]> {
-    const { models, openClawConfigHasServerModels } = this.deps;
+  async loadAvailableServerModels({ reason, awaitConfigSync = false }: LoadOptions): Promise<ServerModelMetadata[]> {
     const { items, metadataChanged } = await this.refresh(AbortSignal.timeout(REQUEST_TIMEOUT_MS));
     const change = {
       forceConfigSync: awaitConfigSync,
       metadataChanged,
-      modelsMissingFromConfig: !openClawConfigHasServerModels(items.map(({ modelId }) => modelId)),
+      modelsMissingFromConfig: !this.deps.openClawConfigHasServerModels(items.map(({ modelId }) => modelId)),
     };
     const sync = () => {
       console.log(`[Auth:getModels] syncing OpenClaw config for ${items.length} server model(s):`, change);
@@ -73,11 +72,11 @@ export class ServerModelCatalogue {
         console.warn('[Auth:getModels] failed to sync OpenClaw config after loading server models:', error),
       );
     }
-    return items.map(item => withMetadata(item, models.getServerModelMetadata(item.modelId)));
+    return items;
   }
 
   /** Loads the list before a run that depends on it. Runs that start together share one load. */
-  refreshServerModelsForRunPreflight(): Promise<ServerModelItem[]> {
+  refreshServerModelsForRunPreflight(): Promise<unknown> {
     this.pendingPreflightRefresh ??= this.loadAvailableServerModels({
       reason: 'server-model-run-preflight',
       awaitConfigSync: true,
@@ -96,12 +95,14 @@ export class ServerModelCatalogue {
     });
   }
 
-  private async refresh(signal: AbortSignal): Promise<{ items: ServerModelItem[]; metadataChanged: boolean }> {
+  /** What is known of a model's family counts more than what the service says. */
+  private async refresh(signal: AbortSignal): Promise<{ items: ServerModelMetadata[]; metadataChanged: boolean }> {
     const { accounts, models } = this.deps;
     const session = accounts.getSessionNumber();
     const items = await this.request(signal);
     if (session !== accounts.getSessionNumber()) throw new Error('These models belong to an earlier sign-in.');
-    return { items, metadataChanged: models.updateServerModelMetadata(items) };
+    const metadataChanged = models.updateServerModelMetadata(items);
+    return { items: models.getAllServerModelMetadata(), metadataChanged };
   }
 
   private async request(signal: AbortSignal): Promise<ServerModelItem[]> {
@@ -127,17 +128,3 @@ export class ServerModelCatalogue {
     return this.deps.syncOpenClawConfig({ reason, restartGatewayIfRunning: false });
   }
 }
-
-/** What is known of a model's family counts more than what the service says. */
-const withMetadata = (item: ServerModelItem, metadata: ServerModelMetadata | null): ServerModelItem => ({
-  ...item,
-  runtimeProfile: metadata?.runtimeProfile,
-  supportsImage: metadata?.supportsImage,
-  supportsVideo: metadata?.supportsVideo,
-  supportsThinking: metadata?.supportsThinking,
-  supportsToolCalling: metadata?.supportsToolCalling,
-  agenticReady: metadata?.agenticReady,
-  contextWindow: metadata?.contextWindow,
-  maxTokens: metadata?.maxTokens,
-  explicitContextCache: metadata?.explicitContextCache,
-});

@@ -25,7 +25,6 @@ async function run(modelRef: string, before: ServerModelItem[], after?: ServerMo
   const refresh = vi.fn(async () => {
     if (!after) throw new Error('signed out');
     models.updateServerModelMetadata(after);
-    return after;
   });
   const result = await ensureServerModelReadyForRun(
     {
