@@ -16,7 +16,6 @@ export const SIGNED_OUT: AccountAccess = {
   hasOpenAICodexSignIn: () => false,
   hasXaiOAuthCredential: () => false,
   getOpenClawTokenProxyPort: () => null,
-  injectProviderCredential: ({ headers }) => headers,
   copilot: {
     getCurrentCopilotToken: () => null,
     refreshCopilotTokenNow: () => Promise.reject(new Error('Nobody is signed in to GitHub Copilot.')),

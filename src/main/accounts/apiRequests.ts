@@ -5,11 +5,12 @@ import { type ApiFetchResponse, type ApiRequestOptions, type ApiStreamResponse, 
 import { eventOf } from '@shared/bridge/define';
 import { parseUrl } from '@shared/url';
 import type { Page } from '@shell/types';
-import type { AccountAccess } from './types';
 
-export interface ApiRequestDeps extends Pick<AccountAccess, 'injectProviderCredential'> {
+export interface ApiRequestDeps {
   bridge: Pick<MainBridge, 'answer' | 'answerFrom'>;
   fetch: Fetch;
+  /** Replaces a credential reference by the key. Throws if the request is not allowed to use it. */
+  injectProviderCredential(request: ApiRequestOptions): Record<string, string>;
   /** Throws if the user is not signed in to GitHub Copilot. */
   refreshCopilotToken(): Promise<string>;
 }

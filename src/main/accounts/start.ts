@@ -12,19 +12,19 @@ import type { AccountNeighbours, Accounts } from './types';
 export function startAccounts(main: Main, neighbours: AccountNeighbours): Accounts {
   const signIns = getProviderSignIns(process.env);
   const copilot = startCopilot(main, signIns.copilot);
-  const codingPlan = startCodingPlan(main);
+  const { resolveCredentialRef, injectProviderCredential } = startCodingPlan(main);
   registerApiRequests({
-    injectProviderCredential: codingPlan.injectProviderCredential,
+    injectProviderCredential,
     bridge: main.bridge,
     fetch: main.shell.net.fetch,
     refreshCopilotToken: async () => (await copilot.refreshCopilotTokenNow()).copilotToken,
   });
   return {
-    ...codingPlan,
     ...startSession(main),
     ...startOpenAISignIn(main, signIns.openai),
     ...startXaiSignIn(main, signIns.xai, neighbours),
     copilot,
+    resolveCredentialRef,
     getOpenClawTokenProxyPort: neighbours.getOpenClawTokenProxyPort,
   };
 }

@@ -1,4 +1,3 @@
-import type { ApiRequestOptions } from '@shared/accounts/bridge';
 import type { AuthRefreshReason, AuthSessionChangeReason } from '@shared/accounts/session';
 import type { AuthRefreshResult } from './session/authSessionManager';
 
@@ -39,8 +38,6 @@ export interface AccountAccess {
   hasXaiOAuthCredential(): boolean;
   /** Returns the port at which the runtime finds the account's models. */
   getOpenClawTokenProxyPort(): number | null;
-  /** Replaces a credential reference by the key. Throws if the request is not allowed to use it. */
-  injectProviderCredential(request: ApiRequestOptions): Record<string, string>;
   copilot: CopilotTokens;
 }
 

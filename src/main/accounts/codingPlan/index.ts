@@ -6,12 +6,13 @@ import type { CodingPlanAccountResult, CodingPlanConfiguration } from '@shared/c
 import { ProviderName } from '@shared/providers';
 import { KELVRA_CODING_BASE_URL } from '@shared/serviceAddresses';
 import type { Page } from '@shell/types';
+import type { ApiRequestDeps } from '../apiRequests';
 import type { AccountAccess } from '../types';
 import { CodingPlanAccountClient } from './accountClient';
 import { migrateLegacyCodingPlanCredential } from './legacyKey';
 import { injectManagedProviderCredential } from './managedProviderCredential';
 
-type CodingPlanAccess = Pick<AccountAccess, 'resolveCredentialRef' | 'injectProviderCredential'>;
+type CodingPlanAccess = Pick<AccountAccess, 'resolveCredentialRef'> & Pick<ApiRequestDeps, 'injectProviderCredential'>;
 
 const { InvalidRequest, SecureStorageUnavailable } = CodingPlanAccountErrorCode;
 
