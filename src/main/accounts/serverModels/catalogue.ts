@@ -95,13 +95,13 @@ export class ServerModelCatalogue {
     });
   }
 
-  /** What is known of a model's family counts more than what the service says. */
   private async refresh(signal: AbortSignal): Promise<{ items: ServerModelMetadata[]; metadataChanged: boolean }> {
     const { accounts, models } = this.deps;
     const session = accounts.getSessionNumber();
     const items = await this.request(signal);
     if (session !== accounts.getSessionNumber()) throw new Error('These models belong to an earlier sign-in.');
     const metadataChanged = models.updateServerModelMetadata(items);
+    // What is known of a model's family counts more than what the service says.
     return { items: models.getAllServerModelMetadata(), metadataChanged };
   }
 
