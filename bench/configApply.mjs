@@ -46,7 +46,7 @@ const main = {
   store,
   settings: new Settings(store),
   protector,
-  bridge: createMainBridge({ handle: () => () => {}, windows: { all: () => [] } }, { capture() {} }),
+  bridge: createMainBridge({ handle: () => () => {}, windows: { all: () => [] } }),
   mainWindow: { on() {} },
   onStop() {},
 };

@@ -40,13 +40,10 @@ function openWorkbench(connection) {
   const store = new sources.CoworkStore(db);
   const engine = engineOf(connection);
   const handlers = new Map();
-  const bridge = sources.createMainBridge(
-    {
-      handle: (channel, handler) => handlers.set(channel, handler),
-      windows: { all: () => [{ destroyed: false, page: { send } }] },
-    },
-    { capture() {} },
-  );
+  const bridge = sources.createMainBridge({
+    handle: (channel, handler) => handlers.set(channel, handler),
+    windows: { all: () => [{ destroyed: false, page: { send } }] },
+  });
   const runtime = new sources.OpenClawRuntimeAdapter(store, engine, {
     appVersion: '1',
     subagentRuns: new sources.SubagentRunStore(db),

@@ -1,7 +1,5 @@
 import { createMainBridge } from '@main/bridge/mainBridge';
 import type { RequestHandler } from '@main/bridge/types';
-import { setWebConsoleEventPublisher } from '@main/bridge/webConsole/events';
-import { WebConsoleRpcRegistry } from '@main/bridge/webConsole/registry';
 import type { Page } from '@shell/types';
 
 type Sent = [channel: string, payload?: any];
@@ -14,7 +12,6 @@ export function createTestBridge() {
   const sent: Sent[] = [];
   const sentToBrowsers: Sent[] = [];
   const page = { send: (...event: Sent) => void sent.push(event), on: () => () => {} } as unknown as Page;
-  setWebConsoleEventPublisher((...event) => sentToBrowsers.push(event));
 
   const shell = {
     handle(channel: string, handler: RequestHandler) {
@@ -23,8 +20,10 @@ export function createTestBridge() {
     },
     windows: { all: () => [{ destroyed: false, page }] as never },
   };
+  const bridge = createMainBridge(shell);
+  bridge.setWebConsoleEventPublisher((...event) => sentToBrowsers.push(event));
   return {
-    bridge: createMainBridge(shell, new WebConsoleRpcRegistry()),
+    bridge,
     page,
     sent,
     sentToBrowsers,

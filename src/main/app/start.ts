@@ -3,7 +3,7 @@ import path from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { ArtifactPreviewProtocol } from '@shared/artifacts/constants';
 import type { Shell } from '@shell/types';
-import { createMainBridge, WebConsoleRpcRegistry } from '../bridge';
+import { createMainBridge } from '../bridge';
 
 import { isAutoLaunched } from '../desktop';
 import { createProtector, initStore, Settings, settleRestores } from '../storage';
@@ -77,7 +77,7 @@ async function initApp(shell: Shell, windowRoot: string) {
   await setImmediate();
   if (lifecycle.isQuitting) return;
 
-  const bridge = createMainBridge(shell, new WebConsoleRpcRegistry());
+  const bridge = createMainBridge(shell);
   const main: Main = {
     ...{ shell, store, settings: new Settings(store), protector, bridge, mainWindow, lifecycle, onStop },
     runAppCleanup: reason => stopList.run(reason),

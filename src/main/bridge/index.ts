@@ -8,5 +8,4 @@ export {
 } from './boundedPayload';
 export { createMainBridge, sendTo } from './mainBridge';
 export type { MainBridge } from './types';
-export { WebConsoleRpcRegistry } from './webConsole/registry';
 export { startWebConsole } from './webConsole/start';

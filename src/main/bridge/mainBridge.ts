@@ -1,14 +1,15 @@
 import { failure } from '@main/ground/failure';
 import type { EventMember } from '@shared/bridge/define';
 import type { Page, Shell } from '@shell/types';
-import type { MainBridge, PayloadArgument, RequestHandler } from './types';
-import { publishWebConsoleEvent } from './webConsole/events';
-import type { WebConsoleRpcRegistry } from './webConsole/registry';
+import type { MainBridge, PayloadArgument, RequestHandler, WebConsoleEventPublisher } from './types';
+import { WebConsoleRpcRegistry } from './webConsole/registry';
 
 export function createMainBridge(
   shell: Pick<Shell, 'handle'> & { windows: Pick<Shell['windows'], 'all'> },
-  registry: WebConsoleRpcRegistry,
 ): MainBridge {
+  const registry = new WebConsoleRpcRegistry();
+  let publishToBrowsers: WebConsoleEventPublisher | undefined;
+
   function register({ channel }: { channel: string }, handler: RequestHandler) {
     registry.capture(channel, handler);
     return shell.handle(channel, handler);
@@ -25,9 +26,12 @@ export function createMainBridge(
       for (const window of shell.windows.all()) {
         if (!window.destroyed) window.page.send(channel, payload);
       }
-      if (web) publishWebConsoleEvent(channel, payload);
+      if (web) publishToBrowsers?.(channel, payload);
     },
     invokeRpc: (method, args, event) => registry.invoke(method, args, event),
+    setWebConsoleEventPublisher(publisher) {
+      publishToBrowsers = publisher;
+    },
   };
 }
 

@@ -47,7 +47,12 @@ export interface MainBridge {
 
   /** Answers a browser's call with the handler of the windows. `method` is the member's path: "cowork.startSession". */
   invokeRpc: WebConsoleRpcRegistry['invoke'];
+
+  /** Sets the function that sends events to the paired browsers. */
+  setWebConsoleEventPublisher(publisher: WebConsoleEventPublisher): void;
 }
+
+export type WebConsoleEventPublisher = (topic: string, payload: unknown) => void;
 
 /** Makes the payload optional for events without one. */
 export type PayloadArgument<Payload> = undefined extends Payload ? [payload?: Payload] : [payload: Payload];

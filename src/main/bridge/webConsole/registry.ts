@@ -18,10 +18,6 @@ export class WebConsoleRpcRegistry {
     this.handlers.set(channel, handler);
   }
 
-  isKnownWebRpcMethod(method: string) {
-    return this.methods.has(method);
-  }
-
   async invoke(method: string, args: unknown[], event: { sender: Page }): Promise<unknown> {
     const member = this.methods.get(method);
     if (!member) throw new Error(`${METHOD_NOT_FOUND}${method}`);

@@ -6,7 +6,6 @@ import { webConsole } from '@shared/app/bridge';
 import { errorText } from '@shared/errorText';
 import { t } from '../texts';
 import { checkAddress, checkPath } from './calls';
-import { setWebConsoleEventPublisher } from './events';
 import { hideSecrets, screenParams } from './secrets';
 import type { WebConsoleServer } from './server';
 
@@ -44,7 +43,7 @@ export function startWebConsole(main: Main, neighbours: WebConsoleNeighbours) {
     const { WebConsoleServer } = await import('./server');
     const staticRoot = path.join(shell.app.paths.app, 'dist/window');
     const created = new WebConsoleServer({ staticRoot, uploadsRoot, invokeRpc, getWorkspaceRoots });
-    setWebConsoleEventPublisher(created.publish);
+    bridge.setWebConsoleEventPublisher(created.publish);
     return created;
   }
 
