@@ -74,10 +74,8 @@ test.runIf(process.platform === 'linux')('without a bus, one line in the log tel
   onTestFinished(() => void vi.unstubAllEnvs());
   const tray = new Tray('Test program');
   const show = () => tray.show({ icon: ICON, tooltip: '', items: [], onClick() {} });
-  show();
-  await expect.poll(() => warned.mock.calls.length).toBe(1);
-  show();
-  await new Promise(resolve => setTimeout(resolve, 50));
+  await show();
+  await show();
   expect(warned).toHaveBeenCalledTimes(1);
   tray.remove();
 });
