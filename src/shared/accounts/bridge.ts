@@ -138,17 +138,18 @@ export const githubCopilot = {
   onTokenUpdated: event<CopilotToken>('github-copilot:token-updated'),
 };
 
+interface ChatGptAccount {
+  email: string | null;
+  accountId: string | null;
+  expiresAt: number;
+}
+
 /** Signing in to OpenAI with a ChatGPT account. */
 export const openaiCodexOAuth = {
   /** Resolves when the user is back from the browser. */
-  start: request<[], IpcResult<{ email: string | null; accountId: string | null; expiresAt: number }>>(
-    'openai-codex-oauth:start',
-  ),
+  start: request<[], IpcResult<ChatGptAccount>>('openai-codex-oauth:start'),
   cancel: request<[]>('openai-codex-oauth:cancel'),
-  status: request<
-    [],
-    { loggedIn: false } | { loggedIn: true; email: string | null; accountId: string | null; expiresAt: number }
-  >('openai-codex-oauth:status'),
+  status: request<[], { loggedIn: false } | ({ loggedIn: true } & ChatGptAccount)>('openai-codex-oauth:status'),
   logout: request<[]>('openai-codex-oauth:logout'),
 };
 
