@@ -55,7 +55,7 @@ export class CopilotAccount {
     const { token, baseUrl, expiresAt } = await auth.getCopilotToken(githubToken, signal);
     signal.throwIfAborted();
     githubTokens.save(githubToken);
-    tokens.setCopilotTokenState({ copilotToken: token, baseUrl, expiresAt, githubToken });
+    tokens.setCopilotTokenState({ copilotToken: token, baseUrl, expiresAt });
     return { token, githubUser, baseUrl };
   }
 }

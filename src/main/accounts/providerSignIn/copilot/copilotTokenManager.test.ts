@@ -26,7 +26,7 @@ beforeEach(() => {
 test('has no token before the first renewal, which all callers share', async () => {
   expect(manager.getCurrentCopilotToken()).toBeNull();
   const [first, second] = await Promise.all([manager.refreshCopilotTokenNow(), manager.refreshCopilotTokenNow()]);
-  expect(first).toMatchObject({ copilotToken: 'token 1', githubToken: 'gho' });
+  expect(first).toMatchObject({ copilotToken: 'token 1' });
   expect(second).toBe(first);
   expect(manager.getCurrentCopilotToken()).toBe(first);
 
@@ -92,7 +92,7 @@ test('drops a renewal if the user has signed out or in meanwhile', async () => {
   githubToken = 'of the first account';
   const superseded = manager.refreshCopilotTokenNow();
   githubToken = 'of the second account';
-  const state = { copilotToken: 'second', baseUrl: '', expiresAt: Date.now() + 30 * MINUTE, githubToken };
+  const state = { copilotToken: 'second', baseUrl: '', expiresAt: Date.now() + 30 * MINUTE };
   manager.setCopilotTokenState(state);
   resolve!(answer('late'));
   expect(await superseded).toBe(state);

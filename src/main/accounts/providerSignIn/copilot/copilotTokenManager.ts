@@ -3,8 +3,6 @@ import type { CopilotTokenAnswer } from './githubCopilotAuth';
 
 export interface CopilotTokenState extends CopilotAccess {
   expiresAt: number;
-  /** The sign-in that the token was made from. */
-  githubToken: string;
 }
 
 const RENEW_BEFORE_EXPIRY_MS = 5 * 60_000;
@@ -89,7 +87,7 @@ export class CopilotTokenManager implements CopilotTokens {
     }
     const seconds = Math.max(0, Math.floor((expiresAt - Date.now()) / 1000));
     console.log(`[CopilotTokenManager] token refreshed, expires in ${seconds}s`);
-    const state = { copilotToken: token, baseUrl, expiresAt, githubToken };
+    const state = { copilotToken: token, baseUrl, expiresAt };
     this.setCopilotTokenState(state);
     for (const listener of this.listeners) {
       try {
