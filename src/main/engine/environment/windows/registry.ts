@@ -13,9 +13,13 @@ const GIT_TIMEOUT_MS = 5_000;
 type Runner = Pick<WindowsSystem, 'run'>;
 
 /** Returns the search path that new programs get, that of the machine first. Null if it can't be read. */
-export async function resolveWindowsRegistryPath(system: Runner): Promise<string | null> {
+export async function resolveWindowsRegistryPath(system: Pick<WindowsSystem, 'run' | 'log'>): Promise<string | null> {
   const values = await Promise.all(PATH_KEYS.map(key => readValues(system, key, 'Path', PATH_TIMEOUT_MS)));
-  return mergeWindowsPath(...values.map(([value]) => value)) || null;
+  const merged = mergeWindowsPath(...values.map(([value]) => value));
+  if (!merged) return null;
+  const message = `Resolved ${merged.split(';').length} PATH entries from Windows registry`;
+  system.log('INFO', 'resolveWindowsRegistryPath', message);
+  return merged;
 }
 
 /** Returns the folders into which git was installed. */
