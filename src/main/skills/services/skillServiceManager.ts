@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import fs from 'node:fs';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { isAlive } from '@main/ground/isAlive';
 import { runCommand } from '@main/ground/runCommand';
 import { runProgram } from '@main/ground/runProgram';
 import {
@@ -73,7 +74,7 @@ export class SkillServiceManager {
       const pid = this.webSearchPid!;
       process.kill(pid, 'SIGTERM');
       fs.rmSync(path.join(skillPath, PID_FILE), { force: true });
-      for (let waited = 0; waited < STOP_WAIT_MS && exists(pid); waited += 50) await sleep(50);
+      for (let waited = 0; waited < STOP_WAIT_MS && isAlive(pid); waited += 50) await sleep(50);
       this.webSearchPid = null;
       console.log(TAG, 'Web Search Bridge Server stopped');
     } catch (error) {
@@ -101,7 +102,7 @@ export class SkillServiceManager {
   private async isWebSearchServiceRunning(): Promise<boolean> {
     const skillPath = this.getWebSearchPath();
     this.webSearchPid ??= skillPath ? readPid(path.join(skillPath, PID_FILE)) : null;
-    if (this.webSearchPid && exists(this.webSearchPid) && (await isServer(this.webSearchPid))) return true;
+    if (this.webSearchPid && isAlive(this.webSearchPid) && (await isServer(this.webSearchPid))) return true;
     this.webSearchPid = null;
     return false;
   }
@@ -161,15 +162,6 @@ function readPid(file: string): number | null {
     return Number.parseInt(fs.readFileSync(file, 'utf8').trim(), 10) || null;
   } catch {
     return null;
-  }
-}
-
-function exists(pid: number): boolean {
-  try {
-    process.kill(pid, 0);
-    return true;
-  } catch {
-    return false;
   }
 }
 
