@@ -37,7 +37,7 @@ interface Exchange {
   check(): void;
 }
 
-/** After a failure, the old data is back. */
+/** After a failure, `settleInterruptedRestoreSync` brings the old data back. */
 export function exchangeUserDataSync({ userDataPath, sourceRoot, rollbackPath, result, check }: Exchange): void {
   const { place, fresh, old, planFile } = placesOf(userDataPath);
   settleInterruptedRestoreSync(userDataPath);
@@ -48,23 +48,14 @@ export function exchangeUserDataSync({ userDataPath, sourceRoot, rollbackPath, r
 
   const plan: Plan = { goes: listMovable(userDataPath), comes: listMovable(fresh), rollbackPath };
   writePlan(planFile, plan);
-  try {
-    for (const name of plan.goes) moveWithRetrySync(path.join(userDataPath, name), path.join(old, name));
-    for (const name of plan.comes) moveWithRetrySync(path.join(fresh, name), path.join(userDataPath, name));
-    check();
-    moveWithRetrySync(place, path.join(userDataPath, FINISHED_PLACE));
-  } catch (error) {
-    try {
-      bringBackOldDataSync(userDataPath);
-    } catch (secondError) {
-      console.error('[DataMigration] The old data is not back yet; the next start tries again:', secondError);
-    }
-    throw error;
-  }
+  for (const name of plan.goes) moveWithRetrySync(path.join(userDataPath, name), path.join(old, name));
+  for (const name of plan.comes) moveWithRetrySync(path.join(fresh, name), path.join(userDataPath, name));
+  check();
+  moveWithRetrySync(place, path.join(userDataPath, FINISHED_PLACE));
   removeOldDataSync(userDataPath);
 }
 
-/** Completes or undoes a restore whose process was ended. Called before anything reads the data. */
+/** Completes or undoes a restore that has failed or whose process was ended. Called before anything reads the data. */
 export function settleInterruptedRestoreSync(userDataPath: string): void {
   const { place, planFile } = placesOf(userDataPath);
   if (fs.existsSync(path.join(userDataPath, FINISHED_PLACE))) removeOldDataSync(userDataPath);

@@ -133,6 +133,7 @@ test.each([
   damage();
   const result = restore();
   expect(result).toMatchObject({ status: 'failed', error: expect.stringMatching(/./) });
+  expect(fs.existsSync(path.join(userData, '.restore'))).toBe(false);
   expect(consumeLastRestoreResultSync(userData)).toEqual(result);
   expect(readFiles(userData)).toEqual(before);
 });

@@ -69,6 +69,12 @@ export function performDataMigrationRestoreSync(input: RestoreInput): DataMigrat
   } catch (error) {
     const failed = { status: Failed, archivePath, rollbackPath, error: describeFailure(error), restoredAt };
     try {
+      // Comes first, because half of the new data may have filled the disk. Then the reason could not be written.
+      settleInterruptedRestoreSync(userDataPath);
+    } catch (secondError) {
+      console.error('[DataMigration] The old data is not back yet; the next start tries again:', secondError);
+    }
+    try {
       writeRestoreResult(userDataPath, failed);
     } catch (writeError) {
       console.warn('[DataMigration] The result of the restore could not be written:', writeError);
