@@ -6,6 +6,7 @@ import { until } from '@support/until';
 import type { Frame, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ShellWindow, View } from './types';
+import type { FrameView } from './view/view';
 
 let started: TestShell;
 let window: ShellWindow;
@@ -193,6 +194,14 @@ test('a page that asks without end is answered by the shell', async () => {
     setTimeout(() => { while (asked < 30) { alert(asked); asked++; } document.title = 'done'; })</script>`;
   await view.load(withHtml('evil.example', '/alerts', script));
   await until(() => view.title === 'done', 'the end of the questions');
+});
+
+test('a page counts as left only if there is a way from it', async () => {
+  const fresh = (await window.page.view('two')) as FrameView;
+  await show('http://other.example/stays', '/stays', fresh);
+  fresh.go(1);
+  expect(fresh.isLeaving).toBe(true);
+  await until(() => !fresh.isLeaving, 'the page to stay');
 });
 
 test('a page that goes on asking gives way to the empty one, and the user can go elsewhere', async () => {

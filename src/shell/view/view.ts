@@ -128,10 +128,9 @@ export class FrameView implements View {
     this.interrupt().then(() => this.evaluate('window.stop()'));
   }
 
-  go(steps: number): void {
-    this.leave()
-      .then(() => this.visits.go(steps))
-      .catch(() => undefined);
+  async go(steps: number): Promise<void> {
+    await this.leave();
+    if (!(await this.visits.go(steps).catch(() => false))) this.isLeaving = false;
   }
 
   zoom(factor: number): void {

@@ -41,10 +41,11 @@ export class Visits {
     return this.last;
   }
 
-  async go(steps: number): Promise<void> {
+  /** Returns false if there is no such page. */
+  async go(steps: number): Promise<boolean> {
     await this.last;
     const visit = this.visits[this.position + steps];
-    if (!visit) return;
+    if (!visit) return false;
     const { entries, currentIndex } = await this.session.send('Page.getNavigationHistory');
     const index = entries.findIndex(({ id }) => id === visit.entry);
     // Going there also takes back what other frames did in between.
@@ -52,10 +53,11 @@ export class Visits {
     const isOwn = ({ id }: { id: number }) => this.visits.some(({ entry }) => entry === id);
     if (index >= 0 && between.every(isOwn)) {
       await this.session.send('Page.navigateToHistoryEntry', { entryId: visit.entry });
-      return;
+      return true;
     }
     this.expected = this.position + steps;
     this.load(visit.url);
+    return true;
   }
 
   private async note(): Promise<void> {
