@@ -17,7 +17,7 @@ const sources = await loadSources(`
   export { startScriptedModel } from '@support/scriptedModel';
   export { ScriptedGateway, GatewayClient } from '@support/scriptedGateway';
   export { createMainBridge } from '@main/bridge';
-  export { noNotifications } from '@main/desktop/types';
+  export { noNotifications } from '@support/noNotifications';
   export { CoworkStore } from '@main/cowork';
   export { registerCoworkHandlers } from '@main/cowork/requests';
   export { bindCoworkRuntimeForwarder } from '@main/cowork/requests/runtimeForwarder';

@@ -5,11 +5,11 @@ import { buildManagedSessionKey } from '@shared/cowork/sessionKeys';
 import { GatewayConnection } from '@support/gatewayConnection';
 import { listGatewayPids } from '@support/gatewayProcesses';
 import { createTestMain } from '@support/main';
+import { noNotifications } from '@support/noNotifications';
 import { type ScriptedModel, startScriptedModel } from '@support/scriptedModel';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startBrowser } from '../browser';
 import { openCowork } from '../cowork/start';
-import { noNotifications } from '../desktop/types';
 import type { SqliteStore } from '../storage/sqliteStore';
 import { type Agents, startAgents } from './agents';
 

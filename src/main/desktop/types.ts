@@ -12,12 +12,3 @@ export interface Notifications {
   clearAllCompletions(reason: string): void;
   closeWaitingNotifications(kind: WaitingNotificationKind, reason: string): void;
 }
-
-export const noNotifications: Notifications = {
-  handleComplete() {},
-  handleSessionDeleted() {},
-  handlePermissionRequest() {},
-  handlePermissionResolved() {},
-  clearAllCompletions() {},
-  closeWaitingNotifications() {},
-};

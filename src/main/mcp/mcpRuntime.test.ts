@@ -1,6 +1,6 @@
 import { WaitingPermissions } from '@main/cowork/requests/waitingPermissions';
-import { noNotifications } from '@main/desktop/types';
 import { createTestBridge } from '@support/mainBridge';
+import { noNotifications } from '@support/noNotifications';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { McpRuntime } from './mcpRuntime';
 

@@ -1,7 +1,7 @@
-import { noNotifications } from '@main/desktop/types';
 import { AgentIpcChannel } from '@shared/cowork/channels';
 import { createTestDatabase } from '@support/database';
 import { createTestBridge, type TestBridge } from '@support/mainBridge';
+import { noNotifications } from '@support/noNotifications';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { CoworkStore } from '../store/coworkStore';
 import { AgentManager } from './agentManager';
