@@ -6,6 +6,10 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
 /** Returns an empty object for anything else. */
 export const recordOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {});
 
+/** Returns the objects of a list, and none for anything but a list. */
+export const recordsOf = (value: unknown): Record<string, unknown>[] =>
+  Array.isArray(value) ? value.filter(isRecord) : [];
+
 /** As the name of a member, these lead to the object itself and not to data. */
 export const UNSAFE_OBJECT_KEYS: readonly string[] = ['__proto__', 'prototype', 'constructor'];
 

@@ -1,4 +1,6 @@
-import { readPositiveNumber, readString, recordsOf } from '@window/services/auth/profileSummary';
+import { trimmedText } from '@shared/cowork/text';
+import { recordsOf } from '@shared/json';
+import { readPositiveNumber } from '@window/services/auth/profileSummary';
 
 /** A picture that leads to a page of the maker. */
 export interface ClientBanner {
@@ -13,14 +15,14 @@ const USUAL_ASPECT_RATIO = 16 / 5;
 /** Reads the account service's answer. Banners without a picture are passed over. */
 export const readBanners = (data: unknown): ClientBanner[] =>
   recordsOf(data).flatMap(({ imageUrl, imageWidth, imageHeight, linkUrl, activityDescription }) => {
-    const url = readString(imageUrl);
+    const url = trimmedText(imageUrl);
     if (!url) return [];
     const [width, height] = [readPositiveNumber(imageWidth), readPositiveNumber(imageHeight)];
     return {
       imageUrl: url,
       aspectRatio: width && height ? width / height : USUAL_ASPECT_RATIO,
-      linkUrl: readString(linkUrl),
-      activityDescription: readString(activityDescription),
+      linkUrl: trimmedText(linkUrl),
+      activityDescription: trimmedText(activityDescription),
     };
   });
 

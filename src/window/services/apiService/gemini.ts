@@ -1,5 +1,5 @@
 import { hasText } from '@shared/cowork/text';
-import { isRecord } from '@shared/json';
+import { isRecord, recordsOf } from '@shared/json';
 import { normalizeGeminiBaseUrl } from '@shared/providers/modelUrls';
 import { extractImageData, isSystem, joinSystemTexts, mergeContentWithImageHint } from './messages';
 import type { ChatMessage, ChatQuestion, ChatRequest } from './types';
@@ -18,7 +18,7 @@ export function askGemini({ messages, model, config, seesImages }: ChatQuestion)
     take({ candidates }, answer) {
       const [first] = Array.isArray(candidates) ? candidates : [];
       const { parts } = isRecord(first) && isRecord(first.content) ? first.content : {};
-      for (const part of Array.isArray(parts) ? parts.filter(isRecord) : []) {
+      for (const part of recordsOf(parts)) {
         if (typeof part.text === 'string') answer[part.thought === true ? 'reasoning' : 'content'] += part.text;
       }
     },

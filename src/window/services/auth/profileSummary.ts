@@ -1,4 +1,5 @@
-import { isRecord } from '@shared/json';
+import { trimmedText } from '@shared/cowork/text';
+import { isRecord, recordsOf } from '@shared/json';
 
 /** Credits of one kind. */
 export interface CreditItem {
@@ -38,13 +39,13 @@ export interface AuthProfileSummary {
 export function readProfileSummary(data: unknown): AuthProfileSummary {
   const { id, creditItems, creditsResetCampaign: campaign, ...counts } = recordOf(data);
   return {
-    id: typeof id === 'number' ? String(id) : readString(id),
+    id: typeof id === 'number' ? String(id) : trimmedText(id),
     creditItems: recordsOf(creditItems).map(item => ({
-      type: readString(item.type),
-      label: readString(item.label) || readString(item.labelEn),
-      labelEn: readString(item.labelEn) || readString(item.label),
+      type: trimmedText(item.type),
+      label: trimmedText(item.label) || trimmedText(item.labelEn),
+      labelEn: trimmedText(item.labelEn) || trimmedText(item.label),
       creditsRemaining: readPositiveNumber(item.creditsRemaining) ?? 0,
-      expiresAt: readString(item.expiresAt),
+      expiresAt: trimmedText(item.expiresAt),
     })),
     ...(isRecord(campaign) && { creditsResetCampaign: readCampaign(campaign) }),
     availableResetCount: readPositiveNumber(counts.availableResetCount) ?? 0,
@@ -56,30 +57,25 @@ function readCampaign(campaign: Record<string, unknown>): CreditsResetCampaignSt
   const { freeCreditsRewards, freeCreditsReward } = campaign;
   const rewards = recordsOf(freeCreditsRewards);
   return {
-    campaignCode: readString(campaign.campaignCode),
-    endAt: readString(campaign.endAt),
+    campaignCode: trimmedText(campaign.campaignCode),
+    endAt: trimmedText(campaign.endAt),
     resetEntitlements: recordsOf(campaign.resetEntitlements).map(({ campaignCode, expiresAt }) => ({
-      campaignCode: readString(campaignCode),
-      expiresAt: readString(expiresAt),
+      campaignCode: trimmedText(campaignCode),
+      expiresAt: trimmedText(expiresAt),
     })),
     // Earlier versions of the service know only one reward.
     finalRewards: (rewards.length > 0 ? rewards : recordsOf([freeCreditsReward])).map(reward => ({
-      campaignCode: readString(reward.campaignCode),
+      campaignCode: trimmedText(reward.campaignCode),
       credits: readPositiveNumber(reward.credits) ?? 0,
-      claimDeadline: readString(reward.claimDeadline),
+      claimDeadline: trimmedText(reward.claimDeadline),
       presentation: Object.fromEntries(
-        Object.entries(recordOf(reward.presentation)).map(([name, text]) => [name, readString(text)]),
+        Object.entries(recordOf(reward.presentation)).map(([name, text]) => [name, trimmedText(text)]),
       ),
     })),
   };
 }
 
 const recordOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {});
-
-export const recordsOf = (value: unknown): Record<string, unknown>[] =>
-  Array.isArray(value) ? value.filter(isRecord) : [];
-
-export const readString = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 
 export const readPositiveNumber = (value: unknown): number | undefined =>
   typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : undefined;

@@ -1,6 +1,8 @@
+import { textOrNothing, trimmedText } from '@shared/cowork/text';
+import { recordsOf } from '@shared/json';
 import { ProviderName } from '@shared/providers';
 import type { Model } from '../models/model';
-import { readPositiveNumber, readString, recordsOf } from './profileSummary';
+import { readPositiveNumber } from './profileSummary';
 
 const MAKER = 'Kelvra Vorlo Code';
 const OF_THE_ACCOUNT = { providerKey: ProviderName.CrubelaiServer, isServerModel: true };
@@ -10,8 +12,8 @@ export const mapAvailableServerModelsToModels = (models: unknown[]): Model[] =>
   named(models).map(({ id, item }) => ({
     ...OF_THE_ACCOUNT,
     id,
-    name: readString(item.modelName) || id,
-    provider: readString(item.provider),
+    name: trimmedText(item.modelName) || id,
+    provider: trimmedText(item.provider),
     serverApiFormat: item.apiFormat,
     runtimeProfile: item.runtimeProfile,
     supportsImage: item.supportsImage === true,
@@ -32,18 +34,18 @@ export const mapPricingCatalogTextModelsToServerModels = (textModels: unknown[])
   named(textModels).map(({ id, item }) => ({
     ...OF_THE_ACCOUNT,
     id,
-    name: readString(item.modelName) || id,
-    provider: readString(item.providerLabel) || readString(item.provider) || MAKER,
+    name: trimmedText(item.modelName) || id,
+    provider: trimmedText(item.providerLabel) || trimmedText(item.provider) || MAKER,
     supportsImage: item.supportsImage === true,
     supportsThinking: item.supportsThinking === true,
     contextWindow: readPositiveNumber(item.contextWindow),
-    description: readString(item.description) || undefined,
+    description: textOrNothing(item.description),
     costMultiplier: readPositiveNumber(item.costMultiplier),
     accessible: false,
   }));
 
 const named = (items: unknown[]) =>
   recordsOf(items).flatMap(item => {
-    const id = readString(item.modelId);
+    const id = trimmedText(item.modelId);
     return id ? [{ id, item }] : [];
   });

@@ -1,3 +1,4 @@
+import { trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 import type { McpServerInput, McpTransportType } from '@shared/mcp/records';
 import type { ValueOf } from '@shared/valueOf';
@@ -43,10 +44,10 @@ export function parseMcpServersJson(text: string): McpJsonImportResult {
 }
 
 function toServer(name: string, value: Record<string, unknown>): McpServerInput | undefined {
-  const base = { name, description: trimmed(value.description) };
-  const command = trimmed(value.command);
+  const base = { name, description: trimmedText(value.description) };
+  const command = trimmedText(value.command);
   if (command) return { ...base, transportType: 'stdio', command, args: textList(value.args), env: textMap(value.env) };
-  const url = trimmed(typeof value.url === 'string' ? value.url : value.serverUrl);
+  const url = trimmedText(typeof value.url === 'string' ? value.url : value.serverUrl);
   if (!url) return undefined;
   return {
     ...base,
@@ -56,7 +57,6 @@ function toServer(name: string, value: Record<string, unknown>): McpServerInput 
   };
 }
 
-const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 const isPlain = (value: unknown) => ['string', 'number', 'boolean'].includes(typeof value);
 
 const textList = (value: unknown) =>
@@ -70,7 +70,7 @@ function textMap(value: unknown): Record<string, string> {
 }
 
 function remoteTransport(named: unknown, url: string): McpTransportType {
-  const name = trimmed(named).toLowerCase();
+  const name = trimmedText(named).toLowerCase();
   if (name === 'sse') return 'sse';
   if (/^(http|streamable[-_]?http)$/.test(name)) return 'http';
   return /\/sse\/?(?=[?#]|$)/i.test(url) ? 'sse' : 'http';

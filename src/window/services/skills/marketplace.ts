@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json';
+import { isRecord, recordsOf } from '@shared/json';
 import type { LocalizedText } from '@shared/localizedText';
 import {
   CLAWHUB_MARKET_TAG,
@@ -114,13 +114,13 @@ class SkillMarketplace {
       if (!answer.success || !answer.data) throw new Error((!answer.success && answer.error) || 'Failed to fetch');
       const { marketplace, marketTags, localSkill } = readCatalogue(answer.data);
       this.ofCatalogue = new Map(
-        listOf(localSkill).flatMap(({ id, name, description }) =>
+        recordsOf(localSkill).flatMap(({ id, name, description }) =>
           isLocalizedText(description) ? [name, id].flatMap(key => (isText(key) ? [[key, description]] : [])) : [],
         ) as [string, LocalizedText][],
       );
       return {
-        skills: listOf(marketplace).flatMap(entry => toSkill(entry) ?? []),
-        tags: listOf(marketTags).flatMap(({ id, en, zh }) =>
+        skills: recordsOf(marketplace).flatMap(entry => toSkill(entry) ?? []),
+        tags: recordsOf(marketTags).flatMap(({ id, en, zh }) =>
           isText(id) && isText(en) && isText(zh) ? { id, en, zh } : [],
         ),
       };
@@ -161,7 +161,6 @@ function readCatalogue(data: string): Entry {
   return catalogue;
 }
 
-const listOf = (value: unknown): Entry[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 const isLocalizedText = (value: unknown): value is LocalizedText =>
   typeof value === 'string' || (isRecord(value) && (isText(value.en) || isText(value.zh)));

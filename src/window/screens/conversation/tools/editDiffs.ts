@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json';
+import { recordsOf } from '@shared/json';
 import { normalizeToolName } from '@window/services/cowork/turns';
 import { FILE_PATH_KEYS, type ToolInput } from './inputText';
 
@@ -49,6 +49,6 @@ export function extractDiffFromToolInput(toolName?: string, input?: ToolInput): 
   const [own] = toDiff(input);
   if (own) return [own];
   const edits = input.edits ?? input.changes ?? input.operations;
-  const diffs = Array.isArray(edits) ? edits.filter(isRecord).flatMap(toDiff) : [];
+  const diffs = recordsOf(edits).flatMap(toDiff);
   return diffs.length > 0 ? diffs : null;
 }

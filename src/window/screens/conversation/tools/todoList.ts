@@ -1,3 +1,4 @@
+import { textOrNothing, trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 import { t } from '@window/services/i18n';
 import { joinParts } from './inputText';
@@ -19,7 +20,7 @@ const STATUSES: Record<string, TodoStatus> = {
 };
 
 export function normalizeTodoStatus(value: unknown): TodoStatus {
-  const status = typeof value === 'string' ? value.trim().toLowerCase().replaceAll('-', '_') : '';
+  const status = trimmedText(value).toLowerCase().replaceAll('-', '_');
   return Object.hasOwn(STATUSES, status) ? STATUSES[status]! : 'unknown';
 }
 
@@ -30,16 +31,14 @@ export function parseTodoWriteItems(input: unknown): TodoWriteItem[] | null {
 }
 
 function toItem(todo: Record<string, unknown>): TodoWriteItem {
-  const content = toTrimmedString(todo.content);
-  const primaryText = toTrimmedString(todo.activeForm) ?? content ?? t('coworkTodoUntitled');
+  const content = textOrNothing(todo.content);
+  const primaryText = textOrNothing(todo.activeForm) ?? content ?? t('coworkTodoUntitled');
   return {
     primaryText,
     secondaryText: content && content !== primaryText ? content : null,
     status: normalizeTodoStatus(todo.status),
   };
 }
-
-const toTrimmedString = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined;
 
 export function getTodoWriteSummary(items: readonly TodoWriteItem[]): string {
   const count = (status: TodoStatus) => items.filter(item => item.status === status).length;

@@ -1,7 +1,7 @@
 import type { LocalMediaAttachment } from '@shared/cowork/records';
 import { stripGoalCommandPrefixForDisplay } from '@shared/cowork/sessionTitle';
 import { trimmedText } from '@shared/cowork/text';
-import { isRecord } from '@shared/json';
+import { recordsOf } from '@shared/json';
 import { getFileExtension, getFileName, isImageExtension } from '@window/services/artifacts/fileKinds';
 import { pathToLocalFileSrc } from '@window/services/localFileSrc';
 import {
@@ -18,7 +18,7 @@ import {
 /** The user's own words, then one line of markdown for each picture that came with them. */
 export function parseUserMessageForDisplay(content: string, attachments?: readonly LocalMediaAttachment[]): string {
   // The stored list comes from outside this program too, so it and its entries may have any shape.
-  const media = Array.isArray(attachments) ? attachments.filter(isRecord) : [];
+  const media = recordsOf(attachments);
   if (!content && media.length === 0) return content;
   const images = new ImageLines();
   for (const { localPath, mimeType } of media) {
