@@ -277,11 +277,7 @@ class AuthService {
 
 export const authService = new AuthService();
 
-/** The error stays in the window's console. */
-function note(level: LogLevel, message: string, error?: unknown): void {
-  log(level, 'AuthService', message);
-  if (error !== undefined) console.warn(error);
-}
+const note = (level: LogLevel, message: string, error?: unknown) => log(level, 'AuthService', message, error);
 
 function reportAuthLifecycleEvent(event: AuthLifecycleEvent): void {
   const { eventType, outcome, reason, durationMs, failureKind, httpStatus, errorCode, joinedRequests } = event;
