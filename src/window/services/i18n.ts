@@ -74,9 +74,6 @@ class I18nService {
 export const i18nService = new I18nService();
 export const { t, getLanguage } = i18nService;
 
-/** For dates and numbers. */
-export const getLocale = () => (getLanguage() === 'zh' ? 'zh-CN' : 'en-US');
-
 /** The current language; the component is drawn again when it changes. */
 export function useLanguage(): Language {
   return useSyncExternalStore(i18nService.subscribe, i18nService.getLanguage);

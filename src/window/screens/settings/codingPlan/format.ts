@@ -1,17 +1,17 @@
 import type { CodingPlan, CodingPlanUsage } from '@shared/codingPlanAccount/records';
-import { getLocale, t } from '@window/services/i18n';
+import { getLanguage, t } from '@window/services/i18n';
 
 const UNKNOWN = '--';
 
 export const formatCount = (count: unknown): string =>
-  Number.isFinite(count) ? (count as number).toLocaleString(getLocale()) : UNKNOWN;
+  Number.isFinite(count) ? (count as number).toLocaleString(getLanguage()) : UNKNOWN;
 
 /** Whatever is no date stays as it is. */
 export function formatMoment(moment?: string | null): string {
   if (!moment) return t('codingPlanNoExpiry');
   const date = new Date(moment);
   if (Number.isNaN(date.getTime())) return String(moment);
-  return date.toLocaleString(getLocale(), { dateStyle: 'medium', timeStyle: 'short' });
+  return date.toLocaleString(getLanguage(), { dateStyle: 'medium', timeStyle: 'short' });
 }
 
 export function describeUsage({ used, limit, usedPercent }: CodingPlanUsage): string {

@@ -1,6 +1,6 @@
 import type { MarketplaceSkill } from '@shared/skills/marketplace';
 import type { SkillRecord } from '@shared/skills/records';
-import { getLocale, t } from '@window/services/i18n';
+import { getLanguage, t } from '@window/services/i18n';
 import { getSkillName } from '@window/services/skills';
 import { Button, IconButton, Switch } from '@window/widgets';
 import { Trash2 } from 'lucide-react';
@@ -58,4 +58,4 @@ export function InstalledCard({
 }
 
 export const formatDay = (time: number) =>
-  new Intl.DateTimeFormat(getLocale(), { month: 'short', day: 'numeric' }).format(time);
+  new Intl.DateTimeFormat(getLanguage(), { month: 'short', day: 'numeric' }).format(time);
