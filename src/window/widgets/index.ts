@@ -34,4 +34,5 @@ export * from './icons/glyphs';
 export { getProviderIcon, ProviderIconId } from './icons/providerIcons';
 export { SchemaForm } from './schemaForm/SchemaForm';
 export { ClampedText } from './text/ClampedText';
+export { useFocusSuccessor } from './useFocusSuccessor';
 export { useWasShown } from './useWasShown';

@@ -5,7 +5,7 @@ import type { ScheduledTaskTemplate } from '@window/services/scheduledTasks/temp
 import { reportTaskAction } from '@window/services/scheduledTasks/usage';
 import { scheduledTaskSlice } from '@window/state/scheduledTaskSlice';
 import { useAppDispatch, useAppSelector } from '@window/state/store';
-import { Button, ConfirmDialog, TabList, TextInput } from '@window/widgets';
+import { Button, ConfirmDialog, TabList, TextInput, useFocusSuccessor } from '@window/widgets';
 import { Plus } from 'lucide-react';
 import { Tabs } from 'radix-ui';
 import { type RefObject, useDeferredValue, useEffect, useRef, useState } from 'react';
@@ -170,7 +170,8 @@ interface TaskListProps extends CardsProps {
 
 function TaskList({ leftTaskId, newButton, onCreate }: TaskListProps) {
   const { tasks, taskListStatus, taskListError } = useAppSelector(({ scheduledTask }) => scheduledTask);
-  useLostFocus(newButton, tasks.length);
+  // A deleted task takes the focus with it.
+  useFocusSuccessor(newButton, [tasks.length]);
   const [search, setSearch] = useState('');
   if (tasks.length === 0 && taskListStatus !== 'ready') {
     const retry = () => void scheduledTaskService.loadTasks();
@@ -203,18 +204,10 @@ function TaskList({ leftTaskId, newButton, onCreate }: TaskListProps) {
   );
 }
 
-/** A deleted task takes the focus with it. The button gets it then. */
-function useLostFocus(button: RefObject<HTMLButtonElement | null>, taskCount: number): void {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only a change of the list can lose the focus
-  useEffect(() => {
-    if (document.activeElement === document.body) button.current?.focus();
-  }, [taskCount]);
-}
-
 function Cards({ tasks, leftTaskId, newButton }: CardsProps & { tasks: readonly ScheduledTask[] }) {
   // The page opens with the cards that fit into it. The others follow in the background.
   const drawn = useDeferredValue(tasks, tasks.slice(0, FIRST_CARDS));
-  useLostFocus(newButton, drawn.length);
+  useFocusSuccessor(newButton, [drawn.length]);
   return (
     <ul className={CARD_GRID}>
       {drawn.map(task => (

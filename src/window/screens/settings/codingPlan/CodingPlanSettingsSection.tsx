@@ -1,7 +1,7 @@
 import { ProviderName } from '@shared/providers';
 import { t } from '@window/services/i18n';
-import { Button, Field, FormError, SecretInput, Spinner, TextInput } from '@window/widgets';
-import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { Button, Field, FormError, SecretInput, Spinner, TextInput, useFocusSuccessor } from '@window/widgets';
+import { type FormEvent, useRef, useState } from 'react';
 import { useMainButton } from '../page';
 import { useAppSettings } from '../useStoredSettings';
 import { PlanItem, PlanKeys } from './PlanItem';
@@ -18,10 +18,7 @@ export function CodingPlanSettingsSection() {
 
   // What was pressed is gone after a sign-in or sign-out.
   const content = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever the page shows something else
-  useEffect(() => {
-    if (document.activeElement === document.body) content.current?.focus();
-  }, [snapshot, work]);
+  useFocusSuccessor(content, [snapshot, work]);
 
   return (
     <div ref={content} tabIndex={-1} className="flex flex-col gap-5 py-3 outline-none">

@@ -2,7 +2,7 @@ import type { ProviderConfig } from '@shared/app/appConfig';
 import { ProviderAuthType } from '@shared/providers';
 import { t } from '@window/services/i18n';
 import { hasProviderAuthConfigured } from '@window/services/providers/auth';
-import { Button, FormError, SegmentedChoice, Spinner } from '@window/widgets';
+import { Button, FormError, SegmentedChoice, Spinner, useFocusSuccessor } from '@window/widgets';
 import { CircleCheck } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { DeviceCodeCard } from './DeviceCodeCard';
@@ -43,10 +43,7 @@ export function AccountPanel({
 
   // The button that was pressed is gone. Its successor does the opposite, so it is another one.
   const button = useRef<HTMLButtonElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another button is shown
-  useEffect(() => {
-    if (document.activeElement === document.body) button.current?.focus();
-  }, [isWaiting, isSignedIn]);
+  useFocusSuccessor(button, [isWaiting, isSignedIn]);
 
   const keyButton = signIn.takesKey && (
     <Button look="quiet" onClick={onUseKey}>
