@@ -61,7 +61,6 @@ export const conversationTexts = {
   conversationRailNext: ['下一轮', 'Next turn'],
   coworkTurnFinished: ['回答已完成', 'The answer is complete'],
   coworkTurnUnreadable: ['这部分内容无法正常显示', 'This part could not be drawn as usual'],
-  coworkOpenFile: ['打开文件', 'Open file'],
 
   coworkPlanTitle: ['计划', 'Plan'],
   coworkPlanConfirm: ['执行计划', 'Carry out'],

@@ -32,7 +32,6 @@ export const scheduledTaskTexts = {
     'Delete "{name}"? Its history goes with it.',
   ],
   scheduledTasksNextRun: ['下次：{time}', 'Next: {time}'],
-  scheduledTasksNoNextRun: ['不会再运行', 'Will not run again'],
   scheduledTasksStatusRunning: ['运行中', 'Running'],
   scheduledTasksStatusPaused: ['已停用', 'Off'],
   scheduledTasksStatusSuccess: ['成功', 'Done'],

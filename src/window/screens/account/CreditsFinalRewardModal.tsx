@@ -6,7 +6,7 @@ import { useState } from 'react';
 import { getFinalRewardText } from './finalReward';
 
 /** Posters that come with the program. Like those of the service, they show a button where the real one lies. */
-const POSTERS: Record<string, string> = { credits_final_reward_2026_07: './credits-reward-2026-07.svg' };
+const POSTERS: Record<string, string> = { credits_final_reward_2026_07: '/credits-reward-2026-07.svg' };
 
 interface CreditsFinalRewardModalProps {
   reward: FinalCreditsReward;

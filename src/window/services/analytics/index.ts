@@ -1,3 +1,2 @@
-export { LogReporterAction } from './actions';
 export * from './buckets';
 export { type AnalyticsEvent, reportAnalytics } from './reporter';

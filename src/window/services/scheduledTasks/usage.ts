@@ -8,7 +8,7 @@ import type {
   ScheduledTaskRunFilter,
   ScheduledTaskSchedule,
 } from '@shared/scheduledTasks/records';
-import { LogReporterAction, reportAnalytics } from '../analytics';
+import { reportAnalytics } from '../analytics';
 import type { Model } from '../models/model';
 import { resolveOpenClawModelRef } from '../models/modelRef';
 import { type PlanInfo, scheduleToPlanInfo } from './labels/planInfo';
@@ -102,5 +102,5 @@ function planDays({ planType, weekdays, monthDay }: Pick<PlanInfo, 'planType' | 
 }
 
 export function reportTaskAction(actionType: string, source: string, fields: Params = {}): void {
-  reportAnalytics({ action: LogReporterAction.ScheduledTaskAction, actionType, source, ...fields });
+  reportAnalytics({ action: 'vudizizad_scheduled_task_action', actionType, source, ...fields });
 }

@@ -19,7 +19,7 @@ export function useIsFresh(): boolean {
   const hasTasks = useAppSelector(({ cowork }) => cowork.sessions.length > 0);
   /** Also while it is not known yet. */
   const hasAccount = useAppSelector(
-    ({ auth }) => auth.isLoading || (auth.isLoggedIn && auth.sessionStatus === AuthSessionStatus.Authenticated),
+    ({ auth }) => auth.isLoading || auth.sessionStatus === AuthSessionStatus.Authenticated,
   );
   const [isUntouched, setIsUntouched] = useState(() => !hasTouchedProvider(configService.getConfig()));
   useEffect(() => {

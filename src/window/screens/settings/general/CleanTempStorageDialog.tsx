@@ -15,6 +15,8 @@ interface CleanTempStorageDialogProps {
   onClose(): void;
 }
 
+export const formatSize = (bytes: number) => formatBackupSize(bytes) || '0 B';
+
 const isSelectable = ({ isActive, cleanableFiles }: CoworkTempDirUsage) => !isActive && cleanableFiles > 0;
 
 export function CleanTempStorageDialog({ dirs, isCleaning, problem, onClean, onClose }: CleanTempStorageDialogProps) {
@@ -73,6 +75,5 @@ export function CleanTempStorageDialog({ dirs, isCleaning, problem, onClean, onC
 function describe(dir: CoworkTempDirUsage): string {
   if (dir.isActive) return t('coworkTempCleanDialogActiveTag');
   if (!isSelectable(dir)) return t('coworkTempCleanDialogProtectedOnly');
-  const size = formatBackupSize(dir.cleanableBytes) || '0 B';
-  return t('coworkTempCleanDialogPerDir', { size, count: dir.cleanableFiles });
+  return t('coworkTempCleanDialogPerDir', { size: formatSize(dir.cleanableBytes), count: dir.cleanableFiles });
 }

@@ -1,11 +1,8 @@
 import type { CoworkTempStoragePreview } from '@shared/cowork/records';
-import { formatBackupSize } from '@window/services/formatBackupSize';
 import { t } from '@window/services/i18n';
 import { Button, SettingRow, Spinner } from '@window/widgets';
 import { useEffect, useRef, useState } from 'react';
-import { CleanTempStorageDialog } from './CleanTempStorageDialog';
-
-const formatSize = (bytes: number) => formatBackupSize(bytes) || '0 B';
+import { CleanTempStorageDialog, formatSize } from './CleanTempStorageDialog';
 
 /** What agents have left in the folders of tasks. Only what the user chooses is deleted. */
 export function TempStorage() {
