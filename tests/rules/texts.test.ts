@@ -1,3 +1,4 @@
+import fs from 'node:fs';
 import { ALL_SECURITY_RULES } from '@main/skills/security/rules';
 import { SCRIPT_ANALYSER_WARNING_MAP } from '@main/skills/security/scriptAnalyser';
 import { skillFindingTexts } from '@window/texts/skillFindings';
@@ -18,6 +19,23 @@ test.each([
   expect(tables.length).toBeGreaterThan(3);
   const keys = tables.flatMap(table => Object.keys(table));
   expect(keys.filter((key, index) => keys.indexOf(key) !== index)).toEqual([]);
+});
+
+// Nothing loads these modules, but as its imports they make `vitest --changed` run this test when one of them changes.
+const modules = import.meta.glob(['/src/**/*.{ts,tsx}', '!**/*.test.*', '!**/texts.ts', '!**/texts/*']);
+
+test('every text is shown somewhere', () => {
+  const code = Object.keys(modules)
+    .map(file => fs.readFileSync(file.slice(1), 'utf8'))
+    .join('\n');
+  const named = new Set(code.match(/(?<=['"`])[\w-]+(?=['"`])/g));
+  // Other keys are put together: `mcpDesc_${id}`.
+  const beginnings = code.match(/(?<=`)[\w-]{6,}(?=\$\{)/g) ?? [];
+  const isShown = (key: string) => named.has(key) || beginnings.some(beginning => key.startsWith(beginning));
+  const tables = Object.values({ ...MAIN, ...WINDOW }).flatMap(module => Object.values(module));
+  const keys = tables.flatMap(table => (typeof table === 'object' ? Object.keys(table) : []));
+  expect(keys.length).toBeGreaterThan(1000);
+  expect(keys.filter(key => !isShown(key))).toEqual([]);
 });
 
 test('the window explains everything that the scanner of skills can find', () => {
