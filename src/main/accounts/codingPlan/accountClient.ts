@@ -8,7 +8,7 @@ import type {
   CodingPlanSnapshot,
 } from '@shared/codingPlanAccount/records';
 import { trimmedText } from '@shared/cowork/text';
-import { isRecord, parseJson } from '@shared/json';
+import { isRecord, parseJson, recordOf, recordsOf } from '@shared/json';
 import { parseUrl } from '@shared/url';
 
 const { InvalidCredentials, InvalidRequest, Network, NotAuthenticated, PlanKeyRejected, Server } =
@@ -99,8 +99,8 @@ export class CodingPlanAccountClient {
       const { overview } = await this.getOverviewWithSecrets();
       if (!overview) throw new Refusal(NotAuthenticated);
       const keys = [
-        ...recordsIn(overview.plans).flatMap(plan => recordsIn(plan.keys)),
-        ...recordsIn(overview.unboundKeys),
+        ...recordsOf(overview.plans).flatMap(plan => recordsOf(plan.keys)),
+        ...recordsOf(overview.unboundKeys),
       ];
       const apiKey = trimmedText(keys.find(key => key.tokenId === tokenId)?.keyFull);
       if (!apiKey) throw new Refusal(PlanKeyRejected);
@@ -163,7 +163,7 @@ export class CodingPlanAccountClient {
     if (!apiKey) throw new Refusal(InvalidRequest);
     const headers = { ...JSON_ACCEPTED, Authorization: `Bearer ${apiKey}` };
     const answer = await this.send('/v1/models', { headers, credentials: 'omit' });
-    const models = answer.ok ? recordsIn((await readJson(answer)).data).flatMap(readModel) : [];
+    const models = answer.ok ? recordsOf((await readJson(answer)).data).flatMap(readModel) : [];
     if (models.length === 0) throw new Refusal(PlanKeyRejected);
     return models;
   }
@@ -183,11 +183,8 @@ async function settle<Data>(work: () => Promise<Data>): Promise<CodingPlanAccoun
 
 /** Returns an empty record for whatever is no JSON object. */
 async function readJson(answer: Response): Promise<Fields> {
-  const body = parseJson(await answer.text());
-  return isRecord(body) ? body : {};
+  return recordOf(parseJson(await answer.text()));
 }
-
-const recordsIn = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 
 function hasAuthError(address: string): boolean {
   const url = parseUrl(address);
@@ -217,7 +214,7 @@ function readModel({ id, display_name, context_length }: Fields): CodingPlanMode
 
 /** Removes the whole keys. */
 function sanitizeOverview(overview: Fields): CodingPlanOverview {
-  const plans = recordsIn(overview.plans).map(plan => ({
+  const plans = recordsOf(overview.plans).map(plan => ({
     ...plan,
     planName: trimmedText(plan.planName),
     keys: sanitizeKeys(plan.keys),
@@ -226,6 +223,6 @@ function sanitizeOverview(overview: Fields): CodingPlanOverview {
 }
 
 const sanitizeKeys = (keys: unknown): CodingPlanKey[] =>
-  recordsIn(keys).flatMap(({ tokenId, name, keyMasked, boundAt }) =>
+  recordsOf(keys).flatMap(({ tokenId, name, keyMasked, boundAt }) =>
     isTokenId(tokenId) ? [{ tokenId, name: trimmedText(name), keyMasked: trimmedText(keyMasked), boundAt }] : [],
   );

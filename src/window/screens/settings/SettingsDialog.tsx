@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json';
+import { recordOf } from '@shared/json';
 import { t } from '@window/services/i18n';
 import { showErrorToast, showToast } from '@window/services/windowEvents';
 import { useAppSelector } from '@window/state/store';
@@ -38,7 +38,7 @@ const findPage = (pages: SettingsPage[], key?: string) => pages.find(page => pag
 
 /** An organisation can hide pages. */
 function listPages(enterpriseConfig: unknown, hasAccountService: boolean): SettingsPage[] {
-  const ui = isRecord(enterpriseConfig) && isRecord(enterpriseConfig.ui) ? enterpriseConfig.ui : {};
+  const ui = recordOf(recordOf(enterpriseConfig).ui);
   return SETTINGS_PAGES.filter(({ key }) => ui[`settings.${key}`] !== 'hide')
     .filter(({ needsAccountService }) => hasAccountService || !needsAccountService)
     .toSorted((a, b) => a.order - b.order);

@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json';
+import { recordOf } from '@shared/json';
 import { pageStorage } from '@window/services/pageStorage';
 import { useEffect, useState } from 'react';
 
@@ -17,7 +17,7 @@ interface SidebarLayout {
 export function readSidebarLayout(): SidebarLayout {
   try {
     const stored: unknown = JSON.parse(pageStorage.read(STORAGE_KEY) ?? '{}');
-    const { width, isCollapsed } = isRecord(stored) ? stored : {};
+    const { width, isCollapsed } = recordOf(stored);
     const isWidth = typeof width === 'number' && width >= MIN_SIDEBAR_WIDTH && width <= MAX_SIDEBAR_WIDTH;
     return { width: isWidth ? width : USUAL_WIDTH, isCollapsed: isCollapsed === true };
   } catch {

@@ -1,5 +1,5 @@
 import { hasText } from '@shared/cowork/text';
-import { isRecord, recordsOf } from '@shared/json';
+import { recordOf, recordsOf } from '@shared/json';
 import { normalizeGeminiBaseUrl } from '@shared/providers/modelUrls';
 import { extractImageData, isSystem, joinSystemTexts, mergeContentWithImageHint } from './messages';
 import type { ChatMessage, ChatQuestion, ChatRequest } from './types';
@@ -17,7 +17,7 @@ export function askGemini({ messages, model, config, seesImages }: ChatQuestion)
     },
     take({ candidates }, answer) {
       const [first] = Array.isArray(candidates) ? candidates : [];
-      const { parts } = isRecord(first) && isRecord(first.content) ? first.content : {};
+      const { parts } = recordOf(recordOf(first).content);
       for (const part of recordsOf(parts)) {
         if (typeof part.text === 'string') answer[part.thought === true ? 'reasoning' : 'content'] += part.text;
       }

@@ -1,6 +1,6 @@
 import { errorText } from '@shared/errorText';
 import { hideSecret } from '@shared/hideSecret';
-import { isRecord, parseJson } from '@shared/json';
+import { isRecord, parseJson, recordOf } from '@shared/json';
 import { ApiFormat, ProviderName, resolveCodingPlanBaseUrl } from '@shared/providers';
 import { configService } from '@window/services/config';
 import { providerRequiresApiKey } from '@window/services/providers/auth';
@@ -208,7 +208,7 @@ export class ApiService {
 function messageOf(answer = ''): string {
   const parsed = parseJson(answer);
   if (parsed === undefined) return answer || 'API request failed';
-  const { message } = isRecord(parsed) && isRecord(parsed.error) ? parsed.error : {};
+  const { message } = recordOf(recordOf(parsed).error);
   return typeof message === 'string' && message ? message : 'API request failed';
 }
 

@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import { ProviderName } from '@shared/providers';
 import { COPILOT_API_HEADERS } from '@shared/providers/copilotHeaders';
 import { buildOpenAIResponsesURL } from '@shared/providers/modelUrls';
@@ -23,7 +23,7 @@ function askCompletions({ messages, model, config, seesImages }: ChatQuestion, p
     take(event, answer) {
       throwReported(event);
       const [choice] = Array.isArray(event.choices) ? event.choices : [];
-      const delta = isRecord(choice) && isRecord(choice.delta) ? choice.delta : {};
+      const delta = recordOf(recordOf(choice).delta);
       if (typeof delta.content === 'string') answer.content += delta.content;
       const reasoning = delta.reasoning_content ?? delta.reasoning;
       if (typeof reasoning === 'string') answer.reasoning += reasoning;
@@ -73,7 +73,7 @@ function formatOpenAIResponsesInputMessage(message: ChatMessage, seesImages: boo
 
 /** Returns the text of a whole answer, for providers that don't stream it. */
 export function extractResponsesOutputText(payload: Record<string, unknown>): string {
-  const response = isRecord(payload.response) ? payload.response : {};
+  const response = recordOf(payload.response);
   const whole = [payload.output_text, response.output_text].find(text => typeof text === 'string' && text);
   if (whole) return whole as string;
   const output = [response.output, payload.output].find(Array.isArray) ?? [];

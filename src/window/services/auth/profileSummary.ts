@@ -1,5 +1,5 @@
 import { trimmedText } from '@shared/cowork/text';
-import { isRecord, recordsOf } from '@shared/json';
+import { isRecord, recordOf, recordsOf } from '@shared/json';
 
 /** Credits of one kind. */
 export interface CreditItem {
@@ -74,8 +74,6 @@ function readCampaign(campaign: Record<string, unknown>): CreditsResetCampaignSt
     })),
   };
 }
-
-const recordOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {});
 
 export const readPositiveNumber = (value: unknown): number | undefined =>
   typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : undefined;

@@ -1,6 +1,6 @@
 import { hasText } from '@shared/cowork/text';
 import { errorText } from '@shared/errorText';
-import { isRecord, parseJson } from '@shared/json';
+import { isRecord, parseJson, recordOf } from '@shared/json';
 import { withTimeLimit } from '@shared/withTimeLimit';
 import type { CoworkPendingSteer, KeptTexts } from '@window/state/cowork';
 import { store } from '@window/state/store';
@@ -97,7 +97,7 @@ const timeOf = (record: unknown) => (isRecord(record) && typeof record.savedAt =
 
 /** Leaves out what is damaged. */
 function readableOf(kept: unknown): KeptTexts {
-  const fields = isRecord(kept) ? kept : {};
+  const fields = recordOf(kept);
   const entries = <Value>(name: keyof KeptTexts, isReadable: (value: unknown) => value is Value) =>
     Object.fromEntries(
       Object.entries(isRecord(fields[name]) ? fields[name] : {}).filter((entry): entry is [string, Value] =>

@@ -1,5 +1,5 @@
 import { trimmedText } from '@shared/cowork/text';
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import type { McpServerInput, McpTransportType } from '@shared/mcp/records';
 import type { ValueOf } from '@shared/valueOf';
 
@@ -63,7 +63,7 @@ const textList = (value: unknown) =>
   Array.isArray(value) ? value.flatMap(item => (isPlain(item) && String(item).trim()) || []) : [];
 
 function textMap(value: unknown): Record<string, string> {
-  const entries = Object.entries(isRecord(value) ? value : {});
+  const entries = Object.entries(recordOf(value));
   return Object.fromEntries(
     entries.flatMap(([key, item]) => (key.trim() && isPlain(item) ? [[key.trim(), String(item)]] : [])),
   );

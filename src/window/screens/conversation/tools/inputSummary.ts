@@ -1,5 +1,5 @@
 import { hasText } from '@shared/cowork/text';
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import { getAgentDisplayNameById } from '@window/services/agents/identity';
 import { normalizeToolName } from '@window/services/cowork/turns';
 import { store } from '@window/state/store';
@@ -70,7 +70,7 @@ export function getToolInputSummary(toolName?: string, input?: ToolInput): strin
 export function getCronToolSummary(input: ToolInput): string | null {
   const action = getToolInputString(input, ['action']);
   if (!action) return null;
-  const job = isRecord(input.job) ? input.job : {};
+  const job = recordOf(input.job);
   const name = getToolInputString(job, ['name', 'id']);
   const id = getToolInputString(input, ['jobId', 'id']) ?? getToolInputString(job, ['id']);
   if (action === 'add') return joinParts([action, name ?? id]);

@@ -1,4 +1,4 @@
-import { isRecord, UNSAFE_OBJECT_KEYS } from '@shared/json';
+import { recordOf, UNSAFE_OBJECT_KEYS } from '@shared/json';
 
 /** Returns a changed copy of the record. An empty text removes the value at the dotted path. */
 export function deepSet(record: Record<string, unknown>, path: string, value: unknown): Record<string, unknown> {
@@ -6,7 +6,7 @@ export function deepSet(record: Record<string, unknown>, path: string, value: un
   if ([name, ...rest].some(part => UNSAFE_OBJECT_KEYS.includes(part))) return record;
   if (rest.length > 0) {
     const inner = record[name];
-    return { ...record, [name]: deepSet(isRecord(inner) ? inner : {}, rest.join('.'), value) };
+    return { ...record, [name]: deepSet(recordOf(inner), rest.join('.'), value) };
   }
   const { [name]: _removed, ...others } = record;
   return value === '' || value === undefined || value === null ? others : { ...record, [name]: value };

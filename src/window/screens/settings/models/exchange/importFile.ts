@@ -1,6 +1,6 @@
 import type { ProviderConfig } from '@shared/app/appConfig';
 import { hasText } from '@shared/cowork/text';
-import { isRecord, parseJson } from '@shared/json';
+import { isRecord, parseJson, recordOf } from '@shared/json';
 import { ProviderAuthType } from '@shared/providers';
 import { parseUrl } from '@shared/url';
 import { getEffectiveApiFormat } from '@window/services/providers/apiFormat';
@@ -24,7 +24,7 @@ export function readProvidersFile(text: string): ImportedFile | undefined {
     console.warn('[Settings] import failed: invalid JSON in file');
     return undefined;
   }
-  const { type, version, providers, encryption } = isRecord(file) ? file : {};
+  const { type, version, providers, encryption } = recordOf(file);
   if (type !== EXPORT_TYPE || !isRecord(providers)) {
     console.warn(`[Settings] import failed: invalid format, type=${type}, hasProviders=${Boolean(providers)}`);
     return undefined;

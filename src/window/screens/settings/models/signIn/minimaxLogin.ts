@@ -2,7 +2,7 @@ import type { ApiFetchResponse } from '@shared/accounts/bridge';
 import type { MiniMaxSignIn } from '@shared/accounts/providerSignIn';
 import type { ProviderConfig } from '@shared/app/appConfig';
 import { hasText } from '@shared/cowork/text';
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import type { DeviceCode, Region } from './providerSignIn';
 
 const FIRST_WAIT_MS = 2_000;
@@ -88,7 +88,7 @@ const postForm = (url: string, form: Record<string, string>) =>
       .join('&'),
   });
 
-const fieldsOf = ({ data }: ApiFetchResponse) => (isRecord(data) ? data : {});
+const fieldsOf = ({ data }: ApiFetchResponse) => recordOf(data);
 
 const messageOf = (answer: unknown) => (isRecord(answer) && hasText(answer.status_msg) ? answer.status_msg : undefined);
 
