@@ -1,5 +1,15 @@
 import path from 'node:path';
 
+interface ProgramFolders {
+  packaged: boolean;
+  app: string;
+  resources: string;
+}
+
+/** Returns the folder of the git that comes with the program on Windows. */
+export const shippedGitRoot = ({ packaged, app, resources }: ProgramFolders) =>
+  path.join(packaged ? resources : path.join(app, 'resources'), 'mingit');
+
 /** Returns the folders into which git is usually installed on Windows. */
 export function listUsualGitRoots(env: NodeJS.ProcessEnv): string[] {
   const { join } = path.win32;

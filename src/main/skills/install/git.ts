@@ -79,8 +79,8 @@ interface GitSearch {
   exists(file: string): boolean;
   /** Where the system itself finds git. */
   onPath: string[];
-  /** Folders of the git that comes with the program. */
-  shipped: string[];
+  /** The folder of the git that comes with the program. */
+  shipped: string;
 }
 
 /** Finds git on Windows, where it is often installed without being on the search path. */
@@ -90,9 +90,7 @@ export function resolveWindowsGitExecutable({ env, exists, onPath, shipped }: Gi
     join(root, 'cmd', 'git.exe'),
     join(root, 'bin', 'git.exe'),
   ]);
-  const own = shipped.flatMap(root =>
-    ['cmd', 'bin', 'mingw64\\bin', 'usr\\bin'].map(folder => join(root, folder, 'git.exe')),
-  );
+  const own = ['cmd', 'bin', 'mingw64\\bin', 'usr\\bin'].map(folder => join(shipped, folder, 'git.exe'));
   return [...installed, ...onPath.filter(file => /git\.exe$/i.test(file)), ...own].find(exists);
 }
 

@@ -80,7 +80,7 @@ test('finds git on Windows where it is not on the search path', () => {
       env: { USERPROFILE: 'C:\\Users\\a' },
       exists: file => files.includes(file),
       onPath: ['C:\\x\\git.cmd', 'C:\\x\\git.exe'],
-      shipped: ['D:\\app\\mingit'],
+      shipped: 'D:\\app\\mingit',
     });
   expect(find('C:\\x\\git.exe', own)).toBe(own);
   expect(find('D:\\app\\mingit\\mingw64\\bin\\git.exe', 'C:\\x\\git.cmd')).toBe(

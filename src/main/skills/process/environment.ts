@@ -1,6 +1,6 @@
 import fs from 'node:fs';
-import path from 'node:path';
 import { runProgram } from '@main/ground/runProgram';
+import { shippedGitRoot } from '@main/ground/windowsGit';
 import type { Shell } from '@shell/types';
 import { gitFolders, resolveWindowsGitExecutable } from '../install/git';
 import type { SkillNeighbours } from '../types';
@@ -22,7 +22,7 @@ export function createSkillEnvironment(
 
     async findGit(env: Env): Promise<{ command: string; env: Env }> {
       if (process.platform !== 'win32') return { command: 'git', env };
-      const shipped = [path.join(packaged ? paths.resources : path.join(paths.app, 'resources'), 'mingit')];
+      const shipped = shippedGitRoot({ ...paths, packaged });
       const found = await runProgram('where', ['git'], { env, timeoutMs: 5_000 }).catch(() => undefined);
       const onPath = found?.stdout.split('\n').map(line => line.trim()) ?? [];
       const command = resolveWindowsGitExecutable({ env, exists: fs.existsSync, onPath, shipped });

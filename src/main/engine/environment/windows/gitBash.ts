@@ -18,13 +18,13 @@ interface Candidate {
 }
 
 /**
- * Returns a git-bash that works, or null. `shippedRoots` are the folders of the one that comes with the program. On a
- * slow machine the search takes half a minute.
+ * Returns a git-bash that works, or null. `shippedRoot` is the folder of the one that comes with the program. On a slow
+ * machine the search takes half a minute.
  */
-export async function resolveWindowsGitBashPath(system: WindowsSystem, shippedRoots: string[]): Promise<string | null> {
+export async function resolveWindowsGitBashPath(system: WindowsSystem, shippedRoot: string): Promise<string | null> {
   const log = (level: 'INFO' | 'WARN', message: string) => system.log(level, 'resolveGitBash', message);
   const failures: string[] = [];
-  for (const { file, source } of await listCandidates(system, shippedRoots)) {
+  for (const { file, source } of await listCandidates(system, shippedRoot)) {
     if (!system.exists(file)) continue;
     const problem = await checkWindowsGitBashHealth(system, file);
     if (!problem) {
@@ -44,7 +44,7 @@ export async function resolveWindowsGitBashPath(system: WindowsSystem, shippedRo
   return null;
 }
 
-async function listCandidates(system: WindowsSystem, shippedRoots: string[]): Promise<Candidate[]> {
+async function listCandidates(system: WindowsSystem, shippedRoot: string): Promise<Candidate[]> {
   const { env } = system;
   const [registered, bashes, gits] = await Promise.all([
     listGitInstallPathsFromRegistry(system),
@@ -55,7 +55,7 @@ async function listCandidates(system: WindowsSystem, shippedRoots: string[]): Pr
     [join(root, 'bin', 'bash.exe'), join(root, 'usr', 'bin', 'bash.exe')].map(file => ({ file, source }));
   const candidates = [
     { file: normalizeWindowsPath(env.CLAUDE_CODE_GIT_BASH_PATH), source: 'env:CLAUDE_CODE_GIT_BASH_PATH' },
-    ...shippedRoots.flatMap(root => inRoot(root, 'bundled:resources/mingit')),
+    ...inRoot(shippedRoot, 'bundled:resources/mingit'),
     ...listUsualGitRoots(env).flatMap(root => inRoot(root, 'installed:common-paths')),
     ...registered.flatMap(root => inRoot(root, `registry:${root}`)),
     ...bashes.filter(file => /\\bash\.exe$/i.test(file)).map(file => ({ file, source: 'path:where bash' })),

@@ -51,7 +51,7 @@ test.each<[string, string[], Record<string, string>, string | null]>([
     { ...lookups, ...answers },
     { CLAUDE_CODE_GIT_BASH_PATH: ' E:/my/bash.exe' },
   );
-  expect(await resolveWindowsGitBashPath(system, [])).toBe(expected);
+  expect(await resolveWindowsGitBashPath(system, 'D:\\app\\mingit')).toBe(expected);
   if (!expected) expect(log.mock.lastCall![2]).toContain('unexpected cygpath output: C:\\Windows');
 });
 

@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { shippedGitRoot } from '@main/ground/windowsGit';
 import type { ProgramPlace } from '../../installation/runtimeDirectory';
 import { ensureWindowsBashUtf8InitScript } from './bashInit';
 import { getWindowsGitToolDirs, resolveWindowsGitBashPath } from './gitBash';
@@ -27,9 +28,8 @@ export class WindowsEnvironment {
     private readonly place: ProgramPlace,
     private readonly system: WindowsSystem,
   ) {
-    const resources = place.packaged ? place.resources : path.join(place.app, 'resources');
     this.registryPath = resolveWindowsRegistryPath(system);
-    this.gitBash = resolveWindowsGitBashPath(system, [path.join(resources, 'mingit')]);
+    this.gitBash = resolveWindowsGitBashPath(system, shippedGitRoot(place));
     this.python = new PythonRuntime(place);
     this.pythonReady = this.python.ensurePythonRuntimeReady();
     void this.pythonReady.then(async ({ success }) => {
