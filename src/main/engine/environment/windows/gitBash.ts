@@ -1,5 +1,6 @@
 import path from 'node:path';
 import { listUsualGitRoots } from '@main/ground/windowsGit';
+import { truncateText } from '@shared/cowork/text';
 import { errorText } from '@shared/errorText';
 import { listGitInstallPathsFromRegistry } from './registry';
 import { ask, type WindowsSystem } from './system';
@@ -107,8 +108,7 @@ export async function checkWindowsGitBashHealth({ env, run }: WindowsSystem, bas
   }
 }
 
-const truncateDiagnostic = (text: string) =>
-  text.length > DIAGNOSTIC_MAX_CHARS ? `${text.slice(0, DIAGNOSTIC_MAX_CHARS)}…` : text;
+const truncateDiagnostic = (text: string) => truncateText(text, DIAGNOSTIC_MAX_CHARS);
 
 /** Returns the folders with the programs that belong to a git-bash. */
 export function getWindowsGitToolDirs(bashPath: string, exists: WindowsSystem['exists']): string[] {

@@ -10,11 +10,10 @@ beforeEach(() => {
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue();
   folder = fs.mkdtempSync(path.join(os.tmpdir(), 'python-'));
   onTestFinished(() => fs.rmSync(folder, { recursive: true }));
-  python = start('win32');
+  const userData = path.join(folder, 'data');
+  python = new PythonRuntime({ platform: 'win32', packaged: true, app: folder, resources: folder, userData });
 });
 
-const start = (platform: NodeJS.Platform) =>
-  new PythonRuntime({ platform, packaged: true, app: folder, resources: folder, userData: path.join(folder, 'data') });
 const write = (name: string, content = '') => {
   fs.mkdirSync(path.dirname(path.join(folder, name)), { recursive: true });
   fs.writeFileSync(path.join(folder, name), content, { mode: 0o755 });
@@ -61,6 +60,7 @@ test('a sound copy is made once and keeps what the user has installed', async ()
 test('pip is restored by Python itself', async () => {
   writeBundled();
   write('python-win/forbidden');
+  await python.ensurePythonRuntimeReady();
   expect(await python.ensurePythonPipReady()).toEqual({
     success: false,
     error: 'pip is unavailable in bundled runtime (no network)',
@@ -69,7 +69,7 @@ test('pip is restored by Python itself', async () => {
   expect(await python.ensurePythonPipReady()).toEqual({ success: true });
 });
 
-test('commands find the user’s copy first, and nothing changes on other systems', async () => {
+test('commands find the user’s copy first', async () => {
   const env = { PATH: 'C:\\a' };
   expect(python.appendPythonRuntimeToEnv({ ...env })).toEqual(env);
   writeBundled();
@@ -79,6 +79,4 @@ test('commands find the user’s copy first, and nothing changes on other system
     PATH: [own, `${own}/Scripts`, bundled, `${bundled}/Scripts`, 'C:\\a'].join(';'),
     CRUBELAI_PYTHON_ROOT: own,
   });
-  expect(start('linux').appendPythonRuntimeToEnv({ ...env })).toEqual(env);
-  expect(await start('darwin').ensurePythonPipReady()).toEqual({ success: true });
 });

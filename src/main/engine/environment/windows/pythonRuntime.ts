@@ -21,7 +21,7 @@ export type PythonResult = { success: true } | { success: false; error: string }
 
 /**
  * The Python that comes with the program on Windows. A copy in the user's data takes what pip installs. Nothing here
- * throws; on other systems there is nothing to do.
+ * throws.
  */
 export class PythonRuntime {
   constructor(private readonly place: ProgramPlace) {}
@@ -37,7 +37,6 @@ export class PythonRuntime {
   }
 
   appendPythonRuntimeToEnv(env: Record<string, string>): Record<string, string> {
-    if (this.place.platform !== 'win32') return env;
     const roots = [this.getUserPythonRoot(), this.getBundledPythonRoot()].filter(root => root && isDirectory(root));
     if (!roots[0]) return env;
     env.PATH = mergeWindowsPath(...roots.flatMap(root => commandFolders(root!)), env.PATH);
@@ -47,7 +46,6 @@ export class PythonRuntime {
 
   /** Copies Python into the user's data if there is no sound copy. */
   async ensurePythonRuntimeReady(): Promise<PythonResult> {
-    if (this.place.platform !== 'win32') return { success: true };
     try {
       const root = this.getUserPythonRoot();
       if (isDirectory(root)) repairKnownPaths(root);
@@ -64,11 +62,8 @@ export class PythonRuntime {
     }
   }
 
-  /** Also makes sure that pip works. */
+  /** Makes sure that pip works in the user's copy, which has to be ready. */
   async ensurePythonPipReady(): Promise<PythonResult> {
-    if (this.place.platform !== 'win32') return { success: true };
-    const ready = await this.ensurePythonRuntimeReady();
-    if (!ready.success) return ready;
     try {
       const root = this.getUserPythonRoot();
       if (hasPipSupport(root)) return { success: true };
