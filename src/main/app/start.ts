@@ -79,7 +79,14 @@ async function initApp(shell: Shell, windowRoot: string) {
 
   const bridge = createMainBridge(shell);
   const main: Main = {
-    ...{ shell, store, settings: new Settings(store), protector, bridge, mainWindow, lifecycle, onStop },
+    shell,
+    store,
+    settings: new Settings(store),
+    protector,
+    bridge,
+    mainWindow,
+    lifecycle,
+    onStop,
     runAppCleanup: reason => stopList.run(reason),
   };
   const services = startServices(main);

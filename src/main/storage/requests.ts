@@ -1,6 +1,7 @@
 import type { MainBridge } from '@main/bridge/types';
 import { APP_CONFIG_KEY } from '@shared/app/appConfig';
 import { store as members } from '@shared/app/bridge';
+import { CREDENTIAL_KEYS } from './secretValues';
 import { SECURE_CREDENTIAL_STORE_KEY } from './secureCredentialStore';
 import type { AppSettings, Settings } from './settings';
 import type { SqliteStore } from './sqliteStore';
@@ -22,15 +23,8 @@ export function registerStoreRequests({ answer }: MainBridge, store: SqliteStore
   });
 }
 
-/** Only the main process uses these, so a script that got into the page must not reach them. */
-const CREDENTIAL_KEYS: readonly string[] = [
-  SECURE_CREDENTIAL_STORE_KEY,
-  'auth_tokens',
-  'auth_user',
-  'github_copilot_github_token',
-  'coding_plan_cookies',
-];
-
 function refuseCredentials(key: string, access: 'readable' | 'writable'): void {
-  if (CREDENTIAL_KEYS.includes(key)) throw new Error(`This store key is not ${access} from the renderer.`);
+  if (key === SECURE_CREDENTIAL_STORE_KEY || CREDENTIAL_KEYS.includes(key)) {
+    throw new Error(`This store key is not ${access} from the renderer.`);
+  }
 }

@@ -1,14 +1,9 @@
 import { isRecord } from '@shared/json';
 import { isSealed, openAt, type Protector } from './protector';
 
-const WHOLE_VALUES = new Set([
-  'auth_tokens',
-  'auth_user',
-  'github_copilot_github_token',
-  'coding_plan_cookies',
-  'providers_export_key',
-  'providers_export_password',
-]);
+/** Only the main process uses these, so a script that got into the page must not reach them. */
+export const CREDENTIAL_KEYS = ['auth_tokens', 'auth_user', 'github_copilot_github_token', 'coding_plan_cookies'];
+const WHOLE_VALUES = new Set([...CREDENTIAL_KEYS, 'providers_export_key', 'providers_export_password']);
 const PROVIDER_FIELDS = ['apiKey', 'oauthAccessToken', 'oauthRefreshToken'];
 
 type Fields = Record<string, unknown>;
