@@ -51,11 +51,24 @@ export class TaskThread<Tasks extends Record<string, Task>> {
     await thread?.terminate();
   }
 
+  private open(): Worker {
+    const thread = new Worker(this.script);
+    thread.unref();
+    const forget = () => {
+      if (this.thread === thread) this.thread = undefined;
+    };
+    // What a task has left running can break the thread after its answer.
+    thread.on('exit', forget).on('error', error => {
+      console.warn('[TaskThread] the thread broke:', error);
+      forget();
+    });
+    return thread;
+  }
+
   private async runNow(order: Order, { limitMs, onNews }: RunOptions): Promise<unknown> {
     clearTimeout(this.idle);
-    this.thread ??= new Worker(this.script);
+    this.thread ??= this.open();
     const { thread } = this;
-    thread.unref();
     let limit: NodeJS.Timeout | undefined;
     const listeners = new AbortController();
     try {
