@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { BrowserAnnotationAssetStore } from '@main/browser';
 import { CoworkStore } from '@main/cowork/store/coworkStore';
+import type { ScheduledJobs } from '@main/scheduledTasks/types';
 import { SubagentMessageStore, SubagentRunStore } from '@main/sync';
-import { noScheduledTasks } from '@main/turns/jobs/scheduledTasks';
 import { OpenClawRuntimeAdapter } from '@main/turns/runtimeAdapter';
 import type { TurnEngine, TurnServices } from '@main/turns/turns';
 import type { CoworkMessage, CoworkRuntimeEvent, CoworkRuntimeEvents } from '@shared/cowork/records';
@@ -90,6 +90,13 @@ export class TestEngine implements TurnEngine {
   }
 }
 
+export const noScheduledJobs: ScheduledJobs = {
+  onCronEvent() {},
+  onGatewayReady() {},
+  getJobDelivery: () => null,
+  describeFailure: reason => reason,
+};
+
 /** Turns over a real database file, with everything that they tell. */
 export class TurnBench {
   readonly heard: HeardEvent[] = [];
@@ -110,7 +117,7 @@ export class TurnBench {
       subagentRuns: new SubagentRunStore(db),
       subagentMessages: new SubagentMessageStore(db),
       normalizeModelRef: reference => reference,
-      getScheduledTasks: () => noScheduledTasks,
+      getScheduledJobs: () => noScheduledJobs,
       getDefaultCwd: () => '',
       bridge: { publish: (_event, ...[payload]) => this.changedSessions.push(...(payload as any).sessionIds) },
       ...services,

@@ -54,7 +54,15 @@ export function startAgents(main: Main, screenshots: BrowserAnnotationAssetStore
     modelRefs,
     engine,
   });
-  const turns = startTurns(main, { cowork, engine, tokenProxy, providers, modelRefs, screenshots });
+  const turns = startTurns(main, {
+    cowork,
+    engine,
+    tokenProxy,
+    providers,
+    modelRefs,
+    screenshots,
+    getScheduledJobs: () => tasks.jobs,
+  });
   const { skills, run: runSkills } = startSkills(main, skillStore, { engine, connectGateway: turns.connectGateway });
   startMcp(main, { engine });
   startKits(main, { skills, computerUse, engine });

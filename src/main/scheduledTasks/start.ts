@@ -1,7 +1,6 @@
 import type { Main } from '@main/app/types';
 import type { Engine } from '@main/engine';
 import type { Im } from '@main/im/types';
-import type { ScheduledTasks } from '@main/turns';
 import type { CoworkSession } from '@shared/cowork/records';
 import { CronJobService } from './cronJobService';
 import type { SchedulerLink } from './delivery/normalization';
@@ -9,11 +8,11 @@ import { migrateScheduledTaskRunsToOpenclaw } from './oldData/runMigration';
 import { migrateScheduledTasksToOpenclaw } from './oldData/taskMigration';
 import { shownReason } from './reasons';
 import { registerScheduledTaskHandlers, type ScheduledTaskHandlerDeps } from './requests';
+import type { ScheduledJobs } from './types';
 
 interface ScheduledTaskNeighbours extends Pick<Im, 'getIMGatewayManager'> {
   turns: Pick<ScheduledTaskHandlerDeps, 'fetchSessionByKey'> & {
     link: SchedulerLink & { ensureReady(): Promise<void> };
-    setScheduledTasks(tasks: ScheduledTasks): void;
   };
   engine: Pick<Engine, 'alsoBusyWhile' | 'getOpenClawEngineManager'>;
   getCoworkStore(): { getSession(id: string, messages: number): CoworkSession | null };
@@ -38,7 +37,7 @@ export function startScheduledTasks(
     getCoworkSessionTitle: id => getCoworkStore().getSession(id, 0)?.title,
     fetchSessionByKey,
   });
-  turns.setScheduledTasks({
+  const jobs: ScheduledJobs = {
     onCronEvent: ({ jobId, action }) => service.notifyRun(jobId, action === 'started'),
     onGatewayReady() {
       service.notifyGatewayReady();
@@ -48,10 +47,11 @@ export function startScheduledTasks(
     },
     getJobDelivery: id => service.getJobDeliverySync(id),
     describeFailure: shownReason,
-  });
+  };
   engine.alsoBusyWhile(() => service.hasRunningJobs());
   onStop('scheduledTasks', () => service.stopPolling());
   return {
+    jobs,
     getCronJobService: () => service,
     /** Has to be called before the runtime starts, which then imports the runs. */
     migrateRuns() {

@@ -1,3 +1,2 @@
 export { resolveOpenClawRuntimeErrorMessage } from './errors/errorMessage';
-export type { ScheduledTasks } from './jobs/scheduledTasks';
 export { startTurns } from './start';

@@ -4,9 +4,9 @@ import type { CoworkAccess } from '@main/cowork';
 import type { Engine, OpenClawTokenProxy } from '@main/engine';
 import type { Providers } from '@main/providers';
 import { type RuntimeModelRefs, resolveModelSourceForOpenClawProvider } from '@main/runtimeConfig';
+import type { ScheduledJobs } from '@main/scheduledTasks/types';
 import { fetchSessionByKey, SubagentMessageStore, SubagentRunStore } from '@main/sync';
 import { CoworkEngineRouter } from './engineRouter';
-import { noScheduledTasks, type ScheduledTasks } from './jobs/scheduledTasks';
 import { OpenClawRuntimeAdapter } from './runtimeAdapter';
 import { registerCoworkSubagentHandlers } from './subagentRequests';
 
@@ -17,15 +17,15 @@ interface TurnNeighbours {
   providers: Providers;
   modelRefs: RuntimeModelRefs;
   screenshots: BrowserAnnotationAssetStore;
+  getScheduledJobs(): ScheduledJobs;
 }
 
 /** Builds what runs the sessions' turns, and gives the engine its link to the gateway. */
 export function startTurns(
   { shell, store, bridge, onStop }: Main,
-  { cowork, engine, tokenProxy, providers, modelRefs, screenshots }: TurnNeighbours,
+  { cowork, engine, tokenProxy, providers, modelRefs, screenshots, getScheduledJobs }: TurnNeighbours,
 ) {
   const { apiConfig, compatProxy } = providers;
-  let scheduledTasks: ScheduledTasks = noScheduledTasks;
   const runtime = new OpenClawRuntimeAdapter(cowork.getCoworkStore(), engine.getOpenClawEngineManager(), {
     appVersion: shell.app.version,
     bridge,
@@ -38,9 +38,9 @@ export function startTurns(
     onGatewayClientReady() {
       const client = runtime.getGatewayClient();
       if (client) void engine.mcpServers.checkServers(client);
-      scheduledTasks.onGatewayReady();
+      getScheduledJobs().onGatewayReady();
     },
-    getScheduledTasks: () => scheduledTasks,
+    getScheduledJobs,
     getDefaultCwd: agentId => cowork.resolveAgentDefaultWorkingDirectory(agentId) || shell.app.paths.home,
     resolveModelSource: id => resolveModelSourceForOpenClawProvider(id, apiConfig.listProviderSourceEntries()),
   });
@@ -59,9 +59,6 @@ export function startTurns(
     router,
     getGatewayClient,
     link: runtime,
-    setScheduledTasks(tasks: ScheduledTasks) {
-      scheduledTasks = tasks;
-    },
     fetchSessionByKey: (key: string, options: { sessionId?: string }) =>
       fetchSessionByKey(
         {

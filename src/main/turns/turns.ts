@@ -3,6 +3,7 @@ import type { MainBridge } from '@main/bridge';
 import type { BrowserAnnotationAssetStore } from '@main/browser';
 import type { ConfirmationMode, CoworkStore } from '@main/cowork';
 import type { OpenClawEngineManager } from '@main/engine';
+import type { ScheduledJobs } from '@main/scheduledTasks/types';
 import type {
   OpenClawTurnHistorySync,
   SessionHistorySync,
@@ -20,7 +21,6 @@ import type { ErrorDetailOptions } from './errors/errorDetail';
 import type { EventOrder } from './events/eventOrder';
 import type { PendingGoalContinuation } from './goals/pursuit';
 import type { JobRun } from './jobs/jobRuns';
-import type { ScheduledTasks } from './jobs/scheduledTasks';
 import type { GatewayLink } from './link/gatewayLink';
 import type { RpcHealth } from './link/rpcHealth';
 import type { MessageThrottle } from './messages/throttle';
@@ -53,7 +53,7 @@ export interface TurnServices {
   consumeRecentQuotaError?(): boolean;
   /** Names the session of the running turn to the proxy for models, or null after any turn. */
   setCoworkProxySessionId?(sessionId: string | null): void;
-  getScheduledTasks(): ScheduledTasks;
+  getScheduledJobs(): ScheduledJobs;
   /** Returns the working directory of an agent's sessions. */
   getDefaultCwd(agentId: string): string;
   /** Called after each handshake with the gateway. */

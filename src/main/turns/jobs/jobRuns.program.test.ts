@@ -1,9 +1,8 @@
 import { CronFailure, type CronJobInput } from '@shared/runtime';
 import { startRuntime, type TestRuntime } from '@support/runtime';
-import { benchWith, type TurnBench } from '@support/turns';
+import { benchWith, noScheduledJobs, type TurnBench } from '@support/turns';
 import { until } from '@support/until';
 import { afterEach, expect, test } from 'vitest';
-import { noScheduledTasks } from './scheduledTasks';
 
 let runtime: TestRuntime;
 let bench: TurnBench;
@@ -145,8 +144,8 @@ test('a task that announces in an IM conversation has none of its own', async ()
   await start('Tea is ready.');
   bench.adapter.disconnectGatewayClient();
   const delivery = { mode: 'announce', channel: 'feishu' } as const;
-  const getScheduledTasks = () => ({ ...noScheduledTasks, getJobDelivery: () => delivery });
-  bench = benchWith(runtime, { getScheduledTasks });
+  const getScheduledJobs = () => ({ ...noScheduledJobs, getJobDelivery: () => delivery });
+  bench = benchWith(runtime, { getScheduledJobs });
   await bench.adapter.ensureReady();
   const id = await addJob({ delivery });
   await runtime.request('cron.run', { id });

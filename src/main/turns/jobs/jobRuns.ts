@@ -49,7 +49,7 @@ export interface JobRun extends ShownRun {
 export function handleCronEvent(turns: Turns, event: CronEvent): void {
   const { action, jobId, sessionKey } = event;
   console.debug('[OpenClawRuntime] received cron event:', { action, jobId, sessionKey });
-  turns.services.getScheduledTasks().onCronEvent(event);
+  turns.services.getScheduledJobs().onCronEvent(event);
   if (event.action === 'started') jobRunBegins(turns, event);
   else jobRunEnds(turns, event);
 }
@@ -74,7 +74,7 @@ function rememberRun(turns: Turns, sessionKey: string, jobName: string): JobRun 
     {
       store,
       getDefaultCwd: services.getDefaultCwd,
-      resolveJobDelivery: jobId => services.getScheduledTasks().getJobDelivery(jobId),
+      resolveJobDelivery: jobId => services.getScheduledJobs().getJobDelivery(jobId),
       notifySessionsChanged: id => notifySessionsChanged(turns, id),
     },
     sessionKey,
@@ -113,7 +113,7 @@ export const jobRunBreaksOff = (turns: Turns, sessionId: string) =>
   failJobRun(turns, sessionId, CronFailure.Interrupted);
 
 function failJobRun(turns: Turns, sessionId: string, reason = ''): void {
-  failTurn(turns, sessionId, describeOwnFailure(turns, turns.services.getScheduledTasks().describeFailure(reason)));
+  failTurn(turns, sessionId, describeOwnFailure(turns, turns.services.getScheduledJobs().describeFailure(reason)));
 }
 
 /** Brings the history of finished runs into their conversation once no turn is at work there. */
@@ -187,7 +187,7 @@ function adoptMissedRuns(turns: Turns, entries: CronRunLogEntry[]): void {
     const since = rows.length < LATEST_TEXTS ? session.createdAt : rows[0]!.timestamp;
     // A run without any result was silent. Of earlier ones, the messages were not read.
     if (!prompt && (!(summary || error) || runAtMs < since)) continue;
-    const failure = !summary && error ? turns.services.getScheduledTasks().describeFailure(error) : undefined;
+    const failure = !summary && error ? turns.services.getScheduledJobs().describeFailure(error) : undefined;
     turns.jobRuns.set(sessionKey, { sessionId, sessionKey, promptId: prompt?.id, failure, isOver: true });
   }
 }

@@ -7,9 +7,9 @@ import { OpenClawEngineManager } from '@main/engine/gateway/manager';
 import { SubagentMessageStore, SubagentRunStore } from '@main/sync';
 import { createTestDatabase } from '@support/database';
 import { listGatewayPids } from '@support/gatewayProcesses';
+import { noScheduledJobs } from '@support/turns';
 import { until } from '@support/until';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { noScheduledTasks } from '../jobs/scheduledTasks';
 import { OpenClawRuntimeAdapter } from '../runtimeAdapter';
 
 /** Longer than the first pause of a reconnect, which must not cut them short. */
@@ -51,7 +51,7 @@ beforeEach(async () => {
     subagentRuns: new SubagentRunStore(db),
     subagentMessages: new SubagentMessageStore(db),
     normalizeModelRef: reference => reference,
-    getScheduledTasks: () => noScheduledTasks,
+    getScheduledJobs: () => noScheduledJobs,
     getDefaultCwd: () => directory,
     bridge: { publish() {} },
   });
