@@ -55,7 +55,7 @@ export function parseCronSessionKey(key: string): CronSessionKey | undefined {
   return agentId && jobId ? { agentId, jobId, cacheKey: `agent:${agentId}:cron:${jobId}` } : undefined;
 }
 
-export const isCronSessionKey = (key: string) => parseCronSessionKey(key) !== undefined;
+export const isCronSessionKey = (key?: string | null) => parseCronSessionKey(key ?? '') !== undefined;
 
 export const buildHeartbeatSessionKey = (agentId: string) => `agent:${agentId}:main:heartbeat`;
 

@@ -140,14 +140,12 @@ function markStopped(turns: Turns, sessionId: string): void {
   finishRow(turns, sessionId, last.id, last.content, { ...last.metadata, isStopped: true });
 }
 
-const INTERRUPTED: Ending = { status: CoworkSessionStatus.Idle, tell() {} };
-
 export function stopAllSessions(turns: Turns): void {
   for (const sessionId of turns.lines.sessionIds) {
     turns.lines.dropWaiting(sessionId);
-    const turn = turns.activeTurns.get(sessionId);
+    const isJobRun = isCronSessionKey(turns.activeTurns.get(sessionId)?.sessionKey);
     // The runtime notes itself that the program's end has interrupted a job.
-    if (turn && isCronSessionKey(turn.sessionKey)) endTurn(turns, sessionId, INTERRUPTED);
+    if (isJobRun) endTurn(turns, sessionId, { status: CoworkSessionStatus.Idle, tell() {} });
     else stopSession(turns, sessionId);
   }
 }

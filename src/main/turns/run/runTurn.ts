@@ -168,7 +168,7 @@ async function depart(turns: Turns, departure: Departure): Promise<void> {
   const outbound = await buildOutboundPrompt(turns, {
     sessionId,
     sessionKey,
-    isOfJob: isCronSessionKey(session.claudeSessionId ?? ''),
+    isOfJob: isCronSessionKey(session.claudeSessionId),
     prompt,
     request: goal && formatGoalContinuationPrompt(goal.text),
     systemPrompt,

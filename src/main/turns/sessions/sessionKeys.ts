@@ -84,8 +84,9 @@ export function getSessionKeysForSession(turns: Turns, sessionId: string): strin
   const id = sessionId.trim();
   if (!id) return [];
   const remembered = [...turns.sessionIdBySessionKey].filter(([, owner]) => owner === id).map(([key]) => key);
-  const atWork = turns.activeTurns.get(id)?.sessionKey ?? [];
-  const keys = new Set([...remembered, toSessionKey(id, turns.store.getSession(id, 0)?.agentId)].concat(atWork));
+  const keys = new Set([...remembered, toSessionKey(id, turns.store.getSession(id, 0)?.agentId)]);
+  const atWork = turns.activeTurns.get(id);
+  if (atWork) keys.add(atWork.sessionKey);
   return [...keys].sort(
     (a, b) => Number(isManagedSessionKey(a)) - Number(isManagedSessionKey(b)) || a.localeCompare(b),
   );
