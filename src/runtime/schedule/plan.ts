@@ -2,7 +2,7 @@ import type { CronJob, CronJobState } from '@shared/runtime';
 import { nextRunOf } from './moments';
 
 /** A crashed gateway may need this long to come back. */
-export const LATE_MS = 2 * 60_000;
+const LATE_MS = 2 * 60_000;
 const DAY_MS = 24 * 60 * 60_000;
 
 type Planned = Pick<CronJob, 'enabled' | 'schedule' | 'createdAtMs' | 'state'>;

@@ -50,7 +50,7 @@ const pause = (end: AbortSignal, longest = READINESS_POLL_MS) =>
   wait(longest, undefined, { signal: end }).catch(() => {});
 
 /** Outside the state directory, because backups compare a checksum of that. */
-export const buildOpenClawCompileCacheEnv = (compileCacheDir: string) => ({
+const buildOpenClawCompileCacheEnv = (compileCacheDir: string) => ({
   NODE_COMPILE_CACHE: compileCacheDir,
   OPENCLAW_PACKAGED_COMPILE_CACHE_RESPAWNED: '1',
 });

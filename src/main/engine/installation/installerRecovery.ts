@@ -17,7 +17,6 @@ const RUNTIME_ENTRIES = [GATEWAY_BUNDLE, 'openclaw.mjs', 'dist/entry.js', RUNTIM
 export interface RecoveryProgress {
   entries: number;
   bytes: number;
-  /** 0 if it is unknown. */
   totalBytes: number;
 }
 
@@ -32,7 +31,7 @@ export interface InstallerRecoveryResult {
   error?: string;
 }
 
-export const hasBundledRuntimeEntry = (resourcesDir: string) =>
+const hasBundledRuntimeEntry = (resourcesDir: string) =>
   RUNTIME_ENTRIES.some(name => fs.existsSync(path.join(resourcesDir, name)));
 
 const recovery = new SingleFlight<InstallerRecoveryResult>();
@@ -55,14 +54,15 @@ async function recover(
   const tarPath = path.join(resourcesDir, INSTALLER_RESOURCES_TAR);
   const markerPath = path.join(resourcesDir, INSTALLER_RESOURCES_MARKER);
   if (hasBundledRuntimeEntry(resourcesDir)) return { attempted: false, success: true, tarPath };
-  if (!fs.existsSync(tarPath)) {
+  const archive = fs.statSync(tarPath, { throwIfNoEntry: false });
+  if (!archive) {
     console.warn(
       `[InstallerRecovery] runtime entry is missing and no installer tar is left to recover from (reason=${reason}, extractedMarker=${fs.existsSync(markerPath)}, dir=${resourcesDir})`,
     );
     return { attempted: false, success: false, tarPath, error: 'installer resource tar not found' };
   }
 
-  const progress: RecoveryProgress = { entries: 0, bytes: 0, totalBytes: sizeOf(tarPath) };
+  const progress: RecoveryProgress = { entries: 0, bytes: 0, totalBytes: archive.size };
   const startedAt = performance.now();
   const elapsed = () => Math.round(performance.now() - startedAt);
   console.log(
@@ -112,12 +112,4 @@ async function recover(
     `[InstallerRecovery] runtime recovered from installer tar (entries=${result.entries}, elapsedMs=${result.elapsedMs})`,
   );
   return result;
-}
-
-function sizeOf(file: string): number {
-  try {
-    return fs.statSync(file).size;
-  } catch {
-    return 0;
-  }
 }

@@ -8,7 +8,7 @@ const COMMAND = ['doctor', '--non-interactive', '--fix'];
 
 const resolveLegacyCronStorePath = (stateDir: string) => path.join(stateDir, 'cron', 'jobs.json');
 
-export const hasLegacyCronStorage = (stateDir: string) => listLegacyFiles(stateDir).length > 0;
+const hasLegacyCronStorage = (stateDir: string) => listLegacyFiles(stateDir).length > 0;
 
 function listLegacyFiles(stateDir: string): string[] {
   const runs = path.join(stateDir, OLD_CRON_RUNS_DIR);
@@ -45,7 +45,7 @@ export async function migrateLegacyCronStorageWithDoctor(place: RuntimePlace): P
 }
 
 /** Returns the new paths. */
-export function archiveLegacyCronStorage(stateDir: string): string[] {
+function archiveLegacyCronStorage(stateDir: string): string[] {
   return listLegacyFiles(stateDir).flatMap(file => {
     const usual = file + LEGACY_CRON_ARCHIVE_SUFFIX;
     const archive = fs.existsSync(usual) ? `${usual}-${Date.now()}` : usual;

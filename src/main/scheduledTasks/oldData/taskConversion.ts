@@ -71,11 +71,11 @@ export function convertSchedule(legacy: LegacyTaskSchedule): ScheduledTaskSchedu
 }
 
 /** The old times are local, but the runtime reads a time without an offset as UTC. */
-export const ensureTimezoneOffset = (datetime: string) =>
+const ensureTimezoneOffset = (datetime: string) =>
   OFFSET_RE.test(datetime) ? datetime : datetime + formatLocalTimezoneOffset(new Date(datetime));
 
 /** The offset that holds at this moment, which may be on the other side of a clock change. */
-export function formatLocalTimezoneOffset(moment: Date): string {
+function formatLocalTimezoneOffset(moment: Date): string {
   const east = -moment.getTimezoneOffset();
   const [hours, minutes] = [Math.abs(east) / 60, Math.abs(east) % 60].map(part =>
     String(Math.floor(part)).padStart(2, '0'),

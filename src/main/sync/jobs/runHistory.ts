@@ -68,10 +68,7 @@ export const hasCronRunHistoryForSession = (messages: CoworkMessage[], runKey: s
   );
 
 /** Whether the history contains the whole local conversation, in the same order. */
-export function isLocalConversationCoveredByCronHistory(
-  local: ConversationEntry[],
-  history: ConversationEntry[],
-): boolean {
+function isLocalConversationCoveredByCronHistory(local: ConversationEntry[], history: ConversationEntry[]): boolean {
   let found = 0;
   for (const entry of history) {
     if (found < local.length && isSameHistoryEntry(local[found]!, entry)) found++;
