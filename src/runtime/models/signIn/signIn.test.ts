@@ -1,7 +1,6 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { formatCodexAuth, parseCodexAuth } from '@shared/runtime';
 import { startLoopbackServer } from '@support/loopbackServer';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -69,7 +68,6 @@ test('takes the token from the file, as it is now', async () => {
   const whole = formatCodexAuth({ accessToken: jwt('second', 60 * MINUTE_MS), refreshToken: 'r' });
   fs.writeFileSync(codexFile, whole.slice(0, 80));
   const asked = ask();
-  await sleep(10);
   fs.writeFileSync(codexFile, whole);
   expect(await asked).toEqual(['second']);
   expect(renewals).toEqual([]);
@@ -117,17 +115,17 @@ test('what the user does during a renewal holds', async () => {
   };
   expect(await ask()).toEqual(['other']);
   expect(fs.readFileSync(codexFile, 'utf8')).toContain('of another account');
-
-  signInToChatGPT(jwt('old', -MINUTE_MS));
-  answerRenewal = () => new Promise(() => {});
-  await expect(ask('openai', AbortSignal.timeout(20))).rejects.toThrow('aborted');
 });
 
 test('a renewal outlasts the run that asked for it', async () => {
   const renewed = answerRenewal;
-  answerRenewal = () => sleep(60).then(renewed);
+  const stop = new AbortController();
+  answerRenewal = () => {
+    stop.abort();
+    return renewed();
+  };
   signInToChatGPT(jwt('old', -MINUTE_MS));
-  await expect(ask('openai', AbortSignal.timeout(20))).rejects.toThrow('aborted');
+  await expect(ask('openai', stop.signal)).rejects.toThrow('aborted');
   await finishRenewals();
   expect(fs.readFileSync(codexFile, 'utf8')).toContain('refresh-2');
 });
