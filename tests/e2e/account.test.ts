@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { listGatewayPids } from '@support/gatewayProcesses';
-import { focusedName } from '@support/keyboard';
+import { hasFocus } from '@support/keyboard';
 import { type Services, startServices } from '@support/services';
 import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
@@ -21,7 +21,7 @@ afterAll(async () => {
 const seeText = (text: string) => workbench.page.locator(`::-p-text(${text})`).setTimeout(15_000).wait();
 
 async function pressFocused(name: string): Promise<void> {
-  await until(async () => (await focusedName(workbench.page)) === name, `the focus on "${name}"`);
+  await hasFocus(workbench.page, name);
   await workbench.page.keyboard.press('Enter');
 }
 

@@ -1,5 +1,5 @@
 import path from 'node:path';
-import { focusedName, tabTo } from '@support/keyboard';
+import { hasFocus, tabTo } from '@support/keyboard';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -8,19 +8,17 @@ let room: TaskRoom;
 
 beforeAll(async () => {
   room = await TaskRoom.open();
-  const { page } = room.workbench;
-  await page.evaluate(folder => {
-    localStorage.setItem('crubel-home-folders', JSON.stringify({ byAgent: {}, recent: [folder] }));
-    return window.desktopBridge.store.set('privacy_agreed', true);
-  }, room.folder);
-  await page.reload();
+  await room.workbench.page.evaluate(
+    folder => localStorage.setItem('crubel-home-folders', JSON.stringify({ byAgent: {}, recent: [folder] })),
+    room.folder,
+  );
+  await room.workbench.agreeToPrivacy();
   await isComposing();
 });
 afterAll(() => room.close());
 
 const press = (key: string) => room.workbench.page.keyboard.press(key as 'Enter');
-const isFocused = (name: string) =>
-  until(async () => (await focusedName(room.workbench.page)) === name, `the focus on "${name}"`);
+const isFocused = (name: string) => hasFocus(room.workbench.page, name);
 async function go(name: string, key = 'Enter') {
   await tabTo(room.workbench.page, name);
   await press(key);

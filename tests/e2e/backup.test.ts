@@ -3,7 +3,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { gunzipSync } from 'node:zlib';
-import { arrowTo, focusedName, tabTo } from '@support/keyboard';
+import { arrowTo, hasFocus, tabTo } from '@support/keyboard';
 import { startKeyStore } from '@support/keyStore';
 import { needPrograms } from '@support/system';
 import { TaskRoom } from '@support/taskRoom';
@@ -14,8 +14,7 @@ import { expect, onTestFinished, test } from 'vitest';
 async function openRoom(options?: WorkbenchOptions): Promise<TaskRoom> {
   const room = await TaskRoom.open(options);
   onTestFinished(() => room.close());
-  await room.workbench.page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
-  await room.workbench.page.reload();
+  await room.workbench.agreeToPrivacy();
   return room;
 }
 
@@ -30,7 +29,7 @@ async function press({ page }: Workbench, name: string): Promise<void> {
 
 async function openEngineSettings(workbench: Workbench): Promise<void> {
   await press(workbench, 'Settings');
-  await until(async () => (await focusedName(workbench.page)) === 'General', 'the settings');
+  await hasFocus(workbench.page, 'General');
   await arrowTo(workbench.page, 'Agent engine', 'ArrowDown');
 }
 

@@ -1,11 +1,9 @@
-import fs from 'node:fs';
-import path from 'node:path';
-import { focusedName, tabTo } from '@support/keyboard';
+import { hasFocus, tabTo } from '@support/keyboard';
 import { startKeyStore } from '@support/keyStore';
 import { runTask as runTaskIn } from '@support/runTask';
 import { type Services, startServices } from '@support/services';
 import { needPrograms } from '@support/system';
-import { until } from '@support/until';
+import { findFilesWith } from '@support/userData';
 import { startWorkbench, type Workbench } from '@support/workbench';
 import { expect, onTestFinished, test } from 'vitest';
 
@@ -17,8 +15,7 @@ async function start(env: Record<string, string> = {}) {
   onTestFinished(() => services.stop());
   workbench = await startWorkbench({ env: { ...services.env, ...env } });
   onTestFinished(async () => void (await workbench.stop()));
-  await workbench.page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
-  await workbench.page.reload();
+  await workbench.agreeToPrivacy();
 }
 
 const press = (name: string) => workbench.page.locator(`::-p-aria(${name}[role="button"])`).click();
@@ -64,7 +61,7 @@ test('works with a key of the coding plan, which nobody but the plan gets to see
   model.play('Hi.');
   await press('Test connection');
   await sees('Kelvra Coding is switched on and ready to use.');
-  await until(async () => (await focusedName(page)) === 'Close', 'the focus on the result');
+  await hasFocus(page, 'Close');
   await page.keyboard.press('Enter');
   await press('Cancel');
   await page.waitForSelector('::-p-aria(Ann[role="button"])');
@@ -112,15 +109,9 @@ test('works with a key of the coding plan, which nobody but the plan gets to see
   const refused = (await runTask('Use a revoked key')).at(-1);
   expect(refused).toBe('The API key is invalid or has expired. Check the key of this provider in the settings.');
 
-  const files = fs
-    .readdirSync(workbench.userData, { recursive: true, withFileTypes: true })
-    .filter(entry => entry.isFile())
-    .map(({ parentPath, name }) => path.join(parentPath, name));
-  const places = { page: seenByPage, task: said.join(), log: workbench.log() };
-  const found = [...Object.entries(places), ...files.map(file => [file, fs.readFileSync(file, 'latin1')] as const)]
-    .filter(([, text]) => codingPlan.secrets.some(secret => text.includes(secret)))
-    .map(([place]) => place);
-  expect(found).toEqual([]);
+  const places = [seenByPage, said.join(), workbench.log()].join();
+  expect(codingPlan.secrets.filter(secret => places.includes(secret))).toEqual([]);
+  expect(findFilesWith(workbench.userData, codingPlan.secrets)).toEqual([]);
 });
 
 test('says why it cannot keep the key without a key store', async () => {

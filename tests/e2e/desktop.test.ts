@@ -31,8 +31,7 @@ beforeAll(async () => {
   room = await TaskRoom.open({ env });
   stops.unshift(() => room.close());
   const { page } = room.workbench;
-  await page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
-  await page.reload();
+  await room.workbench.agreeToPrivacy();
   await page.waitForSelector('textarea');
 });
 afterAll(async () => {

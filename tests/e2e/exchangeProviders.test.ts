@@ -26,11 +26,6 @@ const press = ({ page }: Workbench, name: string) => page.locator(`::-p-aria(${n
 const fillPassword = ({ page }: Workbench, text: string) =>
   page.locator('::-p-aria(Password[role="textbox"])').fill(text);
 
-async function agreeAndReload({ page }: Workbench): Promise<void> {
-  await page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
-  await page.reload();
-}
-
 test('providers move to another installation in a file that only the password opens', async () => {
   const models = [{ id: 'scripted', name: 'Scripted' }];
   const provider = { enabled: true, apiKey: KEY, baseUrl: model.url, apiFormat: 'openai', models };
@@ -38,7 +33,7 @@ test('providers move to another installation in a file that only the password op
     const config = (await window.desktopBridge.store.get('app_config')) as object;
     await window.desktopBridge.store.set('app_config', { ...config, providers: { custom_0 } });
   }, provider);
-  await agreeAndReload(here);
+  await here.agreeToPrivacy();
   await press(here, 'Settings');
   await here.page.locator('::-p-aria(Models[role="tab"])').click();
   const session = await here.page.createCDPSession();
@@ -52,7 +47,7 @@ test('providers move to another installation in a file that only the password op
   expect(JSON.parse(text).providers.custom_0).toMatchObject({ enabled: true, baseUrl: model.url });
   expect(text + here.log()).not.toMatch(new RegExp(`${KEY}|${PASSWORD}`));
 
-  await agreeAndReload(there);
+  await there.agreeToPrivacy();
   await press(there, 'Set up a model');
   const chooser = await there.page.waitForSelector('input[type="file"][accept*="json"]');
   await (chooser as unknown as { uploadFile(path: string): Promise<void> }).uploadFile(join(downloads, file));

@@ -15,8 +15,7 @@ let kitStore: Awaited<ReturnType<typeof startKitStore>>;
 beforeAll(async () => {
   kitStore = await startKitStore();
   room = await TaskRoom.open({ env: { VUDIZIZAD_KIT_STORE_URL: kitStore.url } });
-  await room.workbench.page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
-  await room.workbench.page.reload();
+  await room.workbench.agreeToPrivacy();
 });
 afterAll(async () => {
   await room.close();

@@ -1,4 +1,4 @@
-import { arrowTo, focusedName, tabTo } from '@support/keyboard';
+import { arrowTo, hasFocus, tabTo } from '@support/keyboard';
 import { type ScriptedModel, startScriptedModel } from '@support/scriptedModel';
 import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
@@ -17,8 +17,7 @@ afterAll(async () => {
 });
 
 const seeText = (text: string) => workbench.page.locator(`::-p-text(${text})`).setTimeout(15_000).wait();
-const isFocused = (name: string) =>
-  until(async () => (await focusedName(workbench.page)) === name, `the focus on "${name}"`);
+const isFocused = (name: string) => hasFocus(workbench.page, name);
 
 async function press(...keys: string[]) {
   for (const key of keys) await workbench.page.keyboard.press(key as 'Enter');

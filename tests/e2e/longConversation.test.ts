@@ -8,8 +8,7 @@ let room: TaskRoom;
 
 beforeAll(async () => {
   room = await TaskRoom.open();
-  await room.workbench.page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
-  await room.workbench.page.reload();
+  await room.workbench.agreeToPrivacy();
 });
 afterAll(() => room.close());
 

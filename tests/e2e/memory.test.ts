@@ -11,8 +11,7 @@ beforeAll(async () => {
   const workspace = path.join(room.stateDir, 'workspace-main');
   fs.mkdirSync(workspace, { recursive: true });
   fs.writeFileSync(path.join(workspace, 'MEMORY.md'), '# Memory\n\n- Drinks coffee\n- Lives in Wuhan\n');
-  await room.workbench.page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
-  await room.workbench.page.reload();
+  await room.workbench.agreeToPrivacy();
 });
 afterAll(() => room.close());
 

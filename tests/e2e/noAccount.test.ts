@@ -1,4 +1,4 @@
-import { focusedName, tabTo } from '@support/keyboard';
+import { hasFocus, tabTo } from '@support/keyboard';
 import { type Services, startServices } from '@support/services';
 import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
@@ -19,7 +19,7 @@ const page = () => workbench!.page;
 const seeText = (text: string) => page().locator(`::-p-text(${text})`).setTimeout(15_000).wait();
 
 async function pressFocused(name: string): Promise<void> {
-  await until(async () => (await focusedName(page())) === name, `the focus on "${name}"`);
+  await hasFocus(page(), name);
   await page().keyboard.press('Enter');
 }
 
@@ -28,7 +28,7 @@ test('without an account service, the program only reaches the provider of the u
   workbench = await startWorkbench({ env });
   await pressFocused('Accept');
   await pressFocused('Set up a model');
-  await until(async () => (await focusedName(page())) === 'API key', 'the field for the key');
+  await hasFocus(page(), 'API key');
   expect(await page().evaluate(() => document.body.textContent)).not.toMatch(/coding plan/i);
   await page().keyboard.type('sk-of-the-user');
   services.model.play('Hi');
@@ -50,7 +50,7 @@ test('without an account service, the program only reaches the provider of the u
 test('offers the sign-in while the account service is out of reach', async () => {
   workbench = await startWorkbench({ env: { ...services.env, VUDIZIZAD_SERVER_API_URL: 'http://127.0.0.1:1' } });
   await pressFocused('Accept');
-  await until(async () => (await focusedName(page())) === 'Sign in', 'the sign-in');
+  await hasFocus(page(), 'Sign in');
   await tabTo(page(), 'Set up a model');
   await page().keyboard.press('Enter');
   await seeText('Coding plan');

@@ -1,10 +1,11 @@
 import { once } from 'node:events';
-import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { readFileSync, statSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import path from 'node:path';
 import { runTask as runTaskIn } from '@support/runTask';
 import { type Services, startServices } from '@support/services';
 import { until } from '@support/until';
+import { findFilesWith } from '@support/userData';
 import { startWorkbench, type Workbench } from '@support/workbench';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 
@@ -14,8 +15,7 @@ let workbench: Workbench;
 beforeAll(async () => {
   services = await startServices();
   workbench = await startWorkbench({ env: services.env });
-  await workbench.page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
-  await workbench.page.reload();
+  await workbench.agreeToPrivacy();
 });
 afterAll(async () => {
   await workbench?.stop();
@@ -40,16 +40,7 @@ async function save() {
 const runTask = (prompt: string) => runTaskIn(workbench.page, { prompt, cwd: workbench.userData });
 
 /** The files of the user's data that contain one of the texts. */
-function findFilesWith(texts: string[]): string[] {
-  return readdirSync(workbench.userData, { recursive: true, withFileTypes: true })
-    .filter(entry => entry.isFile())
-    .map(({ parentPath, name }) => path.join(parentPath, name))
-    .filter(file => {
-      const content = readFileSync(file);
-      return texts.some(text => content.includes(text));
-    })
-    .map(file => path.relative(workbench.userData, file));
-}
+const findUserFilesWith = (texts: string[]) => findFilesWith(workbench.userData, texts);
 
 test('works with a GitHub Copilot subscription until the user signs out', async () => {
   services.answer('POST /login/oauth/access_token', () => ({ error: 'slow_down' }));
@@ -77,7 +68,7 @@ test('works with a GitHub Copilot subscription until the user signs out', async 
   await sees('Sign in with GitHub');
   await press('Cancel');
   await expect(runTask('Use Copilot')).rejects.toThrow('no model');
-  expect(findFilesWith(services.github.secrets)).toEqual([]);
+  expect(findUserFilesWith(services.github.secrets)).toEqual([]);
   expect(services.github.secrets.filter(secret => workbench.log().includes(secret))).toEqual([]);
 });
 
@@ -138,7 +129,7 @@ test('works with a ChatGPT account, whose token is renewed in time, until the us
 
   const places = [environment, workbench.log()].join();
   expect(openai.secrets.filter(secret => places.includes(secret))).toEqual([]);
-  expect(findFilesWith(openai.secrets)).toEqual(['codex/auth.json']);
+  expect(findUserFilesWith(openai.secrets)).toEqual(['codex/auth.json']);
   expect(statSync(path.join(workbench.userData, 'codex/auth.json')).mode & 0o777).toBe(0o600);
 
   // OpenAI ends the sign-in.
@@ -169,7 +160,7 @@ test('works with a ChatGPT account, whose token is renewed in time, until the us
   await sees('Sign in with ChatGPT instead');
   renew();
   expect((await task).at(-1)).toBe(isOver);
-  expect(findFilesWith(openai.secrets)).toEqual([]);
+  expect(findUserFilesWith(openai.secrets)).toEqual([]);
 });
 
 test('works with an xAI account by a code, while another program holds the port', async () => {
@@ -194,11 +185,11 @@ test('works with an xAI account by a code, while another program holds the port'
   model.play('Hello.');
   expect((await runTask('Use xAI')).at(-1)).toBe('Hello.');
   expect(services.requests.at(-1)).toMatchObject({ host: 'api.x.ai', path: '/v1/responses' });
-  expect(findFilesWith(xai.secrets)).toEqual(['openclaw/state/auth-profiles.json']);
+  expect(findUserFilesWith(xai.secrets)).toEqual(['openclaw/state/auth-profiles.json']);
 
   await press('Sign out');
   await sees('No API key is needed');
   expect(JSON.parse(readFileSync(storeFile, 'utf8'))).toEqual({ version: 1, profiles: others });
-  expect(findFilesWith(xai.secrets)).toEqual([]);
+  expect(findUserFilesWith(xai.secrets)).toEqual([]);
   expect(xai.secrets.filter(secret => workbench.log().includes(secret))).toEqual([]);
 });

@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { focusedName, tabTo } from '@support/keyboard';
+import { hasFocus, tabTo } from '@support/keyboard';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
 import type { Frame, Page } from 'puppeteer-core';
@@ -12,9 +12,8 @@ let page: Page;
 beforeAll(async () => {
   room = await TaskRoom.open();
   ({ page } = room.workbench);
-  await page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
   await page.setViewport({ width: 1440, height: 900 });
-  await page.reload();
+  await room.workbench.agreeToPrivacy();
 });
 afterAll(() => room.close());
 
@@ -117,10 +116,10 @@ test('results are found, quoted and read by keyboard alone', async () => {
   await toggle();
   await until(async () => !(await page.$('[data-artifact-panel]')), 'the closed panel');
   await toggle();
-  await until(async () => (await focusedName(page)) === 'report.docx', 'the focus in the panel');
+  await hasFocus(page, 'report.docx');
   await tabTo(page, 'Open a tab');
   await press('Enter', 'ArrowDown', 'Enter');
-  await until(async () => (await focusedName(page)) === 'Files', 'the list of files');
+  await hasFocus(page, 'Files');
   await tabTo(page, 'Search files');
   await page.keyboard.type('notes');
   await press('ArrowDown', 'Enter');

@@ -1,4 +1,3 @@
-import { existsSync, mkdirSync } from 'node:fs';
 import type { CoworkSession } from '@shared/cowork/records';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
@@ -9,12 +8,6 @@ let taskId: string;
 
 const page = () => room.workbench.page;
 const sees = (text: string) => page().locator(`::-p-text(${text})`).wait();
-const picture = async (name: string) => {
-  const dir = process.env.PICTURES;
-  if (!dir) return;
-  if (!existsSync(dir)) mkdirSync(dir);
-  await page().screenshot({ path: `${dir}/${name}.png` });
-};
 
 async function createTask(name: string, message: string, at: number): Promise<string> {
   const answer = await page().evaluate(value => window.desktopBridge.scheduledTasks.create(value), {
@@ -49,8 +42,7 @@ const settled = async (count: number) => {
 
 beforeAll(async () => {
   room = await TaskRoom.open();
-  await page().evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
-  await page().reload();
+  await room.workbench.agreeToPrivacy();
 });
 afterAll(() => room.close());
 
@@ -60,7 +52,6 @@ test('a task runs with the window closed, and its conversation goes on after a r
   await sees('[Scheduled] Tea');
   await page().locator('::-p-text([Scheduled] Tea)').click();
   await sees('Make tea.');
-  await picture('running');
   await (await page().createCDPSession()).send('Page.close').catch(() => {});
   await until(() => room.workbench.log().includes('hiding main window for close'), 'the hidden window');
   expect(texts(await settled(2))).toEqual(['Make tea.', 'Tea is ready.']);
@@ -73,7 +64,6 @@ test('a task runs with the window closed, and its conversation goes on after a r
   expect(await sessions()).toHaveLength(1);
   await page().locator('::-p-text([Scheduled] Tea)').click();
   await sees('More tea.');
-  await picture('again');
 });
 
 const type = async (text: string) => {
@@ -88,7 +78,6 @@ test('what is typed during a run is answered after it, and a run during an answe
   await runNow();
   await sees('Green');
   await type('Why green?');
-  await picture('typed');
   await sees('Because you like it.');
   const { body } = await room.model.requested(asked + 2);
   expect(JSON.stringify(body.messages)).toContain('Assistant: Green tea.');
@@ -100,7 +89,6 @@ test('what is typed during a run is answered after it, and a run during an answe
   await runNow();
   await sees('Black tea.');
   expect(texts(await settled(12)).slice(8)).toEqual(['Count.', 'One, two.', 'Make tea.', 'Black tea.']);
-  await picture('after');
 });
 
 test('a run that a crash interrupts says so, is not repeated, and the next one works', async () => {
@@ -116,7 +104,6 @@ test('a run that a crash interrupts says so, is not repeated, and the next one w
   process.kill(room.gatewayPids[0]!, 'SIGKILL');
   await until(async () => (await runs())[0]?.startsWith('The program ended'), 'the interrupted run', 30_000);
   await sees('The program ended during the run');
-  await picture('gatewayKilled');
 
   await runNow();
   await sees('A third');
@@ -133,8 +120,6 @@ test('a run that a crash interrupts says so, is not repeated, and the next one w
     return session.messages.at(-1)?.type === 'system' && session;
   }, 'the notice');
   expect(messages.filter(({ type }) => type === 'system')).toHaveLength(2);
-  await picture('programKilled');
   await runNow();
   await sees('Whole.');
-  await picture('next');
 });

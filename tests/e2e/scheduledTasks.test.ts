@@ -1,5 +1,5 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
-import { arrowTo, focusedName, tabTo } from '@support/keyboard';
+import { writeFileSync } from 'node:fs';
+import { arrowTo, focusedName, hasFocus, tabTo } from '@support/keyboard';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -8,36 +8,25 @@ let room: TaskRoom;
 
 beforeAll(async () => {
   room = await TaskRoom.open();
-  const { page } = room.workbench;
-  await page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
-  await page.reload();
+  await room.workbench.agreeToPrivacy();
 });
 afterAll(() => room.close());
 
 const press = (text: string) => room.workbench.page.locator(`::-p-aria([name="${text}"][role="button"])`).click();
 const sees = (text: string) => room.workbench.page.locator(`::-p-text(${text})`).wait();
 const fill = (name: string, value: string) => room.workbench.page.locator(`::-p-aria(${name})`).fill(value);
-const picture = async (name: string) => {
-  const dir = process.env.PICTURES;
-  if (!dir) return;
-  if (!existsSync(dir)) mkdirSync(dir);
-  await room.workbench.page.screenshot({ path: `${dir}/${name}.png` });
-};
 
 test('a task is set up in the form, runs, and shows what came of it', async () => {
   await press('Scheduled tasks');
   await sees('Start from a template');
-  await picture('empty');
   await press('Schedule a task');
   await press('Save');
   await sees('Enter a name');
   expect(await focusedName(room.workbench.page)).toBe('Name');
   await fill('Name', 'Tea');
   await fill('What should the agent do?', 'Make tea.');
-  await picture('form');
   await press('Save');
   await sees('Every day at 09:00');
-  await picture('detail');
 
   const notes = `${room.folder}/notes.md`;
   writeFileSync(notes, 'Three minutes, not five.');
@@ -48,14 +37,11 @@ test('a task is set up in the form, runs, and shows what came of it', async () =
   expect(JSON.stringify(body.messages)).toContain('the scheduled task \\"Tea\\"');
   await room.workbench.page.locator('::-p-text(Tea is ready)').click();
   await room.workbench.page.locator('[role=dialog] ::-p-text(Make tea.)').wait();
-  await picture('run');
   await room.workbench.page.locator(`[role=dialog] button[title="${notes}"]`).click();
   await sees('Three minutes, not five.');
-  await picture('result');
   await room.workbench.page.keyboard.press('Escape');
   await room.workbench.page.keyboard.press('Escape');
   await press('Back');
-  await picture('list');
 });
 
 test('a task runs at its moment while nobody looks', async () => {
@@ -123,5 +109,5 @@ test('by keyboard alone, a task is deleted and the focus stays in the page', asy
   await sees('Delete "Tea"?');
   await tabTo(page, 'Delete task');
   await page.keyboard.press('Enter');
-  await until(async () => (await focusedName(page)) === 'Schedule a task', 'the focus');
+  await hasFocus(page, 'Schedule a task');
 });

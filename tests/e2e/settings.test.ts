@@ -1,4 +1,4 @@
-import { focusedName } from '@support/keyboard';
+import { focusedName, hasFocus } from '@support/keyboard';
 import { type ScriptedModel, startScriptedModel } from '@support/scriptedModel';
 import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
@@ -17,8 +17,7 @@ afterAll(async () => {
 });
 
 async function openSettings(): Promise<void> {
-  await workbench.page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
-  await workbench.page.reload();
+  await workbench.agreeToPrivacy();
   await press('Set up a model');
 }
 
@@ -28,7 +27,7 @@ const fill = (name: string, text: string) => workbench.page.locator(`::-p-aria($
 test('a key that was entered and tested answers the next task', async () => {
   await openSettings();
   await press('Add your own provider');
-  await until(async () => (await focusedName(workbench.page)) === 'Name', 'the fields of the new provider');
+  await hasFocus(workbench.page, 'Name');
   await workbench.page.mouse.click(1, 1); // beside the settings
   expect(await focusedName(workbench.page)).toBe('Name');
   await fill('API key', 'sk-of-the-user');

@@ -18,8 +18,7 @@ beforeAll(async () => {
   registry = await startNpmRegistry();
   await publishClawHubTool(registry);
   write(atHome('.npmrc'), registry.settings);
-  await room.workbench.page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
-  await room.workbench.page.reload();
+  await room.workbench.agreeToPrivacy();
 });
 afterAll(async () => {
   await room.close();

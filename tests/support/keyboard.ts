@@ -8,6 +8,10 @@ export const focusedName = (page: Page): Promise<string> =>
     return (element.ariaLabel ?? element.labels?.[0]?.textContent ?? element.textContent ?? '').trim();
   });
 
+/** Waits until the element with this name has the focus. */
+export const hasFocus = (page: Page, name: string): Promise<unknown> =>
+  until(async () => (await focusedName(page)) === name, `the focus on "${name}"`);
+
 /** After a click in a frame. The window may take the focus for a moment, until it hears of the click. */
 export const keepsFocus = (frame: Frame): Promise<unknown> =>
   until(async () => {

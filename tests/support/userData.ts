@@ -17,6 +17,18 @@ export function readFiles(root: string): Record<string, string> {
   return Object.fromEntries(files.map(name => [name, fs.readFileSync(path.join(root, name), 'latin1')]));
 }
 
+/** Returns the names of the files below a directory that contain one of the texts. */
+export const findFilesWith = (root: string, texts: readonly string[]): string[] =>
+  fs
+    .readdirSync(root, { recursive: true, withFileTypes: true })
+    .filter(entry => entry.isFile())
+    .map(({ parentPath, name }) => path.join(parentPath, name))
+    .filter(file => {
+      const content = fs.readFileSync(file);
+      return texts.some(text => content.includes(text));
+    })
+    .map(file => path.relative(root, file));
+
 /** A user data directory of a program that has ended. */
 export async function createUserData(root: string, owner: string): Promise<void> {
   fs.mkdirSync(root, { recursive: true });

@@ -61,6 +61,12 @@ export class Workbench {
     return { output, code };
   }
 
+  /** The window then opens without the notice that covers it at first. */
+  async agreeToPrivacy(): Promise<void> {
+    await this.page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
+    await this.page.reload();
+  }
+
   /** Ends it in good order and starts it again with the same user data. */
   async restart(): Promise<void> {
     await this.stop();
