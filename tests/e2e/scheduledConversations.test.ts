@@ -40,6 +40,15 @@ const settled = async (count: number) => {
   }, `${count} messages`);
 };
 
+/** A pause in an answer, until the test has done what is meant to come in between. */
+function untilDone() {
+  let done = () => {};
+  const pause = new Promise<void>(resolve => {
+    done = resolve;
+  });
+  return { pause, done };
+}
+
 beforeAll(async () => {
   room = await TaskRoom.open();
   await room.workbench.agreeToPrivacy();
@@ -47,13 +56,15 @@ beforeAll(async () => {
 afterAll(() => room.close());
 
 test('a task runs with the window closed, and its conversation goes on after a restart', async () => {
-  room.model.play([{ text: 'Tea ' }, { pause: 1_500 }, { text: 'is ready.' }]);
+  const closed = untilDone();
+  room.model.play([{ text: 'Tea ' }, closed, { text: 'is ready.' }]);
   taskId = await createTask('Tea', 'Make tea.', Date.now() + 1_000);
   await sees('[Scheduled] Tea');
   await page().locator('::-p-text([Scheduled] Tea)').click();
   await sees('Make tea.');
   await (await page().createCDPSession()).send('Page.close').catch(() => {});
   await until(() => room.workbench.log().includes('hiding main window for close'), 'the hidden window');
+  closed.done();
   expect(texts(await settled(2))).toEqual(['Make tea.', 'Tea is ready.']);
 
   await room.workbench.restart();
@@ -74,19 +85,23 @@ const type = async (text: string) => {
 
 test('what is typed during a run is answered after it, and a run during an answer comes after that', async () => {
   const asked = room.model.requests.length;
-  room.model.play([{ text: 'Green ' }, { pause: 1_500 }, { text: 'tea.' }], 'Because you like it.');
+  const typed = untilDone();
+  room.model.play([{ text: 'Green ' }, typed, { text: 'tea.' }], 'Because you like it.');
   await runNow();
   await sees('Green');
   await type('Why green?');
+  typed.done();
   await sees('Because you like it.');
   const { body } = await room.model.requested(asked + 2);
   expect(JSON.stringify(body.messages)).toContain('Assistant: Green tea.');
   expect(texts(await settled(8)).slice(4)).toEqual(['Make tea.', 'Green tea.', 'Why green?', 'Because you like it.']);
 
-  room.model.play([{ text: 'One, ' }, { pause: 1_500 }, { text: 'two.' }], 'Black tea.');
+  const begun = untilDone();
+  room.model.play([{ text: 'One, ' }, begun, { text: 'two.' }], 'Black tea.');
   await type('Count.');
   await sees('One,');
   await runNow();
+  begun.done();
   await sees('Black tea.');
   expect(texts(await settled(12)).slice(8)).toEqual(['Count.', 'One, two.', 'Make tea.', 'Black tea.']);
 });

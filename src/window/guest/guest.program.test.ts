@@ -241,7 +241,6 @@ test('text and look of an element are changed before the eyes of the user, by ke
   await show('<button id="buy" style="color: red">Buy</button>');
   await page.mouse.click(...(await placeOf('#buy')));
   await keepsFocus(frame);
-  await new Promise(resolve => setTimeout(resolve, 100));
   const press = async (...keys: Parameters<Page['keyboard']['press']>[0][]) => {
     for (const key of keys) await page.keyboard.press(key);
   };
