@@ -77,6 +77,15 @@ test('stops asking when the user cancels', async () => {
   expect(sent).toHaveLength(2);
 });
 
+test('takes no tokens that arrive after the user has cancelled', async () => {
+  const cancelled = new AbortController();
+  answerToken = () => {
+    cancelled.abort(new Error('cancelled'));
+    return { data: TOKENS };
+  };
+  expect(await login('cn', cancelled.signal)).toBe('cancelled');
+});
+
 test.each([
   [{ ok: false, status: 403 }, 'MiniMax OAuth authorization failed: 403'],
   [{ ok: false, status: 0, error: 'no network' }, 'no network'],

@@ -41,6 +41,7 @@ export async function loginToMiniMax(
   for (let waitMs = code.waitMs; Date.now() < deadline; waitMs = Math.min(waitMs * WAIT_GROWTH, LONGEST_WAIT_MS)) {
     await wait(waitMs, signal);
     const answer = fieldsOf(await postForm(tokenEndpoint, form));
+    signal.throwIfAborted();
     if (answer.status === 'success') return readTokens(answer, baseUrl);
     if (answer.status === 'error') throw new Error(messageOf(answer.base_resp) ?? 'MiniMax OAuth error');
   }
