@@ -1,3 +1,4 @@
+import type { AppConfig } from '@shared/app/appConfig';
 import { configService } from '@window/services/config/configService';
 import { i18nService } from '@window/services/i18n';
 import { store } from '@window/state/store';
@@ -15,10 +16,10 @@ export const findButton = (name: string) =>
   )!;
 export const pressButton = (name: string) => act(async () => findButton(name).click());
 
-/** Shows a page of the settings, in English, until the test ends. */
-export async function openSettings(initialTab: string, handlers: Handlers = {}) {
+/** Shows a page of the settings, in English, until the test ends. `config` is stored already. */
+export async function openSettings(initialTab: string, handlers: Handlers = {}, config: Partial<AppConfig> = {}) {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-  const bridge = installTestBridge(handlers, { app_config: { language: 'en', language_initialized: true } });
+  const bridge = installTestBridge(handlers, { app_config: { language: 'en', language_initialized: true, ...config } });
   await configService.init();
   i18nService.setLanguage('en', { persist: false });
   const onClose = vi.fn<() => void>();

@@ -15,9 +15,9 @@ export async function toLoadableSrc(address: string): Promise<string> {
 /** Returns nothing while the file is being read. */
 export function useLoadableSrc(address: string | undefined): string | undefined {
   const [read, setRead] = useState<{ address: string; src: string }>();
-  const isRead = !address || !mustBeRead(address);
+  const isLoadable = !address || !mustBeRead(address);
   useEffect(() => {
-    if (isRead) return;
+    if (isLoadable) return;
     let isCurrent = true;
     toLoadableSrc(address)
       .catch(() => address)
@@ -25,7 +25,7 @@ export function useLoadableSrc(address: string | undefined): string | undefined 
     return () => {
       isCurrent = false;
     };
-  }, [address, isRead]);
-  if (isRead) return address;
+  }, [address, isLoadable]);
+  if (isLoadable) return address;
   return read?.address === address ? read.src : undefined;
 }

@@ -1,19 +1,14 @@
 // @vitest-environment happy-dom
+import type { AppConfig } from '@shared/app/appConfig';
 import type { CodingPlanOverview } from '@shared/codingPlanAccount/records';
-import { installTestBridge } from '@support/windowBridge';
+import { findButton, openSettings, pressButton } from '@support/settingsDialog';
 import { configService } from '@window/services/config/configService';
-import { i18nService } from '@window/services/i18n';
 import { authSlice } from '@window/state/authSlice';
 import { store } from '@window/state/store';
 import { act } from 'react';
-import { createRoot, type Root } from 'react-dom/client';
-import { Provider } from 'react-redux';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { SettingsDialog } from '../SettingsDialog';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { resolveCodingPlanDefaultModel } from './configureKey';
 import { describeQuota, describeUsage, formatCount, formatMoment } from './format';
-
-vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 
 const { setAccountService } = authSlice.actions;
 const ACCOUNT = { id: '1', email: 'ann@a.example', name: 'Ann' };
@@ -27,19 +22,13 @@ const CONFIGURED = {
   models: [{ id: 'm', name: 'M', contextWindow: 9 }],
 };
 
-let root: Root | undefined;
 let answers: Record<string, unknown>;
 let stored: Record<string, any>;
 
 const done = (data: unknown) => ({ success: true, data });
 const failed = (errorCode: string) => ({ success: false, errorCode });
-const named = (text: string) =>
-  [...document.querySelectorAll<HTMLElement>('button')].findLast(
-    element => element.textContent === text || element.getAttribute('aria-label') === text,
-  )!;
-const press = (text: string) => act(async () => named(text).click());
 const openTab = (text: string) =>
-  act(async () => void named(text).dispatchEvent(new MouseEvent('mousedown', { bubbles: true })));
+  act(async () => void findButton(text).dispatchEvent(new MouseEvent('mousedown', { bubbles: true })));
 const type = (selector: string, value: string) =>
   act(async () => {
     const field = document.querySelector<HTMLInputElement>(selector)!;
@@ -48,38 +37,20 @@ const type = (selector: string, value: string) =>
   });
 const alerts = () => [...document.querySelectorAll('[role="alert"]')].map(({ textContent }) => textContent);
 
-beforeEach(async () => {
+beforeEach(() => {
   answers = {
     getOverview: done({ account: ACCOUNT, overview: OVERVIEW }),
     configure: done(CONFIGURED),
     logout: done(null),
   };
-  stored = { app_config: { language: 'en', language_initialized: true } };
-  const names = ['getOverview', 'configure', 'login', 'logout'];
-  installTestBridge(
-    Object.fromEntries(names.map(name => [`coding-plan-account:${name}`, () => answers[name]])),
-    stored,
-  );
-  await configService.init();
-  i18nService.setLanguage('en', { persist: false });
   store.dispatch(setAccountService({ api: 'https://a.example', portal: 'https://a.example' }));
 });
-afterEach(async () => {
-  await act(async () => root?.unmount());
-  root = undefined;
-  document.body.replaceChildren();
-  store.dispatch(setAccountService(null));
-});
+afterEach(() => act(async () => void store.dispatch(setAccountService(null))));
 
-async function open(initialTab = 'codingPlan') {
-  root = createRoot(document.body.appendChild(document.createElement('div')));
-  await act(async () =>
-    root!.render(
-      <Provider store={store}>
-        <SettingsDialog initialTab={initialTab} onClose={() => {}} />
-      </Provider>,
-    ),
-  );
+async function open(initialTab = 'codingPlan', config?: Partial<AppConfig>) {
+  const names = ['getOverview', 'configure', 'login', 'logout'];
+  const handlers = Object.fromEntries(names.map(name => [`coding-plan-account:${name}`, () => answers[name]]));
+  ({ stored } = await openSettings(initialTab, handlers, config));
 }
 
 test('a key is put to use at once, beside changes of other providers that wait for "Save"', async () => {
@@ -88,8 +59,8 @@ test('a key is put to use at once, beside changes of other providers that wait f
   await type('#deepseek-apiKey', 'sk-1');
   await openTab('Coding plan');
   expect(store.getState().auth.codingPlanAccount).toEqual(ACCOUNT);
-  await press('Use the key Team');
-  expect(named('In use').getAttribute('aria-disabled')).toBe('true');
+  await pressButton('Use the key Team');
+  expect(findButton('In use').getAttribute('aria-disabled')).toBe('true');
   const { providers, model, api } = stored.app_config;
   expect(providers['kelvra-coding']).toMatchObject({
     enabled: true,
@@ -104,7 +75,7 @@ test('a key is put to use at once, beside changes of other providers that wait f
 
   await openTab('Models');
   expect(document.querySelector('[aria-current="true"]')!.textContent).toContain('Official coding plan');
-  await press('Save');
+  await pressButton('Save');
   expect(stored.app_config.providers.deepseek.apiKey).toBe('sk-1');
   expect(stored.app_config.providers['kelvra-coding'].enabled).toBe(true);
 });
@@ -113,12 +84,11 @@ test('the same key can be chosen again once its provider is switched off', async
   const providers = {
     'kelvra-coding': { credentialRef: CONFIGURED.credentialRef, codingPlanTokenId: 7, enabled: true },
   };
-  await configService.updateConfig({ providers: providers as never });
-  await open();
-  expect(named('Use the key Team')).toBeUndefined();
+  await open('codingPlan', { providers: providers as never });
+  expect(findButton('Use the key Team')).toBeUndefined();
   providers['kelvra-coding'].enabled = false;
   await act(() => configService.updateConfig({ providers: providers as never }));
-  expect(named('Use the key Team')).toBeDefined();
+  expect(findButton('Use the key Team')).toBeDefined();
 });
 
 test.each([
@@ -128,21 +98,21 @@ test.each([
 ])('a key that cannot be used because of %s changes nothing', async (errorCode, text) => {
   answers.configure = failed(errorCode);
   await open();
-  await press('Use the key Team');
+  await pressButton('Use the key Team');
   expect(alerts()).toEqual([text]);
   expect(stored.app_config.model.defaultModelProvider).not.toBe('kelvra-coding');
 });
 
 test('the password is gone after each try, and the account after the sign-out', async () => {
   await open();
-  await press('Sign out');
+  await pressButton('Sign out');
   expect(store.getState().auth.codingPlanAccount).toBeNull();
-  await press('Sign in');
+  await pressButton('Sign in');
   expect(alerts()).toEqual(['Enter your email address and password']);
   await type('input[type="email"]', 'ann@a.example');
   await type('input[type="password"]', 'pw');
   answers.login = failed('invalid_credentials');
-  await press('Sign in');
+  await pressButton('Sign in');
   expect(alerts()).toEqual(['The email address or the password is wrong']);
   expect(document.querySelector<HTMLInputElement>('input[type="password"]')!.value).toBe('');
 });
@@ -152,15 +122,15 @@ test('a service that does not answer is asked again when the user wants so', asy
   await open();
   expect(alerts()[0]).toContain('could not be reached');
   answers.getOverview = failed('not_authenticated');
-  await press('Try again');
+  await pressButton('Try again');
   expect(alerts()[0]).toContain('Sign in again');
-  expect(named('Sign in')).toBeDefined();
+  expect(findButton('Sign in')).toBeDefined();
 });
 
 test('whoever is no longer signed in when choosing a key can sign in again', async () => {
   answers.configure = failed('not_authenticated');
   await open();
-  await press('Use the key Team');
+  await pressButton('Use the key Team');
   expect(alerts()).toEqual([expect.stringContaining('Sign in again')]);
   expect(document.querySelector('input[type="password"]')).not.toBeNull();
 });
@@ -168,7 +138,7 @@ test('whoever is no longer signed in when choosing a key can sign in again', asy
 test('nothing of the plan is shown without an account service', async () => {
   store.dispatch(setAccountService(null));
   await open('model');
-  expect(named('Coding plan')).toBeUndefined();
+  expect(findButton('Coding plan')).toBeUndefined();
   expect(document.querySelector('[data-provider="kelvra-coding"]')).toBeNull();
 });
 
