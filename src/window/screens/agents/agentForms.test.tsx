@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
+
 import type { CoworkAgent } from '@shared/cowork/records';
+import { typeInto } from '@support/typeInto';
 import { type Handlers, installTestBridge } from '@support/windowBridge';
 import { i18nService } from '@window/services/i18n';
 import { onWindowEvent } from '@window/services/windowEvents';
@@ -107,12 +109,7 @@ const field = (label: string) =>
   [...document.querySelectorAll('label')]
     .find(({ firstElementChild }) => firstElementChild?.textContent === label)!
     .querySelector<HTMLInputElement>('input, textarea')!;
-const write = (label: string, value: string) =>
-  act(async () => {
-    const element = field(label);
-    Object.getOwnPropertyDescriptor(Object.getPrototypeOf(element), 'value')!.set!.call(element, value);
-    element.dispatchEvent(new Event('input', { bubbles: true }));
-  });
+const write = (label: string, value: string) => typeInto(field(label), value);
 const submit = () => act(async () => document.querySelector('form')!.requestSubmit());
 const sent = (channel: string) => bridge.calls.filter(call => call.channel === channel).map(({ args }) => args);
 

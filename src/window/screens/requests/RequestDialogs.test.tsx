@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { typeInto } from '@support/typeInto';
 import { installTestBridge } from '@support/windowBridge';
 import { i18nService } from '@window/services/i18n';
 import { CoworkUiEvent } from '@window/services/windowEvents';
@@ -106,10 +107,7 @@ test('a free answer that comes too late stands in the composer of its task', asy
   const questions = ['One?', 'Two?'].map(question => ({ question, options: [{ label: 'A' }] }));
   await request('1', 'AskUserQuestion', { questions });
   const field = document.querySelector<HTMLInputElement>('[role="alertdialog"] input')!;
-  await act(async () => {
-    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, 'Neither');
-    field.dispatchEvent(new Event('input', { bubbles: true }));
-  });
+  await typeInto(field, 'Neither');
   await act(async () => store.dispatch(coworkSlice.actions.dequeuePendingPermission({ requestId: '1' })));
   expect(store.getState().cowork.draftPrompts.s).toBe('Neither');
 });

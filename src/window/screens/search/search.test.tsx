@@ -1,5 +1,6 @@
 import type { CoworkSessionSummary } from '@shared/cowork/records';
 import { prepareRoot } from '@support/testRoot';
+import { typeInto } from '@support/typeInto';
 import { installTestBridge } from '@support/windowBridge';
 import { i18nService } from '@window/services/i18n';
 import { agentSlice } from '@window/state/agentSlice';
@@ -57,11 +58,7 @@ async function press(...keys: string[]) {
     await act(async () => field().dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true })));
   }
 }
-const type = (text: string) =>
-  act(async () => {
-    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field(), text);
-    field().dispatchEvent(new Event('input', { bubbles: true }));
-  });
+const type = (text: string) => typeInto(field(), text);
 
 test('tasks of all agents are found by their title, and picked by keyboard', async () => {
   expect(rows()[1]!.querySelector('[aria-label="Running"]')).not.toBeNull();

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { typeInto } from '@support/typeInto';
 import { installTestBridge } from '@support/windowBridge';
 import { configService } from '@window/services/config/configService';
 import { i18nService } from '@window/services/i18n';
@@ -38,12 +39,7 @@ const named = (text: string) =>
   )!;
 const press = (text: string) => act(async () => named(text).click());
 const pressOn = (selector: string) => act(async () => find(selector).click());
-const type = (selector: string, value: string) =>
-  act(async () => {
-    const field = find<HTMLInputElement>(selector);
-    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, value);
-    field.dispatchEvent(new Event('input', { bubbles: true }));
-  });
+const type = (selector: string, value: string) => typeInto(find<HTMLInputElement>(selector), value);
 
 beforeEach(async () => {
   answer = () => ANSWER;

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { typeInto } from '@support/typeInto';
 import type { Artifact, ArtifactTypeValue } from '@window/services/artifacts';
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
@@ -33,11 +34,7 @@ test('files are listed once, by kind and name, and found by a part of their name
   expect(names()).toEqual(['c.md', 'Z.md']);
 
   const search = place.querySelector('input')!;
-  const type = (text: string) =>
-    act(async () => {
-      Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(search, text);
-      search.dispatchEvent(new Event('input', { bubbles: true }));
-    });
+  const type = (text: string) => typeInto(search, text);
   await type(' z.M ');
   expect(names()).toEqual(['Z.md']);
   search.focus();

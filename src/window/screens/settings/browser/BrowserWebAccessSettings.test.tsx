@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
+
 import { type BrowserWebAccessConfig, defaultBrowserWebAccessConfig } from '@shared/browser/webAccess';
+import { typeInto } from '@support/typeInto';
 import { i18nService } from '@window/services/i18n';
 import { act, useState } from 'react';
 import { createRoot } from 'react-dom/client';
@@ -27,10 +29,7 @@ test('a host is blocked once, in whatever form it is typed, and each change leav
   const block = async (text: string) => {
     if (!document.querySelector('input')) await act(async () => button('Add').click());
     const field = document.querySelector('input')!;
-    await act(async () => {
-      Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, text);
-      field.dispatchEvent(new Event('input', { bubbles: true }));
-    });
+    await typeInto(field, text);
     await act(async () => field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true })));
   };
 

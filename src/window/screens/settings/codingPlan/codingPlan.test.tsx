@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
+
 import type { AppConfig } from '@shared/app/appConfig';
 import type { CodingPlanOverview } from '@shared/codingPlanAccount/records';
 import { findButton, openSettings, pressButton } from '@support/settingsDialog';
+import { typeInto } from '@support/typeInto';
 import { configService } from '@window/services/config/configService';
 import { authSlice } from '@window/state/authSlice';
 import { store } from '@window/state/store';
@@ -29,12 +31,7 @@ const done = (data: unknown) => ({ success: true, data });
 const failed = (errorCode: string) => ({ success: false, errorCode });
 const openTab = (text: string) =>
   act(async () => void findButton(text).dispatchEvent(new MouseEvent('mousedown', { bubbles: true })));
-const type = (selector: string, value: string) =>
-  act(async () => {
-    const field = document.querySelector<HTMLInputElement>(selector)!;
-    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, value);
-    field.dispatchEvent(new Event('input', { bubbles: true }));
-  });
+const type = (selector: string, value: string) => typeInto(document.querySelector<HTMLInputElement>(selector)!, value);
 const alerts = () => [...document.querySelectorAll('[role="alert"]')].map(({ textContent }) => textContent);
 
 beforeEach(() => {

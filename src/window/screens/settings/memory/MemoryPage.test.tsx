@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { typeInto } from '@support/typeInto';
 import { type Handlers, installTestBridge } from '@support/windowBridge';
 import { i18nService } from '@window/services/i18n';
 import { store } from '@window/state/store';
@@ -53,11 +54,7 @@ afterEach(async () => {
 });
 
 const field = (label: string) => document.querySelector<HTMLTextAreaElement>(`textarea[aria-label="${label}"]`)!;
-const write = (label: string, value: string) =>
-  act(async () => {
-    Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')!.set!.call(field(label), value);
-    field(label).dispatchEvent(new Event('input', { bubbles: true }));
-  });
+const write = (label: string, value: string) => typeInto(field(label), value);
 const press = (name: string) =>
   act(async () =>
     [...document.querySelectorAll('button')]
