@@ -2,9 +2,9 @@
 import { readProfileSummary } from '@window/services/auth/profileSummary';
 import { i18nService } from '@window/services/i18n';
 import { afterEach, expect, test } from 'vitest';
-import { getSidebarBannerStorageKey, readBanners } from './banners';
 import { getSubscriptionBadge } from './CreditItemRow';
-import { listCampaignCards } from './campaignCards';
+import { getSidebarBannerStorageKey, readBanners } from './cards/banners';
+import { listCampaignCards } from './cards/campaignCards';
 import { getFinalRewards, getFinalRewardText } from './finalReward';
 import { formatDate, formatExpiry } from './format';
 import { getUserKey } from './userKey';

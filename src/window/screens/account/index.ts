@@ -1,2 +1,2 @@
-export { AccountCards } from './AccountCards';
+export { AccountCards } from './cards/AccountCards';
 export { LoginButton } from './LoginButton';

@@ -2,10 +2,10 @@ import { useLanguage } from '@window/services/i18n';
 import { pageStorage } from '@window/services/pageStorage';
 import { useAppSelector } from '@window/state/store';
 import { useState } from 'react';
+import { getUserKey } from '../userKey';
 import { CreditsResetCampaignFloat } from './CreditsResetCampaignFloat';
 import { listCampaignCards } from './campaignCards';
 import { SidebarAdBanner } from './SidebarAdBanner';
-import { getUserKey } from './userKey';
 
 const DISMISSED = '1';
 

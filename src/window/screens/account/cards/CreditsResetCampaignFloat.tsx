@@ -2,8 +2,8 @@ import { getPortalCreditsResetActivityUrl, openPortalUrl } from '@window/service
 import { t } from '@window/services/i18n';
 import { Button, IconButton } from '@window/widgets';
 import { X } from 'lucide-react';
+import { formatExpiry } from '../format';
 import type { CampaignCard } from './campaignCards';
-import { formatExpiry } from './format';
 
 const TEXTS = {
   reset: {

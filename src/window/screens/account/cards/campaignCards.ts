@@ -1,5 +1,5 @@
 import type { AuthProfileSummary } from '@window/services/auth/profileSummary';
-import { compare } from './finalReward';
+import { compare } from '../finalReward';
 
 /** Points the user to a campaign: to reset their credits, or to take a promotional plan. */
 export interface CampaignCard {
