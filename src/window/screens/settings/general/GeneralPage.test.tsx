@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import type { CoworkTempDirUsage, CoworkTempStoragePreview } from '@shared/cowork/records';
 import { findButton, openSettings, pressButton } from '@support/settingsDialog';
+import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 const system = {
@@ -30,6 +31,21 @@ test('a switch shows what the system has made of it, and why', async () => {
   await pressButton('Keep the computer awake');
   expect(isOn('Keep the computer awake')).toBe(false);
   expect(document.querySelector('[role="alert"]')?.textContent).toContain(': no such service');
+});
+
+test('a press on a switch that brings the user back to the window counts, however slow the system is', async () => {
+  let answerLate = (_answer: object) => {};
+  const get = vi.fn<() => unknown>(system['app:getPreventSleep']);
+  await openSettings('general', {
+    ...system,
+    'app:getPreventSleep': get,
+    'app:setPreventSleep': (enabled: boolean) => ({ success: true, enabled }),
+  });
+  get.mockReturnValue(new Promise<object>(resolve => (answerLate = resolve)));
+  await act(async () => void dispatchEvent(new Event('focus')));
+  await pressButton('Keep the computer awake');
+  await act(async () => answerLate({ success: true, enabled: false }));
+  expect(isOn('Keep the computer awake')).toBe(true);
 });
 
 test('only chosen folders are cleaned, and none where a task runs', async () => {

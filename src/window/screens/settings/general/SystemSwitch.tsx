@@ -33,10 +33,13 @@ export function SystemSwitch<Answer extends SystemAnswer>(props: SystemSwitchPro
   const { fail, clearBanners } = useSettingsDialog();
   const [isOn, setIsOn] = useState(false);
   const isBusy = useRef(false);
+  /** Beginnings and ends of changes. What was read before one of them may be out of date. */
+  const turns = useRef(0);
 
   useWheneverSeen(async () => {
+    const { current } = turns;
     const answer = await setting.get();
-    if (answer.success && !isBusy.current) setIsOn(answer.enabled);
+    if (answer.success && current === turns.current) setIsOn(answer.enabled);
   });
 
   const request = async (wanted: boolean) => {
@@ -50,11 +53,13 @@ export function SystemSwitch<Answer extends SystemAnswer>(props: SystemSwitchPro
   const change = async (wanted: boolean) => {
     if (isBusy.current) return;
     isBusy.current = true;
+    turns.current += 1;
     clearBanners();
     await request(wanted).catch(error => {
       console.error(`[Renderer][Settings] the request to change ${name} failed: ${errorText(error)}`);
       fail(describeFailure());
     });
+    turns.current += 1;
     isBusy.current = false;
   };
 
