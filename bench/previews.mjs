@@ -138,8 +138,11 @@ await compare({
 await page.evaluate(() => {
   // A still page paints at once, one in which something moves at the screen's beat. In a task at work something moves.
   const sign = document.body.appendChild(document.createElement('i'));
-  sign.textContent = '…';
-  sign.animate({ opacity: [0, 1] }, { duration: 1_000, iterations: Number.POSITIVE_INFINITY });
+  const move = time => {
+    sign.textContent = '.'.repeat(1 + (time % 3));
+    requestAnimationFrame(move);
+  };
+  requestAnimationFrame(move);
   window.delays = [];
   addEventListener('keydown', ({ timeStamp }) => {
     requestAnimationFrame(() => setTimeout(() => delays.push(performance.now() - timeStamp)));
