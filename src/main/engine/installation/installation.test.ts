@@ -69,6 +69,8 @@ test('Windows has batch files for its own shell', () => {
   const script = fs.readFileSync(path.join(directory, 'bin/openclaw.cmd'), 'utf8');
   expect(script.split('\r\n')).toContain('node "%CRUBELAI_OPENCLAW_ENTRY%" %*');
   expect(script.replaceAll('\r\n', '')).not.toContain('\n');
+  // In a block, it would be the value from before the call, and each failure a success.
+  expect(script).not.toMatch(/\([^)]*%ERRORLEVEL%/);
 });
 
 test('extensions are known by directory and by plug-in id, the shipped one first', () => {

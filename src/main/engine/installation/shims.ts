@@ -16,15 +16,16 @@ echo "Neither CRUBELAI_ELECTRON_PATH nor node is available for OpenClaw CLI." >&
 exit 127
 `;
 
+/** The call stands in no block, where `%ERRORLEVEL%` would be its value before the call. */
 const WINDOWS_SHIM = `@echo off
 if "%CRUBELAI_OPENCLAW_ENTRY%"=="" (
   echo CRUBELAI_OPENCLAW_ENTRY is not set 1>&2
   exit /b 127
 )
-if not "%CRUBELAI_ELECTRON_PATH%"=="" (
-  "%CRUBELAI_ELECTRON_PATH%" "%CRUBELAI_OPENCLAW_ENTRY%" %*
-  exit /b %ERRORLEVEL%
-)
+if "%CRUBELAI_ELECTRON_PATH%"=="" goto node
+"%CRUBELAI_ELECTRON_PATH%" "%CRUBELAI_OPENCLAW_ENTRY%" %*
+exit /b %ERRORLEVEL%
+:node
 node "%CRUBELAI_OPENCLAW_ENTRY%" %*
 `.replaceAll('\n', '\r\n');
 
