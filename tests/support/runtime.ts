@@ -2,9 +2,9 @@ import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { chooseGatewayPort, DEFAULT_GATEWAY_PORT } from '@main/engine/gateway/port';
 import { GatewayClient } from '@runtime/client/GatewayClient';
 import type { OpenClawConfig, OpenClawModelEntry } from '@shared/runtime/config';
 import type { ChatEvent, GatewayEvents } from '@shared/runtime/events';
@@ -62,7 +62,8 @@ export class TestRuntime {
   }
 
   async start(): Promise<void> {
-    this.port = await freePort();
+    // The system gives its own free ports to others too, before the runtime listens. After a crash, it is another port.
+    this.port = await chooseGatewayPort(this.port ? this.port + 1 : DEFAULT_GATEWAY_PORT, []);
     this.process = spawn(process.execPath, [entry, 'gateway', '--port', String(this.port)], {
       env: {
         ...process.env,
@@ -201,13 +202,4 @@ export function testConfig({ model, home }: TestRuntime, { api, model: entry, co
       defaults: { model: { primary: 'test/model' }, workspace: join(home, 'workspace'), ...config?.agents?.defaults },
     },
   };
-}
-
-async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const { port } = server.address() as { port: number };
-  server.close();
-  await once(server, 'close');
-  return port;
 }
