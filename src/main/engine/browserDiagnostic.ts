@@ -7,8 +7,8 @@ import {
 import { errorText } from '@shared/errorText';
 import { isRecord } from '@shared/json';
 import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
+import { BROWSER_PORT_OFFSET } from '@shared/runtime/frames';
 import type { OpenClawEngineManager } from './gateway/manager';
-import { BROWSER_CONTROL_PORT_OFFSET } from './gateway/port';
 
 const REQUEST_TIMEOUT_MS = 5000;
 const START_TIMEOUT_MS = 20_000;
@@ -21,7 +21,7 @@ type Engine = Pick<OpenClawEngineManager, 'getStatus' | 'getGatewayConnectionInf
 export function createBrowserControlClient(engine: Engine): Call {
   return async (path, { timeoutMs = REQUEST_TIMEOUT_MS, headers, ...options } = {}) => {
     const { port, token } = engine.getGatewayConnectionInfo();
-    const response = await fetch(`http://127.0.0.1:${port! + BROWSER_CONTROL_PORT_OFFSET}${path}`, {
+    const response = await fetch(`http://127.0.0.1:${port! + BROWSER_PORT_OFFSET}${path}`, {
       ...options,
       headers: { ...headers, Authorization: `Bearer ${token}` },
       signal: AbortSignal.timeout(timeoutMs),

@@ -1,11 +1,9 @@
 import net from 'node:net';
+import { BROWSER_PORT_OFFSET } from '@shared/runtime/frames';
 
 export const DEFAULT_GATEWAY_PORT = Number(process.env.CRUBELAI_GATEWAY_PORT) || 18789;
 const GATEWAY_PORT_SCAN_LIMIT = 80;
 const SCAN_BATCH_SIZE = 10;
-
-/** The browser service uses this port above the gateway's and receives its token. So both ports must be free. */
-export const BROWSER_CONTROL_PORT_OFFSET = 2;
 
 export const isValidPort = (port: unknown): port is number =>
   Number.isInteger(port) && (port as number) >= 1 && (port as number) <= 65535;
@@ -32,10 +30,11 @@ export async function chooseGatewayPort(first: number, others: (number | null)[]
   throw new Error('No available loopback port for OpenClaw gateway.');
 }
 
+/** The browser service has a port of its own and receives the gateway's token. So both ports must be free. */
 async function findFreePair(ports: number[]): Promise<number | undefined> {
   // Test each port only once, because simultaneous tests of the same port block each other.
-  const tested = [...new Set(ports.flatMap(port => [port, port + BROWSER_CONTROL_PORT_OFFSET]))];
+  const tested = [...new Set(ports.flatMap(port => [port, port + BROWSER_PORT_OFFSET]))];
   const answers = await Promise.all(tested.map(isPortAvailable));
   const free = new Set(tested.filter((_, index) => answers[index]));
-  return ports.find(port => free.has(port) && free.has(port + BROWSER_CONTROL_PORT_OFFSET));
+  return ports.find(port => free.has(port) && free.has(port + BROWSER_PORT_OFFSET));
 }
