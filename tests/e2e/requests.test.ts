@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import fs from 'node:fs';
 import path from 'node:path';
+import { untilDone } from '@support/scriptedModel/untilDone';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -127,7 +128,8 @@ test('a refused command is not run, whatever happens to the window meanwhile', a
 test('an answer is complete although the link was cut in the middle of it', async () => {
   const { page } = room.workbench;
   const words = Array.from({ length: 60 }, (_, index) => `word${index}`).join(' ');
-  room.model.play([{ text: `${words} `, pieces: 30 }, { pause: 1_500 }, { text: 'The end.' }]);
+  const cut = untilDone();
+  room.model.play([{ text: `${words} `, pieces: 30 }, cut, { text: 'The end.' }]);
   const id = await room.start('talk');
   await page.locator('::-p-text(talk)').click();
   await seeText('word59');
@@ -143,6 +145,7 @@ test('an answer is complete although the link was cut in the middle of it', asyn
     WebSocket.prototype.send = send;
     socket.close();
   });
+  cut.done();
   await seeText('The end.');
   await room.ended(id);
   const shown = await page.evaluate(() => document.querySelector('main')!.textContent);

@@ -1,4 +1,5 @@
 import type { CoworkSession } from '@shared/cowork/records';
+import { untilDone } from '@support/scriptedModel/untilDone';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -39,15 +40,6 @@ const settled = async (count: number) => {
     return session.status !== 'running' && session.messages.length >= count && session;
   }, `${count} messages`);
 };
-
-/** A pause in an answer, until the test has done what is meant to come in between. */
-function untilDone() {
-  let done = () => {};
-  const pause = new Promise<void>(resolve => {
-    done = resolve;
-  });
-  return { pause, done };
-}
 
 beforeAll(async () => {
   room = await TaskRoom.open();

@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { arrowTo, focusedName, hasFocus, tabTo } from '@support/keyboard';
+import { untilDone } from '@support/scriptedModel/untilDone';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -70,7 +71,8 @@ test('a task runs at its moment while nobody looks', async () => {
 test("a task's run leaves the answer alone that the user is waiting for", async () => {
   const { page } = room.workbench;
   const asked = room.model.requests.length;
-  room.model.play([{ text: 'One, ' }, { pause: 1_500 }, { text: 'two.' }]);
+  const ran = untilDone();
+  room.model.play([{ text: 'One, ' }, ran, { text: 'two.' }]);
   const sessionId = await room.start('Count.');
   await room.model.requested(asked + 1);
   room.model.play('Tea again.');
@@ -80,6 +82,7 @@ test("a task's run leaves the answer alone that the user is waiting for", async 
     if (task) await window.desktopBridge.scheduledTasks.runManually(task.id);
   });
   await room.model.requested(asked + 2);
+  ran.done();
   const { messages } = await room.ended(sessionId);
   expect(messages.map(({ content }) => content)).toEqual(['Count.', 'One, two.']);
 });
