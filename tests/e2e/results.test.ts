@@ -118,7 +118,9 @@ test('results are found, quoted and read by keyboard alone', async () => {
   await toggle();
   await hasFocus(page, 'report.docx');
   await tabTo(page, 'Open a tab');
-  await press('Enter', 'ArrowDown', 'Enter');
+  await press('Enter');
+  await hasFocus(page, 'Files'); // the first item of the menu
+  await press('Enter');
   await hasFocus(page, 'Files');
   await tabTo(page, 'Search files');
   await page.keyboard.type('notes');
