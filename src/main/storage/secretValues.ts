@@ -1,10 +1,10 @@
+import { PROVIDER_SECRET_FIELDS } from '@shared/app/appConfig';
 import { isRecord } from '@shared/json';
 import { isSealed, openAt, type Protector } from './protector';
 
 /** Only the main process uses these, so a script that got into the page must not reach them. */
 export const CREDENTIAL_KEYS = ['auth_tokens', 'auth_user', 'github_copilot_github_token', 'coding_plan_cookies'];
 const WHOLE_VALUES = new Set([...CREDENTIAL_KEYS, 'providers_export_key', 'providers_export_password']);
-const PROVIDER_FIELDS = ['apiKey', 'oauthAccessToken', 'oauthRefreshToken'];
 
 type Fields = Record<string, unknown>;
 
@@ -38,7 +38,7 @@ export function mapSecrets(config: unknown, change: (text: string, path: string[
     const providers: Fields = { ...config.providers };
     for (const [name, provider] of Object.entries(providers)) {
       if (isRecord(provider)) {
-        providers[name] = changeFields(provider, ['providers', name], PROVIDER_FIELDS, change);
+        providers[name] = changeFields(provider, ['providers', name], PROVIDER_SECRET_FIELDS, change);
       }
     }
     copy.providers = providers;
@@ -49,7 +49,7 @@ export function mapSecrets(config: unknown, change: (text: string, path: string[
 function changeFields(
   record: Fields,
   path: string[],
-  names: string[],
+  names: readonly string[],
   change: (text: string, path: string[]) => string,
 ): Fields {
   const copy = { ...record };

@@ -19,7 +19,6 @@ export interface ProviderModel {
 
 export interface ProviderConfig {
   enabled: boolean;
-  /** Secret. */
   apiKey: string;
   baseUrl: string;
   apiFormat?: ApiFormat;
@@ -27,9 +26,7 @@ export interface ProviderConfig {
   codingPlanEnabled?: boolean;
   models?: ProviderModel[];
   authType?: ProviderAuthType;
-  /** Secret. */
   oauthAccessToken?: string;
-  /** Secret. */
   oauthRefreshToken?: string;
   oauthTokenExpiresAt?: number;
   oauthBaseUrl?: string;
@@ -40,6 +37,13 @@ export interface ProviderConfig {
   /** The user's name for a custom provider. */
   displayName?: string;
 }
+
+/** These fields are encrypted when they are stored. */
+export const PROVIDER_SECRET_FIELDS: readonly string[] = [
+  'apiKey',
+  'oauthAccessToken',
+  'oauthRefreshToken',
+] satisfies (keyof ProviderConfig)[];
 
 /** The application's settings record, one JSON value in the key-value store. */
 export interface AppConfig {

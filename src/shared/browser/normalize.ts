@@ -1,3 +1,4 @@
+import { textOrNothing } from '../cowork/text';
 import { recordOf } from '../json';
 import { parseUrl } from '../url';
 import { isValueOf } from '../valueOf';
@@ -27,7 +28,7 @@ export function normalizeBrowserWebAccessConfig(value: unknown): BrowserWebAcces
     blockedHostnames: normalizeBrowserHostnameList(stored.blockedHostnames),
     snapshotMode: isValueOf(BrowserSnapshotMode, stored.snapshotMode) ? stored.snapshotMode : defaults.snapshotMode,
     evaluateEnabled: storedOr(stored.evaluateEnabled, defaults.evaluateEnabled),
-    ...optional('executablePath', optionalText(stored.executablePath)),
+    ...optional('executablePath', textOrNothing(stored.executablePath)),
     ...optional('cdpUrl', normalizeBrowserCdpUrl(stored.cdpUrl)),
     ...optional('headless', optionalTrue(stored.headless)),
     ...optional('attachOnly', optionalTrue(stored.attachOnly)),
@@ -44,7 +45,7 @@ export function normalizeBrowserStringList(value: unknown): string[] {
 
 /** Returns the address as it was typed if it can be that of a browser's DevTools endpoint. */
 export function normalizeBrowserCdpUrl(value: unknown): string | undefined {
-  const text = optionalText(value);
+  const text = textOrNothing(value);
   const protocol = text && parseUrl(text)?.protocol;
   return protocol && ['http:', 'https:', 'ws:', 'wss:'].includes(protocol) ? text : undefined;
 }
@@ -57,7 +58,7 @@ function normalizeWebFetch(value: unknown): BrowserWebFetchConfig {
     ...optional('timeoutSeconds', optionalNumber(stored.timeoutSeconds)),
     ...optional('maxRedirects', optionalNumber(stored.maxRedirects)),
     ...optional('maxChars', optionalNumber(stored.maxChars)),
-    ...optional('userAgent', optionalText(stored.userAgent)),
+    ...optional('userAgent', textOrNothing(stored.userAgent)),
     readability: storedOr(stored.readability, defaults.webFetch.readability),
     ...optional('allowRfc2544BenchmarkRange', optionalTrue(stored.allowRfc2544BenchmarkRange)),
   };
@@ -67,8 +68,6 @@ const storedOr = (value: unknown, fallback: boolean) => (value ?? fallback) as b
 
 const optional = <Name extends string, Value>(name: Name, value: Value | undefined) =>
   (value === undefined ? {} : { [name]: value }) as { [Key in Name]?: Value };
-
-const optionalText = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined;
 
 const optionalNumber = (value: unknown) =>
   typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : undefined;

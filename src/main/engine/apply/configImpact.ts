@@ -1,3 +1,4 @@
+import { PROVIDER_SECRET_FIELDS } from '@shared/app/appConfig';
 import { isRecord, recordOf } from '@shared/json';
 import type { ValueOf } from '@shared/valueOf';
 
@@ -53,7 +54,6 @@ export interface OpenClawConfigImpactDecision {
 
 /** GitHub Copilot renews its tokens itself, and the runtime gets them from the compatibility proxy. */
 const PROVIDER_WITH_OWN_SECRETS = 'github-copilot';
-const PROVIDER_SECRET_FIELDS = ['apiKey', 'oauthAccessToken', 'oauthRefreshToken'];
 
 const COWORK_SYNC_FIELDS = [
   'executionMode',

@@ -5,6 +5,7 @@ import { AgentId } from '@shared/agents/constants';
 import { parseChannelSessionKey } from '@shared/cowork/channelKeys';
 import type { CoworkAgent } from '@shared/cowork/records';
 import { isManagedSessionKey } from '@shared/cowork/sessionKeys';
+import { trimmedText } from '@shared/cowork/text';
 import { isRecord, parseJson } from '@shared/json';
 import { OpenClawProviderId } from '@shared/providers';
 import { agentSessionsDir, SESSIONS_FILE } from '@shared/runtime';
@@ -18,8 +19,6 @@ import {
 } from './agentModelRefs';
 
 type Entry = Record<string, unknown>;
-
-const text = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 
 /** Updates the model in the runtime's stored sessions. Returns whether anything was written. */
 export function syncManagedSessionStore(
@@ -68,7 +67,7 @@ function readSessions(file: string): Record<string, unknown> | undefined {
 
 /** In a chat channel nobody could approve a command. */
 function allowCommands(entry: Entry): boolean {
-  if (text(entry.execSecurity) === 'full') return false;
+  if (trimmedText(entry.execSecurity) === 'full') return false;
   entry.execSecurity = 'full';
   return true;
 }
@@ -91,7 +90,7 @@ function chooseModel(
       agentModel,
       fallbackPrimaryModel,
       availableProviders,
-      currentProviderId: text(entry.modelProvider),
+      currentProviderId: trimmedText(entry.modelProvider),
     });
     const own = assign(entry, { modelProvider: providerId, model: modelId });
     const report = isRecord(entry.systemPromptReport) ? entry.systemPromptReport : undefined;
@@ -100,7 +99,7 @@ function chooseModel(
 }
 
 function assign(target: Entry, values: Record<string, string>): boolean {
-  const isSame = Object.entries(values).every(([name, value]) => text(target[name]) === value);
+  const isSame = Object.entries(values).every(([name, value]) => trimmedText(target[name]) === value);
   if (!isSame) Object.assign(target, values);
   return !isSame;
 }

@@ -1,3 +1,4 @@
+import { hasText, textOrNothing, trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 import { type Fields, recordAt, valueAt } from './configPackage';
 
@@ -45,23 +46,21 @@ function syncAgent({ enabled, ...agent }: EnterpriseAgentConfig, agents: AgentTa
   agents.updateAgent(id, { enabled });
 }
 
-const trimmed = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined;
-
 export function readEnterpriseAgentConfig(entry: unknown): EnterpriseAgentConfig | undefined {
   if (!isRecord(entry)) return undefined;
-  const id = trimmed(entry.id);
+  const id = textOrNothing(entry.id);
   if (!id) return undefined;
   const { name, emoji } = recordAt(entry, 'identity');
   const skills = Array.isArray(entry.skills) ? entry.skills : [];
   return {
     id,
-    name: trimmed(name) ?? id,
-    description: trimmed(entry.description),
-    systemPrompt: trimmed(entry.systemPrompt),
-    identity: trimmed(entry.instructions) ?? trimmed(entry.identityText),
-    model: trimmed(valueAt(entry, 'model', 'primary')) ?? '',
-    icon: trimmed(emoji) ?? '',
-    skillIds: skills.filter(skill => trimmed(skill) !== undefined),
+    name: textOrNothing(name) ?? id,
+    description: textOrNothing(entry.description),
+    systemPrompt: textOrNothing(entry.systemPrompt),
+    identity: textOrNothing(entry.instructions) ?? textOrNothing(entry.identityText),
+    model: trimmedText(valueAt(entry, 'model', 'primary')),
+    icon: trimmedText(emoji),
+    skillIds: skills.filter(hasText),
     enabled: entry.enabled !== false,
   };
 }

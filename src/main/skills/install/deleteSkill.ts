@@ -5,6 +5,7 @@ import { SKILL_FILE_NAME } from '@shared/skills/folders';
 import type { SkillStore } from '../store/skillStore';
 import type { SkillWatcher } from '../store/watcher';
 import { resolveWithin } from './paths';
+import { exists } from './place';
 import { takeWindowsDirectory } from './windows';
 
 const isWindows = process.platform === 'win32';
@@ -39,8 +40,6 @@ export async function deleteSkill(id: string, { store, watcher }: DeletionDeps):
     watcher.startWatching();
   }
 }
-
-const exists = (file: string) => !!fs.lstatSync(file, { throwIfNoEntry: false });
 
 async function removeDirectory(directory: string): Promise<void> {
   try {

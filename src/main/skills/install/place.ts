@@ -99,7 +99,7 @@ export class SkillPlacer {
 }
 
 /** A broken link exists as well. */
-const exists = (file: string) => !!fs.lstatSync(file, { throwIfNoEntry: false });
+export const exists = (file: string) => !!fs.lstatSync(file, { throwIfNoEntry: false });
 
 function findFreeName(root: string, name: string): string {
   let free = name;

@@ -34,8 +34,8 @@ const BACKFILLABLE_HISTORY_TOOL_NAMES = new Set([
 
 const CALL_TYPES = ['toolCall', 'tool_use', 'tool_call'];
 const RESULT_ROLES = ['tool', 'toolresult', 'tool_result'];
-const ID_FIELDS = ['id', 'toolCallId', 'tool_call_id', 'toolUseId', 'tool_use_id'];
-const NAME_FIELDS = ['name', 'toolName', 'tool_name'];
+export const ID_FIELDS = ['id', 'toolCallId', 'tool_call_id', 'toolUseId', 'tool_use_id'];
+export const NAME_FIELDS = ['name', 'toolName', 'tool_name'];
 const TIME_FIELDS = ['timestamp', 'createdAt', 'created_at'];
 const ERROR_FIELDS = ['isError', 'is_error', 'error'];
 

@@ -5,14 +5,13 @@ import { hasText } from '@shared/cowork/text';
 import { isRecord, parseJson } from '@shared/json';
 import { CURRENT_USER_REQUEST_MARKER } from '@shared/runtime';
 import { extractGatewayMessageText, parseHistoryTimestamp } from '../history/gatewayHistory';
+import { ID_FIELDS, NAME_FIELDS } from '../history/toolEntries';
 
 type Fields = Record<string, unknown>;
 type Said = Omit<CoworkMessage, 'id' | 'timestamp'>;
 
 const CALL_TYPES = ['tool_use', 'tool_call', 'toolCall', 'function_call'];
 const CALL_FIELDS = ['content', 'toolCalls', 'tool_calls', 'toolCall', 'tool_call', 'function_call'];
-const ID_FIELDS = ['id', 'toolCallId', 'tool_call_id', 'toolUseId', 'tool_use_id'];
-const NAME_FIELDS = ['name', 'toolName', 'tool_name'];
 const RESULT_ROLES = ['tool_result', 'toolresult', 'tool', 'function'];
 const UNNAMED_TOOL = 'tool';
 
