@@ -1,3 +1,5 @@
+import { safeDecode } from '@shared/url';
+
 const DRIVE = /^[a-z]:/i;
 
 /**
@@ -21,12 +23,4 @@ export function pathToLocalFileSrc(diskPath: string): string {
 export function pathOfLocalFileSrc(address: string): string {
   const [encoded = ''] = address.replace(/^localfile:\/\//, '').split('?');
   return safeDecode(encoded).replace(/^\/(?=[a-z]:)/i, '');
-}
-
-function safeDecode(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
 }

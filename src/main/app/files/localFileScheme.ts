@@ -2,6 +2,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { Readable } from 'node:stream';
 import { parseByteRange } from '@main/ground/byteRange';
+import { safeDecode } from '@shared/url';
 import { getLocalFileMimeType } from './mimeTypes';
 
 /** Serves a file to a page. Every failure returns 404, and the log contains the reason. */
@@ -46,19 +47,11 @@ function notFound() {
 
 export function getLocalFileProtocolPath(address: string, platform = process.platform): string {
   const url = new URL(address);
-  const host = decode(url.host);
-  const file = stripMediaMarker(decode(url.pathname));
+  const host = safeDecode(url.host);
+  const file = stripMediaMarker(safeDecode(url.pathname));
   if (platform !== 'win32') return host ? stripMediaMarker(`/${host}${file}`) : file;
   if (/^[a-z]$/i.test(host) && file.startsWith('/')) return `${host}:${file}`;
   return file.replace(/^\/(?=[a-z]:)/i, '');
-}
-
-function decode(text: string) {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
 }
 
 /** Models write "MEDIA:" before the paths of files they have created. */

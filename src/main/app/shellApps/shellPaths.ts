@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import type { ShellOpenResult } from '@shared/app/bridge';
+import { safeDecode } from '@shared/url';
 
 type FailedOpen = Extract<ShellOpenResult, { success: false }>;
 
@@ -7,7 +8,7 @@ type FailedOpen = Extract<ShellOpenResult, { success: false }>;
 export function normalizeWindowsShellPath(input: string, platform = process.platform): string {
   const trimmed = input.trim();
   if (!trimmed) return input;
-  const path = /^(file|localfile):\/\//i.test(trimmed) ? decode(trimmed.replace(/^\w+:\/\//, '')) : trimmed;
+  const path = /^(file|localfile):\/\//i.test(trimmed) ? safeDecode(trimmed.replace(/^\w+:\/\//, '')) : trimmed;
   if (platform !== 'win32') return path;
 
   const local = path.replace(/^\/(?=[a-z]:)/i, '');
@@ -15,14 +16,6 @@ export function normalizeWindowsShellPath(input: string, platform = process.plat
   if (drive) return `${drive.toUpperCase()}:\\${rest!.replace(/[/\\]+/g, '\\')}`;
   if (/^[a-z]:[/\\]/i.test(local)) return local[0]!.toUpperCase() + local.slice(1).replaceAll('/', '\\');
   return local;
-}
-
-function decode(text: string) {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
 }
 
 export function getFileAccessFailureReason(error: unknown): FailedOpen['reason'] {

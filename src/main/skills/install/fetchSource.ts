@@ -2,12 +2,11 @@ import fs from 'node:fs';
 import path from 'node:path';
 import type { Fetch } from '@main/ground/fetchSecurely';
 import { SKILL_FILE_NAME } from '@shared/skills/folders';
-import { parseUrl } from '@shared/url';
+import { parseUrl, safeDecode } from '@shared/url';
 import { t } from '../texts';
 import type { SkillWorker } from '../worker/skillWorker';
 import { downloadFile } from './downloadFile';
 import {
-  decodeUrlPart,
   deriveRepoName,
   type GithubRepoSource,
   type GitSkillSource,
@@ -96,7 +95,7 @@ async function downloadZipUrl(address: string, folder: string, tools: SourceTool
 
 function nameInUrl(address: string): string {
   const name = path.posix.basename(new URL(address).pathname);
-  return decodeUrlPart(name) ?? name;
+  return safeDecode(name);
 }
 
 async function unpackArchive(

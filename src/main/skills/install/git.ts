@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { listUsualGitRoots } from '@main/ground/windowsGit';
-import { parseUrl } from '@shared/url';
+import { parseUrl, safeDecode } from '@shared/url';
 
 const GITHUB = 'https://github.com';
 
@@ -44,11 +44,7 @@ export function parseGithubTreeOrBlobUrl(text: string): GitSkillSource | undefin
 
 /** Returns undefined for an empty path, and for one that could lead out of the repository. */
 export function normalizeGithubSubpath(text: string): string | undefined {
-  const pieces = text
-    .trim()
-    .split('/')
-    .filter(Boolean)
-    .map(piece => decodeUrlPart(piece) ?? piece);
+  const pieces = text.trim().split('/').filter(Boolean).map(safeDecode);
   return pieces.length && !pieces.some(piece => piece === '.' || piece === '..') ? pieces.join('/') : undefined;
 }
 
@@ -66,7 +62,7 @@ export function parseGithubRepoSource(text: string): GithubRepoSource | undefine
 export const deriveRepoName = (repoUrl: string) => withoutGit(repoUrl.replace(/\/+$/, '').split(/[/:]/).at(-1)!);
 
 /** Returns undefined for an invalid escape. */
-export function decodeUrlPart(text: string): string | undefined {
+function decodeUrlPart(text: string): string | undefined {
   try {
     return decodeURIComponent(text);
   } catch {

@@ -1,3 +1,4 @@
+import { safeDecode } from '@shared/url';
 import { createDirectoryResolver, type LocalPathResolver } from '@window/widgets/text';
 
 /** Finds the files that answers link to. Where an address says nothing, the text of its link may. */
@@ -13,12 +14,4 @@ export function parseRootRelativePath(reference: string): string | undefined {
   const [directory, path] = [root, relative].map(part => safeDecode(part.replace(/[?#].*$/s, '')).trim());
   const inside = path?.replace(/^[\\/]+/, '');
   return directory && inside ? `${directory.replace(/[\\/]+$/, '')}/${inside}` : undefined;
-}
-
-function safeDecode(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
 }

@@ -1,3 +1,5 @@
+import { safeDecode } from '@shared/url';
+
 const DRIVE = /^[a-z]:/i;
 
 /** Folders with vendored or generated files, which are never results. */
@@ -87,11 +89,3 @@ export function resolveLocalHrefPath(href: string): string | undefined {
 }
 
 const stripDriveSlash = (path: string) => path.replace(/^\/(?=[a-z]:)/i, '');
-
-function safeDecode(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
-}

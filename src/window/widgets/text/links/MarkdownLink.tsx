@@ -1,13 +1,8 @@
+import { safeDecode } from '@shared/url';
 import type { Element } from 'hast';
 import type { ComponentProps } from 'react';
 import { plainTextOf } from '../markdown/toElements';
-import {
-  isExternalHref,
-  isInternalHref,
-  isLikelyLocalFilePath,
-  pathOfAddress,
-  safeDecodeURIComponent,
-} from './addresses';
+import { isExternalHref, isInternalHref, isLikelyLocalFilePath, pathOfAddress } from './addresses';
 import { LocalFileLink } from './LocalFileLink';
 import type { LocalPathResolver } from './localPaths';
 import { LINK_LOOK } from './look';
@@ -63,7 +58,7 @@ export function MarkdownLink({
   if (resolved || isLikelyLocalFilePath(address)) {
     return (
       <LocalFileLink
-        path={resolved ? safeDecodeURIComponent(resolved) : pathOfAddress(address)}
+        path={resolved ? safeDecode(resolved) : pathOfAddress(address)}
         title={title}
         text={plainTextOf(node)}
         resolveLocalFilePath={resolveLocalFilePath}

@@ -1,3 +1,4 @@
+import { safeDecode } from '@shared/url';
 import { stripFileQuery } from '@window/services/artifacts/paths';
 import { pathToLocalFileSrc } from '@window/services/localFileSrc';
 
@@ -43,18 +44,10 @@ export function looksLikeDirectory(path: string): boolean {
 export const stripHashAndQuery = (address: string) => stripFileQuery(address).replace(/[?#][^\\/]*$/, '');
 export const stripFileProtocol = (address: string) => address.replace(LOCAL_SCHEME, '');
 
-export function safeDecodeURIComponent(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
-}
-
 /** The path behind a local address, as the disk names it. */
 export function pathOfAddress(address: string): string {
   const path = stripFileProtocol(stripHashAndQuery(address));
-  return safeDecodeURIComponent(path).replace(/^\/(?=[a-z]:)/i, '');
+  return safeDecode(path).replace(/^\/(?=[a-z]:)/i, '');
 }
 
 /** Escapes a path so that parsing the address returns the same path. */

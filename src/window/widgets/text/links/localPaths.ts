@@ -1,4 +1,5 @@
-import { safeDecodeURIComponent, stripFileProtocol, stripHashAndQuery } from './addresses';
+import { safeDecode } from '@shared/url';
+import { stripFileProtocol, stripHashAndQuery } from './addresses';
 
 /** Returns the local path behind a link's address and text, if any. */
 export type LocalPathResolver = (address: string, text: string) => string | undefined;
@@ -30,7 +31,7 @@ export function normalizeLocalPath(address: string): string | undefined {
   const path = stripFileProtocol(text)
     .replace(/^file:(?=\/)/, '')
     .replace(/^\/(?=[a-z]:)/i, '');
-  return safeDecodeURIComponent(path).replaceAll('\\', '/');
+  return safeDecode(path).replaceAll('\\', '/');
 }
 
 export function joinLocalPath(directory: string, path: string): string {

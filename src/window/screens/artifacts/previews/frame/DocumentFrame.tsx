@@ -1,3 +1,4 @@
+import { safeDecode } from '@shared/url';
 import { useIsDark } from '@window/widgets/text';
 import { useEffect, useState } from 'react';
 
@@ -67,12 +68,4 @@ function followLink(event: MouseEvent, page: Document): void {
   const address = link.getAttribute('href') ?? '';
   if (/^(?:https?|mailto):/i.test(address)) void window.desktopBridge.shell.openExternal(address);
   else if (address.startsWith('#')) page.getElementById(safeDecode(address.slice(1)))?.scrollIntoView();
-}
-
-function safeDecode(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
 }
