@@ -4,13 +4,11 @@ import { applyMemorySwitch } from '@main/runtimeConfig';
 import { cowork } from '@shared/cowork/bridge';
 import { CoworkMemoryGuardLevel } from '@shared/cowork/enums';
 import type { CoworkConfig } from '@shared/cowork/records';
+import { isEmbeddingProvider } from '@shared/memory/embeddingProviders';
 import { ENGINE_NOT_READY_CODE } from '@shared/openclawEngine/records';
 import { isValueOf } from '@shared/valueOf';
 import { clampMemoryUserMemoriesMaxItems } from '../store/config';
 import type { CoworkHandlerDeps } from './deps';
-
-/** Services that the runtime supports for embeddings. */
-const VALID_EMBEDDING_PROVIDERS = ['openai', 'gemini', 'voyage', 'mistral', 'ollama'];
 
 const FLAGS = [
   'codingOptimizationEnabled',
@@ -71,7 +69,7 @@ function normalizeEmbeddingConfig(config: Partial<CoworkConfig>): Partial<Cowork
   const weight = config.embeddingVectorWeight;
   return {
     embeddingEnabled: flag(config.embeddingEnabled),
-    embeddingProvider: VALID_EMBEDDING_PROVIDERS.find(provider => provider === config.embeddingProvider),
+    embeddingProvider: isEmbeddingProvider(config.embeddingProvider) ? config.embeddingProvider : undefined,
     embeddingModel: trimmed(config.embeddingModel),
     embeddingLocalModelPath: trimmed(config.embeddingLocalModelPath),
     embeddingRemoteBaseUrl: trimmed(config.embeddingRemoteBaseUrl),

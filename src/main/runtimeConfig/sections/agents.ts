@@ -2,6 +2,7 @@ import path from 'node:path';
 import { AgentId, DefaultAgentProfile } from '@shared/agents/constants';
 import { isValidAgentId } from '@shared/cowork/agentId';
 import type { CoworkAgent, CoworkConfig } from '@shared/cowork/records';
+import { isEmbeddingProvider } from '@shared/memory/embeddingProviders';
 import type { AgentConfig, AgentDefaults } from '@shared/runtime';
 import { buildAgentEntry, buildManagedAgentEntries } from '../agents/agentEntries';
 import type { ProviderModelCatalog } from '../agents/agentModelRefs';
@@ -56,7 +57,6 @@ export function buildAgentDefaults(config: CoworkConfig, facts: AgentDefaultsFac
   };
 }
 
-const EMBEDDING_PROVIDERS = ['openai', 'gemini', 'voyage', 'mistral', 'ollama'];
 /** The runtime's default tokenizer can't split Chinese, Japanese and Korean text. */
 const FULL_TEXT_INDEX = { tokenizer: 'trigram' };
 
@@ -67,7 +67,7 @@ function buildMemorySearch(config: CoworkConfig) {
   }
   return {
     enabled: true,
-    provider: EMBEDDING_PROVIDERS.includes(config.embeddingProvider) ? config.embeddingProvider : 'openai',
+    provider: isEmbeddingProvider(config.embeddingProvider) ? config.embeddingProvider : 'openai',
     ...(config.embeddingModel && { model: config.embeddingModel }),
     remote: {
       ...(config.embeddingRemoteBaseUrl && { baseUrl: config.embeddingRemoteBaseUrl }),

@@ -1,4 +1,4 @@
-import { hasText } from '@shared/cowork/text';
+import { hasText, trimmedText } from '@shared/cowork/text';
 import { isRecord } from '@shared/json';
 import { MODEL_SNAPSHOT_CUSTOM_TYPE, SESSION_STATUS_TOOL_NAME } from '@shared/runtime';
 
@@ -71,7 +71,8 @@ function extractModelSnapshotState(entry: unknown): ChannelSessionModelState | n
 function extractSessionStatusModelState(entry: unknown): ChannelSessionModelState | null {
   if (!isRecord(entry)) return null;
   const message = isRecord(entry.message) ? entry.message : entry;
-  const isStatus = trimmed(message.role) === 'toolResult' && trimmed(message.toolName) === SESSION_STATUS_TOOL_NAME;
+  const isStatus =
+    trimmedText(message.role) === 'toolResult' && trimmedText(message.toolName) === SESSION_STATUS_TOOL_NAME;
   const details = [message.details, entry.details].find(isRecord);
   if (!isStatus || !details) return null;
   const source = 'session-status';
@@ -98,8 +99,6 @@ export function extractModelOverrideFromPatchResult(
 function stateInEffect(modelRef: string | null, source: ChannelSessionModelState['source']) {
   return modelRef ? { modelRef, explicitOverride: false, source } : null;
 }
-
-const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : undefined);
 
 function firstText(record: Fields, keys: string[]): string | undefined {
   return keys

@@ -1,17 +1,12 @@
 import type { CoworkConfig } from '@shared/cowork/records';
+import { EMBEDDING_PROVIDERS } from '@shared/memory/embeddingProviders';
 import { reportAnalytics } from '@window/services/analytics';
 import { t } from '@window/services/i18n';
 import { Field, SecretInput, Select, SettingRow, Switch, TextInput } from '@window/widgets';
 import { Slider } from 'radix-ui';
 import { useCoworkSettings } from '../useStoredSettings';
 
-const PROVIDERS = [
-  { value: 'openai', label: 'OpenAI' },
-  { value: 'gemini', label: 'Gemini' },
-  { value: 'voyage', label: 'Voyage' },
-  { value: 'mistral', label: 'Mistral' },
-  { value: 'ollama', label: 'Ollama' },
-];
+const PROVIDERS = Object.entries(EMBEDDING_PROVIDERS).map(([value, label]) => ({ value, label }));
 
 const DEFAULTS = {
   memoryEnabled: true,
