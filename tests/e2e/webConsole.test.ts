@@ -33,6 +33,16 @@ afterAll(async () => {
   await services?.stop();
 });
 
+test('the privacy notice does not come again once it was accepted in the browser', async () => {
+  await room.workbench.page.evaluate(() => window.desktopBridge.store.remove('privacy_agreed'));
+  await page.reload();
+  await page.locator('::-p-aria(Accept[role="button"])').click();
+  const isStored = () => page.evaluate(() => window.desktopBridge.store.get('privacy_agreed'));
+  await until(isStored, 'the agreement');
+  await page.reload();
+  await page.locator('textarea').click();
+});
+
 const see = (text: string) => page.locator(`main ::-p-text(${text})`).wait();
 
 test('a task is given and followed in the user’s own browser', async () => {

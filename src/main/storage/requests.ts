@@ -1,5 +1,5 @@
 import type { MainBridge } from '@main/bridge/types';
-import { APP_CONFIG_KEY } from '@shared/app/appConfig';
+import { APP_CONFIG_KEY, PRIVACY_AGREED_KEY } from '@shared/app/appConfig';
 import { store as members } from '@shared/app/bridge';
 import { CREDENTIAL_KEYS } from './secretValues';
 import { SECURE_CREDENTIAL_STORE_KEY } from './secureCredentialStore';
@@ -21,6 +21,7 @@ export function registerStoreRequests({ answer }: MainBridge, store: SqliteStore
     if (key === APP_CONFIG_KEY) await settings.setFromWindow(value as AppSettings);
     else store.set(key, value);
   });
+  answer(members.agreeToPrivacy, () => store.set(PRIVACY_AGREED_KEY, true));
 }
 
 function refuseCredentials(key: string, access: 'readable' | 'writable'): void {

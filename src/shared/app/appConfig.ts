@@ -4,6 +4,8 @@ import type { NotificationSettings } from './notificationSettings';
 
 /** Key of the settings record in the key-value store. */
 export const APP_CONFIG_KEY = 'app_config';
+/** Whether the user has accepted the privacy notice. */
+export const PRIVACY_AGREED_KEY = 'privacy_agreed';
 
 export interface ProviderModel {
   id: string;

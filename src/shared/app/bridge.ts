@@ -146,6 +146,8 @@ export const store = {
   get: request<[key: string], unknown>('store:get', { web: true }),
   set: request<[key: string, value: unknown], void>('store:set'),
   remove: request<[key: string], void>('store:delete'),
+  /** The only value that a browser may store. */
+  agreeToPrivacy: request<[], void>('store:agreeToPrivacy', { web: true }),
 };
 
 export const theme = {

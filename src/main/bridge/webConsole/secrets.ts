@@ -1,5 +1,5 @@
 import { mapSecrets } from '@main/storage';
-import { APP_CONFIG_KEY } from '@shared/app/appConfig';
+import { APP_CONFIG_KEY, PRIVACY_AGREED_KEY } from '@shared/app/appConfig';
 import { isRecord } from '@shared/json';
 import { METHOD_NOT_FOUND } from './registry';
 
@@ -7,7 +7,7 @@ import { METHOD_NOT_FOUND } from './registry';
 const MARK = '********';
 const mark = (text: string) => text && MARK;
 
-const READABLE_KEYS: unknown[] = [APP_CONFIG_KEY, 'privacy_agreed'];
+const READABLE_KEYS: unknown[] = [APP_CONFIG_KEY, PRIVACY_AGREED_KEY];
 
 /** Refuses to read other stored values. A mark that comes back leaves the stored secret as it is. */
 export function screenParams(method: string, params: unknown[]): unknown[] {

@@ -159,7 +159,8 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
         <PrivacyDialog
           onAccept={() => {
             closePrivacyNotice();
-            agreeToPrivacy().catch(() => {}); // the failure is logged; the notice then comes again at the next start
+            // After a failure, the notice comes again at the next start.
+            agreeToPrivacy().catch(error => console.error('Failed to store the agreement to the privacy notice:', error));
           }}
           onReject={closePrivacyNotice}
         />
