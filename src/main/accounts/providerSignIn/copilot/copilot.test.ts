@@ -24,6 +24,8 @@ beforeEach(async () => {
   workbench.main.shell.net.fetch = async url => answers[new URL(url).pathname]!();
 });
 
+const useAccount = () =>
+  workbench.main.store.set('app_config', { providers: { 'github-copilot': { authType: 'oauth' } } });
 const poll = () => workbench.ask('github-copilot:poll-for-token', { deviceCode: 'd', interval: 0, expiresIn: 60 });
 const status = () => workbench.ask('github-copilot:status');
 
@@ -34,6 +36,7 @@ test('signs in, renews the token after a restart, and forgets everything at sign
   const stored = workbench.main.store.getDatabase().prepare('SELECT value FROM kv WHERE key = ?').pluck().get(KEY);
   expect(stored).not.toContain('gho_1');
 
+  useAccount();
   const restarted = startCopilot(workbench.main, signIn);
   expect(restarted.getCurrentCopilotToken()).toBeNull();
   expect(await status()).toEqual({ loggedIn: true, githubUser: 'octocat' });
@@ -71,6 +74,25 @@ test('stores nothing of a sign-in that fails, is cancelled at its end or has los
   };
   expect(await poll()).toEqual({ success: false, error: 'Polling cancelled' });
   expect([tokens.getCurrentCopilotToken(), workbench.main.store.get(KEY)]).toEqual([null, undefined]);
+});
+
+test('forgets an account that the settings do not use when their page or the program has ended', async () => {
+  const mainWindow = new EventEmitter();
+  const main = { ...workbench.main, mainWindow: mainWindow as Main['mainWindow'] };
+  const tokens = startCopilot(main, signIn);
+  await poll();
+  mainWindow.emit('pageLost');
+  expect([tokens.getCurrentCopilotToken(), main.store.get(KEY)]).toEqual([null, undefined]);
+
+  await poll();
+  startCopilot(main, signIn);
+  expect(main.store.get(KEY)).toBeUndefined();
+
+  await poll();
+  useAccount();
+  mainWindow.emit('pageLost');
+  startCopilot(main, signIn);
+  expect(main.store.get(KEY)).toBe('gho_1');
 });
 
 test('lets a second sign-in cancel the first', async () => {

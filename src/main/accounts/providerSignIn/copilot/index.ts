@@ -1,6 +1,7 @@
 import type { Main } from '@main/app/types';
 import { githubCopilot } from '@shared/accounts/bridge';
 import type { ProviderSignIns } from '@shared/accounts/providerSignIn';
+import { ProviderAuthType, ProviderName } from '@shared/providers';
 import type { CopilotTokens } from '../../types';
 import { CopilotAccount } from './copilotAccount';
 import { CopilotTokenManager } from './copilotTokenManager';
@@ -9,7 +10,7 @@ import { GithubTokenStore } from './githubTokenStore';
 
 /** Lets the user work with the models of their GitHub Copilot subscription. */
 export function startCopilot(
-  { shell, store, protector, bridge, mainWindow, onStop }: Main,
+  { shell, store, settings, protector, bridge, mainWindow, onStop }: Main,
   signIn: ProviderSignIns['copilot'],
 ): CopilotTokens {
   const auth = new GithubCopilotAuth({ signIn, fetch: shell.net.fetch });
@@ -23,8 +24,16 @@ export function startCopilot(
     account.cancel();
     tokens.clearCopilotTokenState();
   });
-  // The page that waits for the sign-in is gone.
-  mainWindow.on('pageLost', () => account.cancel());
+  // The settings take the account over when the user saves them. The page, or the program, may end before.
+  const forgetUnused = () => {
+    const isUsed = settings.get().providers?.[ProviderName.Copilot]?.authType === ProviderAuthType.OAuth;
+    if (!isUsed && githubTokens.get()) account.signOut();
+  };
+  forgetUnused();
+  mainWindow.on('pageLost', () => {
+    account.cancel();
+    forgetUnused();
+  });
 
   tokens.onCopilotTokenRefreshed(({ copilotToken: token, baseUrl }) =>
     bridge.publish(githubCopilot.onTokenUpdated, { token, baseUrl }),
