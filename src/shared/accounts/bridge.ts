@@ -151,6 +151,8 @@ export const openaiCodexOAuth = {
   cancel: request<[]>('openai-codex-oauth:cancel'),
   status: request<[], { loggedIn: false } | ({ loggedIn: true } & ChatGptAccount)>('openai-codex-oauth:status'),
   logout: request<[]>('openai-codex-oauth:logout'),
+  /** Brings the address of the page that opens in the browser, for a user whose browser does not open. */
+  onLoginPage: event<string>('openai-codex-oauth:login-page'),
 };
 
 export interface XaiDeviceCodeInfo {
@@ -171,4 +173,5 @@ export const xaiOAuth = {
   status: request<[], XaiOAuthStatus>('xai-oauth:status'),
   logout: request<[]>('xai-oauth:logout'),
   onDeviceCode: event<XaiDeviceCodeInfo>('xai-oauth:device-code'),
+  onLoginPage: event<string>('xai-oauth:login-page'),
 };

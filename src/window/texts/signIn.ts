@@ -15,6 +15,10 @@ export const signInTexts = {
 
   signInPending: ['请在浏览器中完成登录', 'Complete the sign-in in your browser'],
   signInReopen: ['重新打开网页', 'Open the page again'],
+  signInNoPage: [
+    '没有打开网页？请复制网址，在这台电脑的浏览器中打开：',
+    'No page has opened? Copy its address into a browser on this computer:',
+  ],
   signInEnterCode: ['在打开的网页中输入这个代码：', 'Enter this code on the page that has opened:'],
   signInWaiting: ['正在等待你完成登录…', 'Waiting until you are done…'],
 

@@ -13,7 +13,10 @@ export function startOpenAISignIn(
     signIn,
     userData: shell.app.paths.userData,
     fetch: shell.net.fetch,
-    openExternal: url => shell.desktop.openExternal(url),
+    openExternal: url => {
+      bridge.publish(openaiCodexOAuth.onLoginPage, url);
+      return shell.desktop.openExternal(url);
+    },
   });
   onStop('accounts', () => auth.cancelOpenAICodexLogin());
   // The page that waits for the login is gone.

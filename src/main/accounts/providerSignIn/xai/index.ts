@@ -15,7 +15,10 @@ export function startXaiSignIn(
   { syncOpenClawConfig }: AccountNeighbours,
 ): Pick<AccountAccess, 'hasXaiOAuthCredential'> {
   const profiles = new XaiProfiles(path.join(shell.app.paths.userData, RUNTIME_STATE_DIR), signIn.issuer);
-  const openExternal = (url: string) => shell.desktop.openExternal(url);
+  const openExternal = (url: string) => {
+    bridge.publish(xaiOAuth.onLoginPage, url);
+    return shell.desktop.openExternal(url);
+  };
   const auth = new XaiAuth({ signIn, fetch: shell.net.fetch, openExternal, profiles });
   onStop('accounts', () => auth.cancel());
   // The page that waits for the login is gone.

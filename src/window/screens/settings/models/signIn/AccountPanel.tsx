@@ -6,6 +6,7 @@ import { Button, FormError, SegmentedChoice, Spinner, useFocusSuccessor } from '
 import { CircleCheck } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { DeviceCodeCard } from './DeviceCodeCard';
+import { PageAddress } from './PageAddress';
 import type { AccountStatus, ProviderSignIn, Region } from './providerSignIn';
 import { getUsualRegion, isRunning, type SignIns } from './useSignIns';
 
@@ -60,6 +61,12 @@ export function AccountPanel({
             <Spinner />
             {t(phase.kind === 'device_code' ? 'signInWaiting' : 'signInPending')}
           </p>
+          {phase.kind === 'pending' && phase.address && (
+            <div className="flex flex-col gap-1 text-text-secondary">
+              <p>{t('signInNoPage')}</p>
+              <PageAddress address={phase.address} />
+            </div>
+          )}
           <div className="flex flex-wrap gap-2">
             <Button key="cancel" ref={button} onClick={onFirstClick(() => signIns.cancel(providerKey))}>
               {t('cancel')}

@@ -1,5 +1,6 @@
 import { t } from '@window/services/i18n';
 import { MessageCopyButton } from '@window/widgets/text';
+import { PageAddress } from './PageAddress';
 import type { DeviceCode } from './providerSignIn';
 
 /** What the user needs on the provider's page. */
@@ -11,13 +12,7 @@ export function DeviceCodeCard({ userCode, verificationUri }: DeviceCode) {
         <span className="font-mono text-display font-semibold tracking-wider select-text">{userCode}</span>
         <MessageCopyButton content={userCode} />
       </p>
-      <button
-        type="button"
-        className="text-left text-primary wrap-anywhere hover:underline"
-        onClick={() => void window.desktopBridge.shell.openExternal(verificationUri)}
-      >
-        {verificationUri}
-      </button>
+      <PageAddress address={verificationUri} />
     </div>
   );
 }

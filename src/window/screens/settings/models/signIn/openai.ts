@@ -7,10 +7,15 @@ export const openai: ProviderSignIn = {
   storesAtOnce: { signIn: true, signOut: true },
   isOffered: () => true,
 
-  async signIn({ signal }) {
+  async signIn({ signal, showPage }) {
     const { openaiCodexOAuth } = window.desktopBridge;
     signal.addEventListener('abort', () => void openaiCodexOAuth.cancel());
-    requireSuccess(await openaiCodexOAuth.start());
+    const stopListening = openaiCodexOAuth.onLoginPage(showPage);
+    try {
+      requireSuccess(await openaiCodexOAuth.start());
+    } finally {
+      stopListening();
+    }
     return {};
   },
   async signOut() {

@@ -18,6 +18,8 @@ export interface SignInRequest {
   /** Aborted when the user cancels. */
   signal: AbortSignal;
   showCode(code: DeviceCode): void;
+  /** Takes the address of the page that the user is expected on. */
+  showPage(address: string): void;
 }
 
 export interface AccountStatus {

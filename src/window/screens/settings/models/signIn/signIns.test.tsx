@@ -106,7 +106,7 @@ test('stores a ChatGPT account at once, beside what others have stored meanwhile
   expect(named('Sign in with ChatGPT')).toBeDefined();
 });
 
-test('a double click does not cancel, and the page opens again for a user who has closed it', async () => {
+test('a double click does not cancel, and a user without the page can open it again or copy its address', async () => {
   const start = vi.fn(() => new Promise(() => {}));
   await open({
     'openai-codex-oauth:start': start,
@@ -116,6 +116,8 @@ test('a double click does not cancel, and the page opens again for a user who ha
   await show('openai');
   await press('Sign in with ChatGPT instead');
   await press('Sign in with ChatGPT');
+  await act(async () => bridge.emit('openai-codex-oauth:login-page', 'https://chat.example/login'));
+  expect(text()).toContain('https://chat.example/login');
   await act(async () => named('Cancel').dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 })));
   await press('Open the page again');
   const channels = bridge.calls.map(({ channel }) => channel).filter(channel => /:(start|cancel)$/.test(channel));

@@ -11,8 +11,8 @@ import { SIGN_INS } from './signIns';
 
 export type SignInPhase =
   | { kind: 'idle' }
-  /** The user is expected in the browser. */
-  | { kind: 'pending' }
+  /** The user is expected in the browser, on the page with this address. */
+  | { kind: 'pending'; address?: string }
   | ({ kind: 'device_code' } & DeviceCode)
   | { kind: 'error'; message: string };
 
@@ -63,10 +63,13 @@ export function useSignIns(change: ChangeProvider) {
     running.current.set(key, controller);
     const isCurrent = () => running.current.get(key) === controller;
     const showCode = (code: DeviceCode) => isCurrent() && show(key, { kind: 'device_code', ...code });
+    const showPage = (address: string) =>
+      isCurrent() &&
+      setPhases(all => (all[key]?.kind === 'pending' ? { ...all, [key]: { kind: 'pending', address } } : all));
     let end = IDLE;
     show(key, { kind: 'pending' });
     try {
-      const settings = await signIn({ services: services!, region, signal: controller.signal, showCode });
+      const settings = await signIn({ services: services!, region, signal: controller.signal, showCode, showPage });
       if (!storesAtOnce.signIn) unsaved.current.add(key);
       const enter: Change = provider => ({ ...provider, ...settings, enabled: true, authType: ProviderAuthType.OAuth });
       await change(key, enter, storesAtOnce.signIn);

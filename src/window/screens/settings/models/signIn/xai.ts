@@ -7,17 +7,20 @@ export const xai: ProviderSignIn = {
   storesAtOnce: { signIn: true, signOut: true },
   isOffered: services => services.xai,
 
-  async signIn({ signal, showCode }) {
+  async signIn({ signal, showCode, showPage }) {
     const { xaiOAuth } = window.desktopBridge;
     signal.addEventListener('abort', () => void xaiOAuth.cancel());
-    // Without a free port for the browser's answer, the user has to enter a code.
-    const stopListening = xaiOAuth.onDeviceCode(({ userCode, verificationUri, verificationUriComplete }) =>
-      showCode({ userCode, verificationUri: verificationUriComplete ?? verificationUri }),
-    );
+    const stopListening = [
+      xaiOAuth.onLoginPage(showPage),
+      // Without a free port for the browser's answer, the user has to enter a code.
+      xaiOAuth.onDeviceCode(({ userCode, verificationUri, verificationUriComplete }) =>
+        showCode({ userCode, verificationUri: verificationUriComplete ?? verificationUri }),
+      ),
+    ];
     try {
       requireSuccess(await xaiOAuth.start());
     } finally {
-      stopListening();
+      for (const stop of stopListening) stop();
     }
     return {};
   },
