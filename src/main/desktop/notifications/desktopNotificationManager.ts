@@ -141,6 +141,8 @@ export class DesktopNotificationManager implements Notifications {
   handleSessionDeleted(sessionId: string): void {
     this.closeWaitingOfSession(sessionId, 'session deleted');
     this.removeCompletion(sessionId, 'removed completed session notification for deleted session');
+    // One that was shown beside the focused window is not pending.
+    this.shown.close(COMPLETION + sessionId);
   }
 
   setActiveSession(sessionId: string | null): void {

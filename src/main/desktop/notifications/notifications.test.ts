@@ -80,6 +80,18 @@ test('a finished task is told once until the user has looked', () => {
   expect(shown()).toEqual(['complete-a']);
 });
 
+test('no notification leads to a deleted task, not even one that came while the window had the focus', () => {
+  settings.taskCompletionNotificationMode = 'always';
+  for (const focused of [false, true]) {
+    window.focused = focused;
+    manager.handleComplete('a');
+    ask('1');
+    expect(shown()).toEqual(['complete-a', 'permission-a-1']);
+    manager.handleSessionDeleted('a');
+    expect(shown()).toEqual([]);
+  }
+});
+
 test('the tray counts the tasks that nobody has seen, and leads to the latest', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
