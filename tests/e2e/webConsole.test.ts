@@ -119,6 +119,18 @@ test('a photo that is too large for a call reaches the agent as a file of the sa
   expect(fs.readFileSync(copy).equals(fs.readFileSync(photo))).toBe(true);
 });
 
+test('on a phone, the open sidebar leaves the conversation as wide as it has to be', async () => {
+  await page.setViewport({ width: 390, height: 780 });
+  await page.locator('[aria-label="Show sidebar"]').click();
+  await page.waitForSelector('nav [data-sidebar-toggle]', { visible: true });
+  const [conversation, overflow] = await page.evaluate(() => [
+    document.querySelector('main')!.clientWidth,
+    document.documentElement.scrollWidth - innerWidth,
+  ]);
+  expect(conversation).toBeGreaterThanOrEqual(320);
+  expect(overflow).toBe(0);
+});
+
 test('others on this machine get nothing, and no answer holds a key', async () => {
   const { origin } = new URL(page.url());
   const call = { method: 'POST', credentials: 'include', headers: { 'Content-Type': 'text/plain' } } as const;

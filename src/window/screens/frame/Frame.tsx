@@ -113,7 +113,7 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
           sidebarToggleLabel={t(sidebar.isCollapsed ? 'sidebarExpand' : 'sidebarCollapse')}
           newChatLabel={t('newChat')}
         />
-        <div className="flex min-h-0 flex-1">
+        <div className="flex min-h-0 flex-1 overflow-clip">
           <Sidebar
             isCollapsed={sidebar.isCollapsed}
             width={sidebar.width}
@@ -139,7 +139,7 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
               ))}
           </Sidebar>
           <FrameProvider value={frame}>
-            <main className="flex min-w-0 flex-1 flex-col">
+            <main className="flex min-w-80 flex-1 flex-col">
               {listMainViews().map(view => (
                 <MainViewPlace key={view.key} view={view} isShown={view.key === mainView} />
               ))}
@@ -160,7 +160,9 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
           onAccept={() => {
             closePrivacyNotice();
             // After a failure, the notice comes again at the next start.
-            agreeToPrivacy().catch(error => console.error('Failed to store the agreement to the privacy notice:', error));
+            agreeToPrivacy().catch(error =>
+              console.error('Failed to store the agreement to the privacy notice:', error),
+            );
           }}
           onReject={closePrivacyNotice}
         />
