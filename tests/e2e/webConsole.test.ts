@@ -34,6 +34,7 @@ afterAll(async () => {
 });
 
 test('the privacy notice does not come again once it was accepted in the browser', async () => {
+  await page.waitForSelector('textarea'); // the link that pairs this browser works once
   await room.workbench.page.evaluate(() => window.desktopBridge.store.remove('privacy_agreed'));
   await page.reload();
   await page.locator('::-p-aria(Accept[role="button"])').click();
