@@ -10,6 +10,7 @@ export const webConsoleTexts = {
     'This browser is not paired yet. Choose "Open web console" in the desktop window.',
   ],
   webCallFailed: ['Web RPC {method} 执行失败', 'The request {method} failed'],
+  webNotReached: ['无法连接主程序', 'The program cannot be reached'],
   webNeedsModel: [
     '请先在桌面窗口中设置模型，然后刷新此页面。',
     'Set up a model in the desktop window, then reload this page.',

@@ -28,7 +28,9 @@ export class WebConsoleTransport {
 
   /** `method` is the member's path in the bridge: "cowork.startSession". */
   async invoke(method: string, params: unknown[]): Promise<any> {
-    const answer = await post('/api/rpc', { id: crypto.randomUUID(), method, params });
+    const answer = await post('/api/rpc', { id: crypto.randomUUID(), method, params }).catch(() => {
+      throw new Error(t('webNotReached')); // the browser's own words are English and name no program
+    });
     const body = await answer.json().catch(() => undefined);
     if (answer.ok && body?.ok) return body.result;
     const message = isRecord(body?.error) ? String(body.error.message) : '';

@@ -55,6 +55,10 @@ test('members ask the program, but for those that concern the browser itself', a
   await expect(bridge.cowork.listSessions({})).rejects.toThrow(/^Not here$/);
   answers['/api/rpc'] = () => Response.json({ error: 'Pairing required' }, { status: 401 });
   await expect(bridge.cowork.listSessions({})).rejects.toThrow('cowork.listSessions');
+  answers['/api/rpc'] = () => {
+    throw new TypeError('Failed to fetch');
+  };
+  await expect(bridge.cowork.listSessions({})).rejects.toThrow('The program cannot be reached');
 
   requests.length = 0;
   expect(bridge.window.minimize()).toBeUndefined();
