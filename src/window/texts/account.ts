@@ -33,6 +33,10 @@ export const accountTexts = {
   authPromoSubscriptionFloatDesc: ['可以用优惠价订阅', 'You can subscribe at a lower price'],
   authPromoSubscriptionFloatAction: ['查看套餐', 'See the plan'],
 
+  modelsReturnWithAccount: [
+    '账号服务暂时无法连接，恢复后即可继续使用内置模型。',
+    'Your account cannot be reached right now. Its models come back with it.',
+  ],
   modelsComeWithAccount: ['也可以登录账号，使用内置模型。', 'Or sign in to your account, which has models of its own.'],
   modelSelectorLoginTitle: ['登录后即可使用', 'Sign in to use this model'],
   modelSelectorLoginDesc: [

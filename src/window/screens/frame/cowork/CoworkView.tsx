@@ -14,7 +14,7 @@ import { MinimizedRequests } from '../../requests';
 import { EngineFailureOverlay } from '../engine/EngineFailureOverlay';
 import { MainTopBar } from '../MainTopBar';
 import { useFrame } from '../mainView';
-import { buildApiConfigNotice } from './apiConfigNotice';
+import { buildApiConfigNotice, getAccountNotice } from './apiConfigNotice';
 import { continueTask, startTask } from './sendTurn';
 import { useIsLinkLost } from './useIsLinkLost';
 import { useReportActiveSession } from './useReportActiveSession';
@@ -40,9 +40,8 @@ function Task() {
   const isLinkLost = useIsLinkLost();
   const setUpModel = (error?: string) => {
     const { noticeI18nKey, noticeExtra } = buildApiConfigNotice(error);
-    const { service, isLoggedIn } = store.getState().auth;
-    const otherWay = service && !isLoggedIn && t('modelsComeWithAccount');
-    const sentences = [t(noticeI18nKey), otherWay, noticeExtra].filter(Boolean);
+    const accountNotice = getAccountNotice(store.getState().auth);
+    const sentences = [t(noticeI18nKey), accountNotice && t(accountNotice), noticeExtra].filter(Boolean);
     showSettings({ initialTab: 'model', notice: sentences.join(getLanguage() === 'zh' ? '' : ' ') });
   };
   const { hasFailed, start } = useCoworkStart(setUpModel);

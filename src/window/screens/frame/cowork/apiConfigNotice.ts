@@ -1,3 +1,6 @@
+import { AuthSessionStatus } from '@shared/accounts/session';
+import type { AuthState } from '@window/state/authSlice';
+
 export interface ApiConfigNotice {
   noticeI18nKey: 'coworkModelSettingsRequired';
   /** The main process's error, unless it only says that no model is set up. */
@@ -11,4 +14,15 @@ const isExpected = (error: string) =>
 export function buildApiConfigNotice(error?: string): ApiConfigNotice {
   const notice = { noticeI18nKey: 'coworkModelSettingsRequired' } as const;
   return error && !isExpected(error.trim()) ? { ...notice, noticeExtra: error } : notice;
+}
+
+/** What the account has to do with the missing model: it could bring some, or its own are away. */
+export function getAccountNotice({
+  service,
+  isLoggedIn,
+  sessionStatus,
+}: Pick<AuthState, 'service' | 'isLoggedIn' | 'sessionStatus'>) {
+  if (!service) return undefined;
+  if (!isLoggedIn) return 'modelsComeWithAccount';
+  return sessionStatus === AuthSessionStatus.TemporarilyUnavailable ? 'modelsReturnWithAccount' : undefined;
 }

@@ -1,7 +1,7 @@
 import { resolveOpenClawRepairMessage } from '@window/services/engine/repair';
 import { hasEngineFailed, isEngineReadyForSession } from '@window/services/engine/status';
 import { expect, test } from 'vitest';
-import { buildApiConfigNotice } from './apiConfigNotice';
+import { buildApiConfigNotice, getAccountNotice } from './apiConfigNotice';
 
 test.each([
   [undefined, undefined],
@@ -11,6 +11,19 @@ test.each([
 ])('the settings say what is wrong with the model only if it is news: %s', (error, noticeExtra) => {
   expect(buildApiConfigNotice(error).noticeExtra).toBe(noticeExtra);
 });
+
+test.each([
+  [false, false, 'unauthenticated', undefined],
+  [true, false, 'unauthenticated', 'modelsComeWithAccount'],
+  [true, true, 'temporarily_unavailable', 'modelsReturnWithAccount'],
+  [true, true, 'authenticated', undefined],
+] as const)(
+  'with an account service (%s), signed in (%s) and "%s", a missing model is explained by %s',
+  (hasService, isLoggedIn, sessionStatus, notice) => {
+    const service = hasService ? { api: 'https://a.example', portal: 'https://a.example' } : null;
+    expect(getAccountNotice({ service, isLoggedIn, sessionStatus })).toBe(notice);
+  },
+);
 
 test('an engine that can be started for a turn is ready for it, and one that only the user can help is shown', () => {
   const phases = ['not_installed', 'installing', 'starting', 'ready', 'running', 'error'] as const;
