@@ -286,6 +286,7 @@ test.each([
   [{ clear: false }, 'typed', 1],
   [{ text: '' }, '', 0],
   [{ text: 'asked' }, 'asked', 0],
+  [{ text: 'type' }, 'typed', 1], // the user has gone on with it already
 ])('a request for the focus with %j leaves "%s" and %i files', async (request, text, files) => {
   await draw();
   await write('typed');

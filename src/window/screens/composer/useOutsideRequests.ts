@@ -50,12 +50,14 @@ export function useOutsideRequests({ ref, field, draftKey, onClear }: ReachableC
     () =>
       onWindowEvent(CoworkUiEvent.FocusInput, request => {
         const { clear = true, text, resetCollaborationMode } = request ?? {};
-        const { dispatch } = store;
+        const { dispatch, getState } = store;
+        // The text may have been there before this request, and the user has gone on with it.
+        const isBegun = hasText(text) && getState().cowork.draftPrompts[draftKey]?.startsWith(text);
         if (resetCollaborationMode) {
           dispatch(actions.setDraftCollaborationMode({ draftKey, mode: CoworkCollaborationMode.Default }));
         }
         if (text !== undefined) holdHeight(field.current, false);
-        if (text !== undefined || clear) {
+        if (!isBegun && (text !== undefined || clear)) {
           dispatch(actions.setDraftPrompt({ sessionId: draftKey, draft: text ?? '' }));
           dispatch(actions.clearDraftAttachments(draftKey));
           dispatch(actions.clearDraftSelectedTextSnippets(draftKey));
@@ -68,7 +70,7 @@ export function useOutsideRequests({ ref, field, draftKey, onClear }: ReachableC
         requestAnimationFrame(() => {
           field.current?.focus();
           // The user may have to complete the text.
-          if (text) field.current?.setSelectionRange(text.length, text.length);
+          if (text && !isBegun) field.current?.setSelectionRange(text.length, text.length);
         });
       }),
     [draftKey, field],

@@ -44,7 +44,8 @@ const request = (requestId: string, toolName: string, toolInput: Record<string, 
   act(async () =>
     store.dispatch(coworkSlice.actions.enqueuePendingPermission({ sessionId: 's', requestId, toolName, toolInput })),
   );
-const answers = () => bridge.calls.map(({ args }) => args[0]);
+const answers = () =>
+  bridge.calls.filter(({ channel }) => channel === 'cowork:permission:respond').map(({ args }) => args[0]);
 const press = (key: string, modifiers = {}) =>
   act(async () => {
     const init = { key, bubbles: true, cancelable: true, ...modifiers };
