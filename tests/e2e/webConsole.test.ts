@@ -3,6 +3,7 @@ import path from 'node:path';
 import type { AppConfig } from '@shared/app/appConfig';
 import { webMethods } from '@shared/bridge/webMethods';
 import { startLoopbackServer } from '@support/loopbackServer';
+import { untilDone } from '@support/scriptedModel/untilDone';
 import { type Services, startServices } from '@support/services';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
@@ -130,6 +131,21 @@ test('on a phone, the open sidebar leaves the conversation as wide as it has to 
   ]);
   expect(conversation).toBeGreaterThanOrEqual(320);
   expect(overflow).toBe(0);
+});
+
+test('on a phone, a message that waits can be read beside its buttons', async () => {
+  const nearly = untilDone();
+  room.model.play([{ text: 'Nearly ' }, nearly, { text: 'there.' }], 'Added.');
+  await page.locator('textarea').fill('Write a report');
+  await page.keyboard.press('Enter');
+  await see('Nearly');
+  await page.locator('textarea').fill('Add a table');
+  await page.keyboard.press('Enter');
+  const waiting = await page.waitForSelector('[role=status] ::-p-text(Add a table)');
+  const [shown, whole] = await waiting!.evaluate(({ clientWidth, scrollWidth }) => [clientWidth, scrollWidth]);
+  expect(shown).toBe(whole);
+  nearly.done();
+  await see('Added.');
 });
 
 test('others on this machine get nothing, and no answer holds a key', async () => {

@@ -95,29 +95,37 @@ function QueueRow({ item, isRejected, isRunning, canSend, onSend, onEdit, onDele
       role="status"
       title={description}
       aria-label={description}
-      className={classNames('flex h-9 items-center gap-2 pr-1 pl-3 text-small', isRejected && 'text-warning')}
-    >
-      {isRejected ? <TriangleAlert size={14} className="shrink-0" /> : <Clock size={14} className="shrink-0" />}
-      <span className={classNames('shrink-0', !isRejected && 'text-text-muted')}>{state}</span>
-      <span className="min-w-0 flex-1 truncate">{text}</span>
-      {!isRejected && (
-        <Button
-          look="quiet"
-          size="small"
-          icon={<CornerDownRight size={14} />}
-          title={isRunning ? t('coworkSteerInterruptTooltip') : undefined}
-          disabled={!canSend}
-          onClick={onSend}
-        >
-          {t(isRunning ? 'coworkStopAndSend' : 'coworkSteer')}
-        </Button>
+      className={classNames(
+        'flex flex-wrap items-center gap-x-2 py-1 pr-1 pl-3 text-small',
+        isRejected && 'text-warning',
       )}
-      <IconButton size="small" label={t('edit')} onClick={onEdit}>
-        <EditIcon className="size-4" />
-      </IconButton>
-      <IconButton size="small" label={t('delete')} onClick={onDelete}>
-        <Trash2 size={14} />
-      </IconButton>
+    >
+      {/* Where the text would have no room beside the buttons, they go below it. */}
+      <span className="flex min-w-0 flex-1 basis-56 items-center gap-2 py-1">
+        {isRejected ? <TriangleAlert size={14} className="shrink-0" /> : <Clock size={14} className="shrink-0" />}
+        <span className={classNames('shrink-0', !isRejected && 'text-text-muted')}>{state}</span>
+        <span className="min-w-0 flex-1 truncate">{text}</span>
+      </span>
+      <span className="ml-auto flex items-center gap-2">
+        {!isRejected && (
+          <Button
+            look="quiet"
+            size="small"
+            icon={<CornerDownRight size={14} />}
+            title={isRunning ? t('coworkSteerInterruptTooltip') : undefined}
+            disabled={!canSend}
+            onClick={onSend}
+          >
+            {t(isRunning ? 'coworkStopAndSend' : 'coworkSteer')}
+          </Button>
+        )}
+        <IconButton size="small" label={t('edit')} onClick={onEdit}>
+          <EditIcon className="size-4" />
+        </IconButton>
+        <IconButton size="small" label={t('delete')} onClick={onDelete}>
+          <Trash2 size={14} />
+        </IconButton>
+      </span>
     </div>
   );
 }
