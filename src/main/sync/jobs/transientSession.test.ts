@@ -25,6 +25,17 @@ test('the key of a job stands for its whole conversation, that of a run for the 
   expect(await fetch(`agent:main:crubelai:${id}`)).toMatchObject({ id });
   expect(await fetch(RUN_KEY)).toMatchObject({ messages: [{ content: 'From the gateway.', timestamp: 5 }] });
 
+  const call = { type: 'toolCall', id: 'a', name: 'exec', arguments: { command: 'boil' } };
+  messages = [
+    { role: 'assistant', content: [{ type: 'text', text: 'Boiling.' }, call], timestamp: 6 },
+    { role: 'toolResult', toolName: 'exec', toolCallId: 'a', content: 'Hot.', timestamp: 7 },
+  ];
+  expect((await fetch(RUN_KEY))!.messages).toMatchObject([
+    { type: 'assistant', content: 'Boiling.', timestamp: 6 },
+    { type: 'tool_use', metadata: { toolName: 'exec', toolInput: { command: 'boil' }, toolUseId: 'a' }, timestamp: 6 },
+    { type: 'tool_result', content: 'Hot.', metadata: { toolUseId: 'a' }, timestamp: 7 },
+  ]);
+
   messages = [];
   expect(await fetch(RUN_KEY)).toBeNull();
   const folder = path.join(stateDir, agentSessionsDir('main'));

@@ -8,7 +8,8 @@ import type { CoworkMessage, CoworkSession } from '@shared/cowork/records';
 import { extractAgentIdFromKey, parseManagedSessionKey } from '@shared/cowork/sessionKeys';
 import { isRecord, parseJson } from '@shared/json';
 import { agentSessionsDir, type GatewayClientLike } from '@shared/runtime';
-import { extractGatewayHistoryEntries } from '../history/gatewayHistory';
+import { extractGatewayHistoryEntry, parseHistoryTimestamp } from '../history/gatewayHistory';
+import { readToolMessages } from '../subagents/historyParser';
 
 const FULL_HISTORY_SYNC_LIMIT = 1_000;
 const HISTORY_TIMEOUT_MS = 10_000;
@@ -69,20 +70,21 @@ async function readTranscript({ stateDir }: SessionSources, key: string, session
   );
 }
 
+function readMessages(raw: unknown): Omit<CoworkMessage, 'id'>[] {
+  const timestamp = (isRecord(raw) && parseHistoryTimestamp(raw)) || Date.now();
+  const tools = readToolMessages(raw).map(message => ({ ...message, timestamp }));
+  const entry = extractGatewayHistoryEntry(raw);
+  if (!entry) return tools;
+  const { role, text, mediaAttachments } = entry;
+  const metadata = {
+    ...(role === 'assistant' && { isStreaming: false, isFinal: true }),
+    ...(role === 'user' && mediaAttachments && { localMediaAttachments: mediaAttachments }),
+  };
+  return [{ type: role, content: text, timestamp, metadata }, ...tools];
+}
+
 function toSession(sessionKey: string, history: unknown[]): CoworkSession | null {
-  const now = Date.now();
-  const messages = extractGatewayHistoryEntries(history).map(
-    ({ role, text, timestamp = now, mediaAttachments }, index): CoworkMessage => ({
-      id: `transient-${index}`,
-      type: role,
-      content: text,
-      timestamp,
-      metadata: {
-        ...(role === 'assistant' && { isStreaming: false, isFinal: true }),
-        ...(role === 'user' && mediaAttachments && { localMediaAttachments: mediaAttachments }),
-      },
-    }),
-  );
+  const messages = history.flatMap(readMessages).map((message, index) => ({ id: `transient-${index}`, ...message }));
   if (messages.length === 0) return null;
   return {
     id: `transient-${sessionKey}`,

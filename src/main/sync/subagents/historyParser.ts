@@ -50,6 +50,10 @@ function readMessage(raw: Fields): Said[] {
   return role ? [] : (blocks ?? []).flatMap(looseBlock);
 }
 
+/** Returns only the calls of tools and their results. */
+export const readToolMessages = (raw: unknown): Said[] =>
+  isRecord(raw) ? readMessage(raw).filter(({ type }) => type === 'tool_use' || type === 'tool_result') : [];
+
 function plain(type: 'assistant' | 'user' | 'system', raw: Fields): Said[] {
   const content = extractGatewayMessageText(raw).trim();
   return content && !shouldSuppressHeartbeatText(type, content) ? [{ type, content }] : [];
