@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
+import { blockThread } from '@main/ground/blockThread';
 import { errorText } from '@shared/errorText';
 import Database from 'better-sqlite3';
 import { inspectSnapshot, type SnapshotSource } from './inspectSnapshot';
@@ -179,20 +180,25 @@ export class SqliteBackupManager {
 
 /** The last pages are copied once the others are on the disk. Otherwise, SQLite would wait for all of them at the end. */
 function createProgress(draft: string) {
-  let flushing: Promise<void> | undefined;
-  let isFlushed = false;
+  let flush: 'due' | 'running' | 'done' = 'due';
   return ({ totalPages, remainingPages }: Database.BackupMetadata): number => {
+    if (flush === 'running') {
+      // The library asks again at once, which would keep a core busy. Nobody notices a millisecond.
+      blockThread(1);
+      return 0;
+    }
     const copied = Math.max(0, totalPages - remainingPages);
-    if (flushing && !isFlushed) return 0;
     console.debug(
       `[SqliteBackup] Backup progress: transferred ${copied}/${totalPages} pages, ${remainingPages} remaining`,
     );
-    if (remainingPages > SQLITE_BACKUP_PROGRESS_PAGE_RATE || flushing) return SQLITE_BACKUP_PROGRESS_PAGE_RATE;
-    flushing = flushFile(draft).finally(() => {
-      isFlushed = true;
-    });
-    // A disk that can't be written fails the last step too, with a better reason.
-    flushing.catch(() => {});
+    if (flush === 'done' || remainingPages > SQLITE_BACKUP_PROGRESS_PAGE_RATE) return SQLITE_BACKUP_PROGRESS_PAGE_RATE;
+    flush = 'running';
+    flushFile(draft)
+      // A disk that can't be written fails the last step too, with a better reason.
+      .catch(() => {})
+      .finally(() => {
+        flush = 'done';
+      });
     return 0;
   };
 }

@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { blockThread } from '@main/ground/blockThread';
 import { errorText } from '@shared/errorText';
 import { walk } from '../walk';
 
@@ -16,7 +17,7 @@ export function retryFileSystemOperationSync(name: string, operation: () => void
     } catch (error) {
       const isRetryable = RETRYABLE.includes((error as NodeJS.ErrnoException).code ?? '');
       if (!isRetryable || delay === undefined) throw new Error(`${name} failed: ${errorText(error)}`);
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, delay);
+      blockThread(delay);
     }
   }
 }
