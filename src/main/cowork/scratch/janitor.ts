@@ -3,13 +3,13 @@ import type { CoworkTempCleanSummary, CoworkTempDirUsage, CoworkTempStoragePrevi
 import { ensureCoworkTempGitignore, getCoworkTempDirPath, isRealDirectory } from './directory';
 import { measureCoworkTempDir, sweepCoworkTempDir } from './sweep';
 
-export interface JanitorDeps {
+interface JanitorDeps {
   listAllCwds(): string[];
   /** Those that nobody may touch now. */
   listActiveCwds(): string[];
 }
 
-export interface CoworkTempJanitor {
+interface CoworkTempJanitor {
   preview(): Promise<CoworkTempStoragePreview>;
   /** Cleans those of the directories that belong to sessions. Returns what it did, also after a failure. */
   clean(selectedCwds: string[]): Promise<CoworkTempCleanSummary>;

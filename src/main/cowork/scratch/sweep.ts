@@ -9,7 +9,7 @@ const COWORK_TEMP_ATTACHMENTS_RETENTION_MS = 90 * 24 * 60 * 60 * 1000;
 const SWEEP_MAX_ENTRIES = 20_000;
 const MAX_SWEEP_DEPTH = 8;
 
-export interface SweepOptions {
+interface SweepOptions {
   /** Younger files stay. */
   retentionMs: number;
   attachmentsRetentionMs?: number;
@@ -20,7 +20,7 @@ export interface SweepOptions {
   maxDepth?: number;
 }
 
-export interface SweepResult {
+interface SweepResult {
   deletedFiles: number;
   freedBytes: number;
   totalFiles: number;

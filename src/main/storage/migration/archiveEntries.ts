@@ -17,7 +17,7 @@ export function locateEntry({ path, type }: Pick<ReadEntry, 'path' | 'type'>): s
 }
 
 /** Returns the path with slashes, and without any at its end. */
-export function assertSafeArchiveEntryPath(path: string): string {
+function assertSafeArchiveEntryPath(path: string): string {
   const normalized = normalizeArchiveEntryPath(path);
   if (!normalized || normalized.includes('\0')) {
     throw new Error('Backup archive contains an empty or invalid path.');

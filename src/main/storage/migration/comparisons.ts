@@ -107,15 +107,11 @@ export function assertOpenClawStateSummaryValuesMatch(
   }
 }
 
-/** Returns the summary that both user data directories have. */
-export function assertOpenClawStateSummaryMatches(
-  sourceRoot: string,
-  targetRoot: string,
-  label: string,
-): OpenClawStateMigrationSummary {
+/** Compares the runtime's files in two user data directories. */
+export function assertOpenClawStateSummaryMatches(sourceRoot: string, targetRoot: string, label: string): void {
+  const source = readOpenClawStateMigrationSummarySync(sourceRoot);
   const target = readOpenClawStateMigrationSummarySync(targetRoot);
-  assertOpenClawStateSummaryValuesMatch(readOpenClawStateMigrationSummarySync(sourceRoot), target, label);
-  return target;
+  assertOpenClawStateSummaryValuesMatch(source, target, label);
 }
 
 /** The live database goes on changing, so only what stays is compared. */

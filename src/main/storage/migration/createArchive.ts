@@ -25,7 +25,7 @@ import { readOpenClawStateMigrationSummarySync } from './stateSummary';
 import { createTemporaryDirectory, isTemporary, temporaryName } from './temporary';
 import { walk } from './walk';
 
-export interface CreateArchiveInput {
+interface CreateArchiveInput {
   userDataPath: string;
   outputPath: string;
   /** A rollback holds the data as it lies on the disk, and is not checked. */

@@ -56,7 +56,7 @@ export function isExcluded(relativePath: string): boolean {
   );
 }
 
-export function isAtOrBelow(path: string, folder: string): boolean {
+function isAtOrBelow(path: string, folder: string): boolean {
   return path === folder || path.startsWith(`${folder}/`);
 }
 

@@ -7,12 +7,7 @@ import { extract, list, type ReadEntry } from 'tar';
 import { ensureSchema } from '../schema';
 import { t } from '../texts';
 import { isFileEntry, locateEntry } from './archiveEntries';
-import {
-  CURRENT_ARCHIVE_ROOT,
-  type DataMigrationManifest,
-  MANIFEST_FILE_NAME,
-  readMigrationManifestSync,
-} from './archiveFormat';
+import { CURRENT_ARCHIVE_ROOT, MANIFEST_FILE_NAME, readMigrationManifestSync } from './archiveFormat';
 import {
   assertManifestSqliteSummaryMatches,
   assertMigrationSqliteReadySync,
@@ -32,7 +27,7 @@ const READING = {
 /** Ours have some kilobytes. It is read at once, and a huge one would end the program. */
 const MOST_MANIFEST_BYTES = 16 << 20;
 
-export interface MigrationArchiveInfo {
+interface MigrationArchiveInfo {
   archivePath: string;
   root: string;
   entryCount: number;
@@ -46,7 +41,7 @@ interface Requirements {
   requireManifest?: boolean;
 }
 
-export interface ExtractedArchive {
+interface ExtractedArchive {
   /** The caller removes it. */
   tempRoot: string;
   /** The copy of a user data directory in it. */
@@ -99,7 +94,7 @@ export function extractMigrationArchiveToTempSync(
   }
 }
 
-export function validateExtractedArchiveContentSync(root: string): DataMigrationManifest {
+function validateExtractedArchiveContentSync(root: string): void {
   const manifest = readMigrationManifestSync(root);
   const database = path.join(root, DB_FILENAME);
   const sqlite = assertMigrationSqliteReadySync(database, 'Backup archive');
@@ -108,7 +103,6 @@ export function validateExtractedArchiveContentSync(root: string): DataMigration
   const openclawState = readOpenClawStateMigrationSummarySync(root);
   assertOpenClawStateSummaryValuesMatch(manifest.openclawState, openclawState, 'Backup archive manifest');
   assertUsableDatabase(database);
-  return manifest;
 }
 
 /** Brings the extracted database up to date, as the next start would. If that failed then, the program could not start. */

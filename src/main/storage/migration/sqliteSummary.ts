@@ -143,7 +143,7 @@ function countRows(db: Database.Database, table: string): number {
 }
 
 /** Is the same for the same rows in another order. */
-export function computeTableContentChecksum(db: Database.Database, table: string): string | undefined {
+function computeTableContentChecksum(db: Database.Database, table: string): string | undefined {
   const columns = listColumns(db, table);
   if (columns.length === 0) return undefined;
   const rows: string[] = [];

@@ -20,8 +20,8 @@ const SQLITE_BACKUP_INTERVAL_MS = 259_200_000;
 const SQLITE_BACKUP_ALWAYS_ON_STARTUP_ENV = 'CRUBELAI_SQLITE_BACKUP_ALWAYS_ON_STARTUP';
 const SQLITE_BACKUP_PROGRESS_PAGE_RATE = 100;
 
-export type DatabaseHealth = { ok: true } | { ok: false; reason: string };
-export type RestoreResult = { restored: true; snapshotFileName: string } | { restored: false };
+type DatabaseHealth = { ok: true } | { ok: false; reason: string };
+type RestoreResult = { restored: true; snapshotFileName: string } | { restored: false };
 
 /** Creates snapshots of the main database, and restores the latest valid one. */
 export class SqliteBackupManager {
@@ -41,7 +41,7 @@ export class SqliteBackupManager {
     return readManifest(this.getPaths());
   }
 
-  writeManifest(manifest: Pick<SqliteBackupManifest, 'snapshots'>): SqliteBackupManifest {
+  private writeManifest(manifest: Pick<SqliteBackupManifest, 'snapshots'>): SqliteBackupManifest {
     return writeManifest(this.getPaths(), manifest);
   }
 
@@ -118,14 +118,14 @@ export class SqliteBackupManager {
     return { restored: false };
   }
 
-  quarantineDatabaseFiles(databasePath: string, targetDir: string): void {
+  private quarantineDatabaseFiles(databasePath: string, targetDir: string): void {
     fs.mkdirSync(targetDir, { recursive: true });
     for (const file of databaseFiles(databasePath)) {
       if (fs.existsSync(file)) fs.renameSync(file, path.join(targetDir, path.basename(file)));
     }
   }
 
-  markSnapshotAsRestoreTested(fileName: string): void {
+  private markSnapshotAsRestoreTested(fileName: string): void {
     const snapshots = this.readManifest().snapshots.map(record =>
       record.fileName === fileName ? { ...record, restoreTested: true } : record,
     );

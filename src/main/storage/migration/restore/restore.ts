@@ -18,7 +18,7 @@ import { EXCHANGE_PLACE, REQUEST_FILE } from './places';
 import { writeRestoreResult } from './result';
 import { removePathWithRetrySync } from './retry';
 
-export interface RestoreInput {
+interface RestoreInput {
   userDataPath: string;
   /** Where the data is kept as it was before. */
   rollbackRootPath: string;

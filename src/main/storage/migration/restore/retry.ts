@@ -9,7 +9,7 @@ const SQLITE_REPLACE_RETRY_DELAYS_MS = [50, 100, 200, 400, 800, 1_600];
 const RETRYABLE = ['EBUSY', 'EPERM', 'EACCES', 'ENOTEMPTY'];
 
 /** Blocks the thread between the attempts. */
-export function retryFileSystemOperationSync(name: string, operation: () => void): void {
+function retryFileSystemOperationSync(name: string, operation: () => void): void {
   for (const delay of [...SQLITE_REPLACE_RETRY_DELAYS_MS, undefined]) {
     try {
       operation();
