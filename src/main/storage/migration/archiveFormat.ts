@@ -1,6 +1,5 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { DB_FILENAME } from '@main/ground/constants';
 import { errorText } from '@shared/errorText';
 import { isRecord } from '@shared/json';
 import type { SqliteMigrationSummary } from './sqliteSummary';
@@ -11,9 +10,6 @@ export const ARCHIVE_FORMAT_VERSION = 1;
 /** The only directory at the top of an archive. */
 export const CURRENT_ARCHIVE_ROOT = 'vorlo-code-data';
 export const MANIFEST_FILE_NAME = 'backup-manifest.json';
-
-/** The database comes before the files that SQLite keeps beside it. */
-export const SQLITE_RESTORE_FILE_NAMES = [DB_FILENAME, `${DB_FILENAME}-wal`, `${DB_FILENAME}-shm`];
 
 export type ArchiveKind = 'backup' | 'rollback';
 

@@ -2,6 +2,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { APP_NAME, DB_FILENAME } from '@main/ground/constants';
 import { create } from 'tar';
+import { databaseFiles } from '../snapshots/sqliteFile';
 import {
   ARCHIVE_FORMAT,
   ARCHIVE_FORMAT_VERSION,
@@ -9,7 +10,6 @@ import {
   CURRENT_ARCHIVE_ROOT,
   type DataMigrationManifest,
   MANIFEST_FILE_NAME,
-  SQLITE_RESTORE_FILE_NAMES,
 } from './archiveFormat';
 import { assertMigrationSqliteReadySync } from './comparisons';
 import {
@@ -18,12 +18,13 @@ import {
   EXCLUDED_TOP_LEVEL_PREFIXES,
   isExcluded,
 } from './exclusions';
+import { flushFile } from './flushFile';
 import { inspectMigrationArchiveSync } from './inspectArchive';
 import { readSqliteMigrationSummarySync } from './sqliteSummary';
 import { assertStagedStateMatches, stageUserData } from './staging';
 import { readOpenClawStateMigrationSummarySync } from './stateSummary';
 import { createTemporaryDirectory, isTemporary, temporaryName } from './temporary';
-import { walk } from './walk';
+import { type Exclude, walk } from './walk';
 
 interface CreateArchiveInput {
   userDataPath: string;
@@ -48,9 +49,9 @@ export function createMigrationArchiveSync(input: CreateArchiveInput): WrittenAr
   const outputFolder = path.dirname(outputPath);
   const isBackup = archiveKind === 'backup';
 
-  const isLeftOut = (relativePath: string, absolutePath: string) =>
+  const isLeftOut: Exclude = (relativePath, absolutePath) =>
     isExcluded(relativePath) ||
-    (sqliteSnapshotPath !== undefined && SQLITE_RESTORE_FILE_NAMES.includes(relativePath)) ||
+    (sqliteSnapshotPath !== undefined && databaseFiles(DB_FILENAME).includes(relativePath)) ||
     absolutePath === outputPath ||
     isTemporary(absolutePath);
 
@@ -81,6 +82,7 @@ export function createMigrationArchiveSync(input: CreateArchiveInput): WrittenAr
     create({ file: draft, cwd: stage, gzip: true, portable: true, sync: true, mode: 0o600 }, [CURRENT_ARCHIVE_ROOT]);
     fs.rmSync(temporary, { recursive: true, force: true });
     if (isBackup) inspectMigrationArchiveSync(draft);
+    // Otherwise, a power failure could leave an empty file in place of the older archive.
     flushFile(draft);
     fs.renameSync(draft, outputPath);
     return { outputPath, sizeBytes: fs.statSync(outputPath).size };
@@ -112,20 +114,10 @@ function describeArchive(
   };
 }
 
-function measure(root: string, exclude: (relativePath: string, absolutePath: string) => boolean): number {
+function measure(root: string, exclude: Exclude): number {
   let bytes = 0;
   for (const { stat } of walk(root, exclude)) bytes += stat.size;
   return bytes;
 }
 
 const sizeOf = (file: string | undefined) => (file ? fs.statSync(file).size : 0);
-
-/** Without this, a power failure could leave an empty file in place of the older archive. */
-function flushFile(file: string): void {
-  const descriptor = fs.openSync(file, 'r+');
-  try {
-    fs.fsyncSync(descriptor);
-  } finally {
-    fs.closeSync(descriptor);
-  }
-}

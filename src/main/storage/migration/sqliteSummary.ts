@@ -3,9 +3,9 @@ import fs from 'node:fs';
 import { hasText } from '@shared/cowork/text';
 import { errorText } from '@shared/errorText';
 import { isRecord, parseJson } from '@shared/json';
-import Database from 'better-sqlite3';
-import { companionFiles, runCheck } from '../snapshots/sqliteFile';
-import { sha256, sha256OfFile } from './hashing';
+import type Database from 'better-sqlite3';
+import { sha256, sha256OfFile } from '../hashing';
+import { readDatabase, runCheck } from '../snapshots/sqliteFile';
 
 /** Describes a database file, so that copies can be compared. Contains no secrets. */
 export interface SqliteMigrationSummary {
@@ -106,18 +106,6 @@ export function readSqliteOutline(file: string): SqliteOutline {
     tableNames: listTables(db),
     kvKeys: readKv(db).kvKeys,
   }));
-}
-
-/** Leaves no files beside the database, as read-only connections otherwise do. */
-function readDatabase<Result>(file: string, read: (db: Database.Database) => Result): Result {
-  const created = companionFiles(file).filter(companion => !fs.existsSync(companion));
-  const db = new Database(file, { readonly: true, fileMustExist: true });
-  try {
-    return read(db);
-  } finally {
-    db.close();
-    for (const companion of created) fs.rmSync(companion, { force: true });
-  }
 }
 
 const quote = (name: string) => `"${name.replaceAll('"', '""')}"`;

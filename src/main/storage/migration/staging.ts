@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { RUNTIME_STATE_DIR } from '@main/ground/constants';
-import { sha256OfFile } from './hashing';
+import { sha256OfFile } from '../hashing';
 import { copyChangesSync, copyDirectorySync, type Exclude, isSame, walk } from './walk';
 
 /** While a task works, there is always something that has changed. */

@@ -3,8 +3,8 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { RUNTIME_STATE_DIR } from '@main/ground/constants';
 import { errorText } from '@shared/errorText';
+import { addFile, createChunk } from '../hashing';
 import { isExcluded } from './exclusions';
-import { addFile } from './hashing';
 import { walk } from './walk';
 
 /** Describes the files of the agent runtime, so that copies can be compared. */
@@ -42,7 +42,7 @@ export function readOpenClawStateMigrationSummarySync(root: string): OpenClawSta
       .filter(({ stat }) => stat.isFile())
       .sort((a, b) => compareNames(a.relativePath, b.relativePath));
     const hash = createHash('sha256');
-    const chunk = Buffer.allocUnsafe(1 << 20);
+    const chunk = createChunk();
     for (const { relativePath, absolutePath, stat } of files) {
       hash.update(`${relativePath}\0${stat.size}\0`);
       addFile(hash, absolutePath, chunk);

@@ -43,26 +43,21 @@ function listNames(directory: string): string[] {
 }
 
 export function copyDirectorySync(source: string, target: string, exclude?: Exclude): void {
-  for (const { relativePath, absolutePath, stat } of walk(source, exclude)) {
-    const copy = path.join(target, relativePath);
-    if (stat.isDirectory()) makeDirectory(copy, stat);
-    else copyFile(absolutePath, copy, stat);
-  }
+  for (const entry of walk(source, exclude)) copyEntry(entry, path.join(target, entry.relativePath));
 }
 
 /** Copies what has changed since the last copy. Returns whether there was anything. */
 export function copyChangesSync(source: string, target: string, exclude?: Exclude): boolean {
   const present = new Set<string>();
   let hasChanged = false;
-  for (const { relativePath, absolutePath, stat } of walk(source, exclude)) {
-    const copy = path.join(target, relativePath);
-    present.add(relativePath);
+  for (const entry of walk(source, exclude)) {
+    const copy = path.join(target, entry.relativePath);
+    present.add(entry.relativePath);
     const copied = fs.lstatSync(copy, { throwIfNoEntry: false });
-    if (copied && isSame(copied, stat)) continue;
+    if (copied && isSame(copied, entry.stat)) continue;
     hasChanged = true;
     fs.rmSync(copy, { recursive: true, force: true });
-    if (stat.isDirectory()) makeDirectory(copy, stat);
-    else copyFile(absolutePath, copy, stat);
+    copyEntry(entry, copy);
   }
   for (const { relativePath, absolutePath } of [...walk(target)]) {
     if (present.has(relativePath)) continue;
@@ -81,8 +76,9 @@ export function isSame(copied: fs.Stats, source: fs.Stats): boolean {
   return copied.size === source.size && Math.abs(copied.mtimeMs - source.mtimeMs) < 1;
 }
 
-function makeDirectory(directory: string, { mode }: fs.Stats): void {
-  fs.mkdirSync(directory, { recursive: true, mode: (mode & 0o777) | 0o700 });
+function copyEntry({ absolutePath, stat }: Entry, copy: string): void {
+  if (stat.isDirectory()) fs.mkdirSync(copy, { recursive: true, mode: (stat.mode & 0o777) | 0o700 });
+  else copyFile(absolutePath, copy, stat);
 }
 
 function copyFile(source: string, target: string, { atimeMs, mtimeMs }: fs.Stats): void {

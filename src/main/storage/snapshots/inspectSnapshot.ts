@@ -1,27 +1,21 @@
-import fs from 'node:fs';
-import Database from 'better-sqlite3';
-import { companionFiles, runCheck, SQLITE_BACKUP_HEALTH_OK } from './sqliteFile';
+import { sha256OfFile } from '../hashing';
+import type { SqliteSnapshotRecord } from './manifest';
+import { readDatabase, runCheck, SQLITE_BACKUP_HEALTH_OK } from './sqliteFile';
 
-export interface SnapshotSource {
-  sourceUserVersion?: number;
-  sourceSchemaVersion?: number;
-}
+export type SnapshotContent = Pick<
+  SqliteSnapshotRecord,
+  'checksumSha256' | 'sourceUserVersion' | 'sourceSchemaVersion'
+>;
 
 /** Throws if the snapshot is damaged. Reads all of it. */
-export function inspectSnapshot(file: string): SnapshotSource {
-  const db = new Database(file, { readonly: true, fileMustExist: true });
-  try {
+export function inspectSnapshot(file: string): SnapshotContent {
+  const versions = readDatabase(file, db => {
     const answer = runCheck(db, 'quick_check');
     if (answer !== SQLITE_BACKUP_HEALTH_OK) throw new Error(`Backup quick_check failed: ${answer}`);
-    const userVersion = db.pragma('user_version', { simple: true });
-    const schemaVersion = db.pragma('schema_version', { simple: true });
     return {
-      ...(Number.isFinite(userVersion) && { sourceUserVersion: userVersion as number }),
-      ...(Number.isFinite(schemaVersion) && { sourceSchemaVersion: schemaVersion as number }),
+      sourceUserVersion: db.pragma('user_version', { simple: true }) as number,
+      sourceSchemaVersion: db.pragma('schema_version', { simple: true }) as number,
     };
-  } finally {
-    db.close();
-    // Read-only connections leave these files behind.
-    for (const companion of companionFiles(file)) fs.rmSync(companion, { force: true });
-  }
+  });
+  return { checksumSha256: sha256OfFile(file), ...versions };
 }

@@ -1,10 +1,10 @@
-import { createHash, randomUUID } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
 import { blockThread } from '@main/ground/blockThread';
 import { errorText } from '@shared/errorText';
 import Database from 'better-sqlite3';
-import { inspectSnapshot, type SnapshotSource } from './inspectSnapshot';
+import { inspectSnapshot, type SnapshotContent } from './inspectSnapshot';
 import {
   readManifest,
   type SqliteBackupManifest,
@@ -30,7 +30,7 @@ export class SqliteBackupManager {
   /** `inspect` can be done by a thread, because it takes a while for a large database. */
   constructor(
     private readonly userDataPath: string,
-    private readonly inspect: (snapshot: string) => SnapshotSource | Promise<SnapshotSource> = inspectSnapshot,
+    private readonly inspect: (snapshot: string) => SnapshotContent | Promise<SnapshotContent> = inspectSnapshot,
   ) {}
 
   getPaths() {
@@ -66,7 +66,7 @@ export class SqliteBackupManager {
       console.info(`[SqliteBackup] Starting ${trigger} backup to ${SQLITE_BACKUP_FILE_NAME}`);
       restrictToOwner(draft);
       await db.backup(draft, { progress: createProgress(draft) });
-      const source = await this.inspect(draft);
+      const content = await this.inspect(draft);
       await publishBackupFile(draft, published);
       const record: SqliteSnapshotRecord = {
         id,
@@ -74,9 +74,8 @@ export class SqliteBackupManager {
         createdAt,
         trigger,
         sizeBytes: fs.statSync(published).size,
-        checksumSha256: await sha256(published),
         quickCheck: SQLITE_BACKUP_HEALTH_OK,
-        ...source,
+        ...content,
         restoreTested: false,
       };
       const { snapshots } = this.writeManifest({ snapshots: [record] });
@@ -149,7 +148,7 @@ export class SqliteBackupManager {
   }
 
   async startPeriodicBackupLoop(getDb: () => Database.Database): Promise<void> {
-    if (this.shouldCreatePeriodicBackup()) await this.createBackup({ db: getDb(), trigger: 'periodic' });
+    await this.backUpWhenDue(getDb);
     this.stopPeriodicBackupLoop();
     this.timer = setInterval(() => {
       this.backUpWhenDue(getDb).catch(error => console.error('[SqliteBackup] Periodic backup failed:', error));
@@ -220,12 +219,6 @@ function putInPlace(snapshot: string, databasePath: string): void {
   } finally {
     db.close();
   }
-}
-
-async function sha256(file: string): Promise<string> {
-  const hash = createHash('sha256');
-  for await (const chunk of fs.createReadStream(file)) hash.update(chunk);
-  return hash.digest('hex');
 }
 
 function isForced(setting: string | undefined): boolean {

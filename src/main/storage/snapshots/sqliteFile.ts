@@ -48,6 +48,18 @@ export function openDatabase(databasePath: string): Database.Database {
   }
 }
 
+/** Leaves no files beside the database, as read-only connections otherwise do. */
+export function readDatabase<Result>(file: string, read: (db: Database.Database) => Result): Result {
+  const created = companionFiles(file).filter(companion => !fs.existsSync(companion));
+  const db = new Database(file, { readonly: true, fileMustExist: true });
+  try {
+    return read(db);
+  } finally {
+    db.close();
+    for (const companion of created) fs.rmSync(companion, { force: true });
+  }
+}
+
 export function closeQuietly(db: Database.Database): void {
   try {
     db.close();

@@ -5,6 +5,7 @@ import { readJsonFile } from '@main/ground/files';
 import { buildSqliteBackupPaths } from '../../snapshots/paths';
 import { MANIFEST_FILE_NAME } from '../archiveFormat';
 import { isExcluded, isSharedFolder, SHARED_FOLDERS } from '../exclusions';
+import { flushFile } from '../flushFile';
 import { extractMigrationArchiveToTempSync } from '../inspectArchive';
 import { copyDirectorySync, walk } from '../walk';
 import { EXCHANGE_PLACE, FINISHED_PLACE, RESULT_FILE } from './places';
@@ -178,9 +179,6 @@ function flushToDisk(directory: string): void {
     // The program may be missing.
   }
   for (const { absolutePath, stat } of walk(directory)) {
-    if (!stat.isFile()) continue;
-    const descriptor = fs.openSync(absolutePath, 'r+');
-    fs.fsyncSync(descriptor);
-    fs.closeSync(descriptor);
+    if (stat.isFile()) flushFile(absolutePath);
   }
 }

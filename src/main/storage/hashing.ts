@@ -13,8 +13,8 @@ export function sha256OfFile(file: string): string {
   return hash.digest('hex');
 }
 
-/** Reads piece by piece, because the file may be larger than the memory. */
-export function addFile(hash: Hash, file: string, chunk = Buffer.allocUnsafe(CHUNK_BYTES)): void {
+/** Reads piece by piece, because the file may be larger than the memory. `chunk` can be shared by many files. */
+export function addFile(hash: Hash, file: string, chunk = createChunk()): void {
   const descriptor = fs.openSync(file, 'r');
   try {
     for (;;) {
@@ -26,3 +26,5 @@ export function addFile(hash: Hash, file: string, chunk = Buffer.allocUnsafe(CHU
     fs.closeSync(descriptor);
   }
 }
+
+export const createChunk = () => Buffer.allocUnsafe(CHUNK_BYTES);
