@@ -57,7 +57,7 @@ test('deletes temporary files, but nothing that is still needed or lies elsewher
 
 test('visits no more than it may, and says so', async () => {
   for (const name of ['1', '2', '3', 'a/b/4']) write(`scratch/${name}`);
-  const dry = { retentionMs: 0, dryRun: true };
+  const dry = { dryRun: true };
   expect(await sweepCoworkTempDir(at('scratch'), { ...dry, maxEntries: 2 })).toMatchObject({ truncated: true });
   const shallow = await sweepCoworkTempDir(at('scratch'), { ...dry, maxDepth: 1 });
   expect(shallow).toMatchObject({ totalFiles: 3, skippedEntries: 1, truncated: false });

@@ -90,7 +90,7 @@ export function createCoworkTempJanitor({ listAllCwds, listActiveCwds }: Janitor
 
 async function cleanDirectory(tempDir: string, summary: CoworkTempCleanSummary): Promise<void> {
   ensureCoworkTempGitignore(tempDir);
-  const swept = await sweepCoworkTempDir(tempDir, { retentionMs: 0 });
+  const swept = await sweepCoworkTempDir(tempDir);
   summary.sweptDirs++;
   summary.deletedFiles += swept.deletedFiles;
   summary.freedBytes += swept.freedBytes;

@@ -10,12 +10,8 @@ const SWEEP_MAX_ENTRIES = 20_000;
 const MAX_SWEEP_DEPTH = 8;
 
 interface SweepOptions {
-  /** Younger files stay. */
-  retentionMs: number;
-  attachmentsRetentionMs?: number;
   /** Only counts. */
   dryRun?: boolean;
-  now?: number;
   maxEntries?: number;
   maxDepth?: number;
 }
@@ -30,10 +26,15 @@ interface SweepResult {
   truncated: boolean;
 }
 
-/** Deletes old files in a temporary directory. Follows no links, and passes over what it can't read or delete. */
-export async function sweepCoworkTempDir(tempDir: string, options: SweepOptions): Promise<SweepResult> {
-  const { dryRun = false, now = Date.now(), maxEntries = SWEEP_MAX_ENTRIES, maxDepth = MAX_SWEEP_DEPTH } = options;
-  const { retentionMs, attachmentsRetentionMs = COWORK_TEMP_ATTACHMENTS_RETENTION_MS } = options;
+/**
+ * Deletes the files in a temporary directory, but no recent attachments. Follows no links, and passes over what it can't
+ * read or delete.
+ */
+export async function sweepCoworkTempDir(
+  tempDir: string,
+  { dryRun = false, maxEntries = SWEEP_MAX_ENTRIES, maxDepth = MAX_SWEEP_DEPTH }: SweepOptions = {},
+): Promise<SweepResult> {
+  const now = Date.now();
   const result: SweepResult = {
     deletedFiles: 0,
     freedBytes: 0,
@@ -59,7 +60,7 @@ export async function sweepCoworkTempDir(tempDir: string, options: SweepOptions)
     const file = path.join(entry.parentPath, entry.name);
     if (entry.isDirectory() && level < maxDepth) {
       const isAttachments = level === 0 && entry.name === COWORK_TEMP_ATTACHMENTS_DIR_NAME;
-      await sweepDirectory(file, level + 1, isAttachments ? attachmentsRetentionMs : retention);
+      await sweepDirectory(file, level + 1, isAttachments ? COWORK_TEMP_ATTACHMENTS_RETENTION_MS : retention);
       // Fails while something is left in it.
       if (!dryRun) await fs.rmdir(file).catch(() => {});
     } else if (entry.isFile()) {
@@ -73,24 +74,21 @@ export async function sweepCoworkTempDir(tempDir: string, options: SweepOptions)
     const { size, mtimeMs } = await fs.lstat(file);
     result.totalFiles++;
     result.totalBytes += size;
-    if (now - mtimeMs < Math.max(0, retention)) return;
+    if (now - mtimeMs < retention) return;
     if (!dryRun) await fs.unlink(file);
     result.deletedFiles++;
     result.freedBytes += size;
   }
 
   if (isRealDirectory(tempDir)) {
-    await sweepDirectory(path.resolve(tempDir), 0, retentionMs).catch(() => result.skippedEntries++);
+    await sweepDirectory(tempDir, 0, 0).catch(() => result.skippedEntries++);
   }
   return result;
 }
 
 /** Returns what lies in a temporary directory, and what cleaning would delete now. */
-export async function measureCoworkTempDir(
-  tempDir: string,
-  options?: Pick<SweepOptions, 'now' | 'maxEntries' | 'maxDepth'>,
-) {
-  const swept = await sweepCoworkTempDir(tempDir, { ...options, retentionMs: 0, dryRun: true });
+export async function measureCoworkTempDir(tempDir: string) {
+  const swept = await sweepCoworkTempDir(tempDir, { dryRun: true });
   return {
     totalBytes: swept.totalBytes,
     totalFiles: swept.totalFiles,
