@@ -178,7 +178,7 @@ test('an archive that the user packed again himself is still good', () => {
   const { tempRoot } = extractMigrationArchiveToTempSync(archive);
   create({ file: archive, cwd: tempRoot, gzip: true, sync: true }, [`./${ROOT}`]);
   fs.rmSync(tempRoot, { recursive: true });
-  expect(inspectMigrationArchiveSync(archive)).toMatchObject({ hasManifest: true, hasSqliteDatabase: true });
+  expect(inspectMigrationArchiveSync(archive)).toBeGreaterThan(fs.statSync(archive).size);
 });
 
 test('an archive is written beside its place when the temporary directory is too full', () => {

@@ -1,13 +1,14 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { DB_FILENAME } from '@main/ground/constants';
+import { isDirectory } from '@main/ground/files';
 import { errorText } from '@shared/errorText';
 import Database from 'better-sqlite3';
 import { extract, list, type ReadEntry } from 'tar';
 import { ensureSchema } from '../schema';
 import { t } from '../texts';
 import { isFileEntry, locateEntry } from './archiveEntries';
-import { CURRENT_ARCHIVE_ROOT, MANIFEST_FILE_NAME, readMigrationManifestSync } from './archiveFormat';
+import { type ArchiveKind, CURRENT_ARCHIVE_ROOT, MANIFEST_FILE_NAME, readMigrationManifestSync } from './archiveFormat';
 import {
   assertManifestSqliteSummaryMatches,
   assertMigrationSqliteReadySync,
@@ -27,67 +28,45 @@ const READING = {
 /** Ours have some kilobytes. It is read at once, and a huge one would end the program. */
 const MOST_MANIFEST_BYTES = 16 << 20;
 
-interface MigrationArchiveInfo {
-  archivePath: string;
-  root: string;
-  entryCount: number;
-  hasSqliteDatabase: boolean;
-  hasManifest: boolean;
-  unpackedBytes: number;
-}
-
-interface Requirements {
-  requireSqliteDatabase?: boolean;
-  requireManifest?: boolean;
-}
+/** Every backup has these. */
+const BACKUP_FILES = [DB_FILENAME, MANIFEST_FILE_NAME];
 
 interface ExtractedArchive {
   /** The caller removes it. */
   tempRoot: string;
   /** The copy of a user data directory in it. */
   sourceRoot: string;
-  info: MigrationArchiveInfo;
 }
 
-/** Checks an archive, also by unpacking it. */
-export function inspectMigrationArchiveSync(
-  archivePath: string,
-  {
-    validateSqliteDatabase = true,
-    validateManifest = true,
-    ...requirements
-  }: Requirements & { validateSqliteDatabase?: boolean; validateManifest?: boolean } = {},
-): MigrationArchiveInfo {
-  const { requireSqliteDatabase = true, requireManifest = true } = requirements;
-  const info = readEntries(archivePath, requirements);
-  if ((requireSqliteDatabase && validateSqliteDatabase) || (requireManifest && validateManifest)) {
-    const { tempRoot, sourceRoot } = unpack('inspect-', info, []);
-    try {
-      validateExtractedArchiveContentSync(sourceRoot);
-    } finally {
-      fs.rmSync(tempRoot, { recursive: true, force: true });
-    }
+/** Checks a backup, also by unpacking it. Returns how much room its content needs. */
+export function inspectMigrationArchiveSync(archivePath: string): number {
+  const unpackedBytes = readEntries(archivePath, BACKUP_FILES);
+  const { tempRoot, sourceRoot } = unpack(archivePath, 'inspect-', unpackedBytes);
+  try {
+    validateExtractedArchiveContentSync(sourceRoot);
+    return unpackedBytes;
+  } finally {
+    fs.rmSync(tempRoot, { recursive: true, force: true });
   }
-  return info;
 }
 
-/** Unpacks an archive for a restore. `otherPlaces` are tried when the system's temporary directory is too full. */
+/**
+ * Unpacks an archive for a restore. `otherPlaces` are tried when the system's temporary directory is too full. A
+ * rollback is taken as it is, because it may hold damaged data.
+ */
 export function extractMigrationArchiveToTempSync(
   archivePath: string,
-  {
-    validateArchiveContent = true,
-    otherPlaces = [],
-    ...requirements
-  }: Requirements & { validateArchiveContent?: boolean; otherPlaces?: string[] } = {},
+  { archiveKind = 'backup', otherPlaces = [] }: { archiveKind?: ArchiveKind; otherPlaces?: string[] } = {},
 ): ExtractedArchive {
-  const info = readEntries(archivePath, requirements);
-  const extracted = unpack('restore-', info, otherPlaces);
+  const isBackup = archiveKind === 'backup';
+  const unpackedBytes = readEntries(archivePath, isBackup ? BACKUP_FILES : []);
+  const extracted = unpack(archivePath, 'restore-', unpackedBytes, otherPlaces);
   try {
-    if (!fs.statSync(extracted.sourceRoot, { throwIfNoEntry: false })?.isDirectory()) {
+    if (!isDirectory(extracted.sourceRoot)) {
       throw new Error('Backup archive did not extract a valid Kelvra Vorlo Code user data directory.');
     }
-    if (validateArchiveContent) validateExtractedArchiveContentSync(extracted.sourceRoot);
-    return { ...extracted, info };
+    if (isBackup) validateExtractedArchiveContentSync(extracted.sourceRoot);
+    return extracted;
   } catch (error) {
     fs.rmSync(extracted.tempRoot, { recursive: true, force: true });
     throw error;
@@ -119,14 +98,11 @@ function assertUsableDatabase(file: string): void {
   }
 }
 
-function readEntries(
-  file: string,
-  { requireSqliteDatabase = true, requireManifest = true }: Requirements,
-): MigrationArchiveInfo {
-  const archivePath = path.resolve(file);
+/** Checks what an archive lists, and returns the size of its content. */
+function readEntries(archivePath: string, requiredFiles: string[]): number {
   if (!/\.(tar\.gz|tgz)$/i.test(archivePath)) throw new Error('Backup archive must be a .tar.gz or .tgz file.');
   let unpackedBytes = 0;
-  let entryCount = 0;
+  let isEmpty = true;
   const found = new Set<string>();
   readTar(refuse =>
     list({
@@ -135,9 +111,9 @@ function readEntries(
       onwarn: refuse,
       onReadEntry(entry) {
         const relativePath = locateEntry(entry);
-        entryCount++;
+        isEmpty = false;
         unpackedBytes += entry.size;
-        if (relativePath !== DB_FILENAME && relativePath !== MANIFEST_FILE_NAME) return;
+        if (!BACKUP_FILES.includes(relativePath)) return;
         if (!isFileEntry(entry)) throw new Error(`Backup archive ${relativePath} entry is not a file.`);
         if (relativePath === MANIFEST_FILE_NAME && entry.size > MOST_MANIFEST_BYTES) {
           throw new Error(`Backup archive contains an unreadable ${MANIFEST_FILE_NAME}: It is too large.`);
@@ -146,16 +122,14 @@ function readEntries(
       },
     }),
   );
-  if (entryCount === 0) throw new Error('Backup archive is empty or missing Kelvra Vorlo Code user data.');
-  const hasSqliteDatabase = found.has(DB_FILENAME);
-  const hasManifest = found.has(MANIFEST_FILE_NAME);
-  if (requireSqliteDatabase && !hasSqliteDatabase) throw new Error(`Backup archive is missing ${DB_FILENAME}.`);
-  if (requireManifest && !hasManifest) throw new Error(`Backup archive is missing ${MANIFEST_FILE_NAME}.`);
-  return { archivePath, root: CURRENT_ARCHIVE_ROOT, entryCount, hasSqliteDatabase, hasManifest, unpackedBytes };
+  if (isEmpty) throw new Error('Backup archive is empty or missing Kelvra Vorlo Code user data.');
+  const missing = requiredFiles.find(name => !found.has(name));
+  if (missing) throw new Error(`Backup archive is missing ${missing}.`);
+  return unpackedBytes;
 }
 
-function unpack(purpose: string, { archivePath, root, unpackedBytes }: MigrationArchiveInfo, otherPlaces: string[]) {
-  const tempRoot = createTemporaryDirectory(purpose, unpackedBytes, [...otherPlaces, path.dirname(archivePath)]);
+function unpack(archivePath: string, purpose: string, bytes: number, otherPlaces: string[] = []): ExtractedArchive {
+  const tempRoot = createTemporaryDirectory(purpose, bytes, [...otherPlaces, path.dirname(archivePath)]);
   try {
     readTar(refuse =>
       extract({
@@ -172,7 +146,7 @@ function unpack(purpose: string, { archivePath, root, unpackedBytes }: Migration
         },
       }),
     );
-    return { tempRoot, sourceRoot: path.join(tempRoot, root) };
+    return { tempRoot, sourceRoot: path.join(tempRoot, CURRENT_ARCHIVE_ROOT) };
   } catch (error) {
     fs.rmSync(tempRoot, { recursive: true, force: true });
     throw error;

@@ -11,8 +11,7 @@ export const tasks = {
   compareSnapshot: assertDataMigrationSqliteSnapshotMatchesLiveSync,
   createArchive: createMigrationArchiveSync,
   inspectArchive(archivePath: string, userDataPath: string) {
-    const { unpackedBytes } = inspectMigrationArchiveSync(archivePath);
-    findRoom(unpackedBytes, [userDataPath]);
+    findRoom(inspectMigrationArchiveSync(archivePath), [userDataPath]);
   },
   restore: performDataMigrationRestoreSync,
   settleRestores: settleRestoresSync,

@@ -107,11 +107,7 @@ function moveBack(userDataPath: string, { goes, comes }: Plan): void {
 }
 
 export function restoreRollbackArchiveSync(archivePath: string, userDataPath: string): void {
-  const { tempRoot, sourceRoot } = extractMigrationArchiveToTempSync(archivePath, {
-    requireSqliteDatabase: false,
-    requireManifest: false,
-    validateArchiveContent: false,
-  });
+  const { tempRoot, sourceRoot } = extractMigrationArchiveToTempSync(archivePath, { archiveKind: 'rollback' });
   try {
     clearRestorableUserDataSync(userDataPath);
     copyDirectorySync(sourceRoot, userDataPath, isNoUserData);
