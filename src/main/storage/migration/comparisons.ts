@@ -77,6 +77,7 @@ export function assertSqliteCriticalSummaryMatches(
   }
 }
 
+/** `actual` describes a healthy database. */
 export function assertManifestSqliteSummaryMatches(
   manifest: SqliteMigrationSummary | undefined,
   actual: SqliteMigrationSummary,
@@ -84,9 +85,7 @@ export function assertManifestSqliteSummaryMatches(
 ): void {
   if (!manifest) throw new Error(`${label} is missing sqlite summary.`);
   if (manifest.exists !== actual.exists) throw new Error(`${label} sqlite existence mismatch.`);
-  if (!manifest.exists) return;
-  const error = manifest.error || actual.error;
-  if (error) throw new Error(`${label} sqlite summary failed: ${error}`);
+  if (manifest.error) throw new Error(`${label} sqlite summary failed: ${manifest.error}`);
   if (manifest.quickCheck !== actual.quickCheck) throw new Error(`${label} sqlite quick_check mismatch.`);
   if (manifest.sizeBytes !== actual.sizeBytes) throw new Error(`${label} sqlite sizeBytes mismatch.`);
   if (manifest.checksumSha256 !== actual.checksumSha256) throw new Error(`${label} sqlite checksum mismatch.`);

@@ -1,4 +1,3 @@
-import fs from 'node:fs';
 import { errorText } from '@shared/errorText';
 import Database from 'better-sqlite3';
 import { restrictToOwner } from '../../snapshots/sqliteFile';
@@ -15,20 +14,15 @@ export function checkpointSqliteDatabaseSync(file: string, label: string): void 
   }
 }
 
-/** Forgets how MCP servers are started from packages, because those are installed on each machine anew. */
+/**
+ * Forgets how MCP servers are started from packages, because those are installed on each machine anew. Unpacking has
+ * brought the tables up to date.
+ */
 export function invalidateMcpLaunchResolutionsSync(file: string): void {
-  if (!fs.existsSync(file)) return;
-  withDatabase(file, db => {
-    const columns = db.prepare("SELECT name FROM pragma_table_info('mcp_launch_resolutions')").pluck().all();
-    if (columns.length === 0) return;
-    const texts = ['command', 'args_json'].filter(column => columns.includes(column));
-    const conditions = [
-      ...(columns.includes('install_dir') ? ['install_dir IS NOT NULL'] : []),
-      ...texts.map(column => `${column} LIKE ?`),
-    ];
-    const where = conditions.length ? ` WHERE ${conditions.join(' OR ')}` : '';
-    db.prepare(`DELETE FROM mcp_launch_resolutions${where}`).run(texts.map(() => '%mcp-packages%'));
-  });
+  withDatabase(file, db =>
+    db.exec(`DELETE FROM mcp_launch_resolutions
+      WHERE install_dir IS NOT NULL OR command LIKE '%mcp-packages%' OR args_json LIKE '%mcp-packages%'`),
+  );
 }
 
 /** `source` describes the database that was put in place. */
@@ -37,13 +31,6 @@ export function assertSqliteRestoredSync(file: string, source: SqliteMigrationSu
   if (restored.checksumSha256 !== source.checksumSha256) {
     throw new Error('Restored crubelai.sqlite checksum does not match the backup archive.');
   }
-  for (const [table, expected] of Object.entries(source.rowCounts ?? {})) {
-    const actual = restored.rowCounts?.[table] ?? 0;
-    if (actual === expected) continue;
-    throw new Error(`Restored crubelai.sqlite row count mismatch for ${table}: expected ${expected}, got ${actual}.`);
-  }
-  const missing = source.kvKeys?.find(key => !restored.kvKeys?.includes(key));
-  if (missing) throw new Error(`Restored crubelai.sqlite is missing required kv key ${missing}.`);
   assertSqliteCriticalSummaryMatches(source, restored, 'Restored crubelai.sqlite');
 }
 

@@ -110,8 +110,6 @@ const buildDataMigrationRollbackFileName = (now: Date) =>
 /** Returns the summary of the database as it will be put in place. */
 function prepareDatabase(file: string): SqliteMigrationSummary {
   const label = 'Backup archive';
-  assertMigrationSqliteReadySync(file, label);
-  checkpointSqliteDatabaseSync(file, label);
   invalidateMcpLaunchResolutionsSync(file);
   checkpointSqliteDatabaseSync(file, label);
   return assertMigrationSqliteReadySync(file, label);
