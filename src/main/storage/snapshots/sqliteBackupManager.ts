@@ -92,20 +92,16 @@ export class SqliteBackupManager {
   restoreLatestBackup(databasePath: string): RestoreResult {
     const { snapshotsDir, quarantineDir } = this.getPaths();
     const quarantine = path.join(quarantineDir, formatTimestampForLocalPath(Date.now()));
-    let moved = false;
+    this.quarantineDatabaseFiles(databasePath, quarantine);
 
     for (const { fileName } of this.readManifest().snapshots) {
       const snapshot = resolveBackupRestorePath(path.join(snapshotsDir, fileName));
       if (!snapshot) continue;
       try {
-        if (!moved) {
-          this.quarantineDatabaseFiles(databasePath, quarantine);
-          moved = true;
-        }
         putInPlace(snapshot, databasePath);
       } catch (error) {
         console.warn(`[SqliteBackup] Failed to restore snapshot ${fileName}:`, error);
-        if (moved) for (const file of databaseFiles(databasePath)) fs.rmSync(file, { force: true });
+        for (const file of databaseFiles(databasePath)) fs.rmSync(file, { force: true });
         continue;
       }
       this.noteRestore(fileName, quarantine);
@@ -113,7 +109,6 @@ export class SqliteBackupManager {
       return { restored: true, snapshotFileName: fileName };
     }
 
-    if (!moved) this.quarantineDatabaseFiles(databasePath, quarantine);
     return { restored: false };
   }
 
