@@ -20,9 +20,6 @@ interface RunOptions {
 /** A task took longer than its limit. */
 export class TaskTimeout extends Error {}
 
-/** A task has failed. The thread can go on. */
-class TaskError extends Error {}
-
 /**
  * A thread for work that would hold up the main process. Its script calls `answerTasks`. Does one task after the other,
  * so ending it never hits a second one.
@@ -71,8 +68,9 @@ export class TaskThread<Tasks extends Record<string, Task>> {
     const { thread } = this;
     let limit: NodeJS.Timeout | undefined;
     const listeners = new AbortController();
+    let answer: Exclude<Answer, { news: unknown }>;
     try {
-      const answer = await new Promise<Exclude<Answer, { news: unknown }>>((resolve, reject) => {
+      answer = await new Promise((resolve, reject) => {
         listen(thread, listeners.signal, {
           message(message: Answer) {
             if ('news' in message) onNews?.(message.news as never);
@@ -84,16 +82,17 @@ export class TaskThread<Tasks extends Record<string, Task>> {
         if (limitMs) limit = setTimeout(() => reject(new TaskTimeout()), limitMs);
         thread.postMessage(order);
       });
-      if ('error' in answer) throw new TaskError(answer.error);
-      return answer.result;
     } catch (error) {
-      if (!(error instanceof TaskError)) await this.dispose();
+      await this.dispose();
       throw error;
     } finally {
       clearTimeout(limit);
       listeners.abort();
       this.idle = setTimeout(() => void this.dispose(), IDLE_MS).unref();
     }
+    // The thread can go on after a task that has failed.
+    if ('error' in answer) throw new Error(answer.error);
+    return answer.result;
   }
 }
 
