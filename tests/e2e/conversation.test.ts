@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { untilDone } from '@support/scriptedModel/untilDone';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -17,15 +18,17 @@ const press = (name: string) => room.workbench.page.locator(`::-p-aria(${name}[r
 const pageText = () => room.workbench.page.evaluate(() => document.body.textContent);
 test('a command is watched while it runs, and the written file is at hand afterwards', async () => {
   const file = path.join(room.folder, 'notes.md');
+  const watched = room.commandUntilDone();
   room.model.play(
     { tool: 'write', input: { path: file, content: '# Notes' } },
-    { tool: 'exec', input: { command: 'for i in 1 2 3 4 5; do echo "step $i"; sleep 1; done' } },
+    { tool: 'exec', input: { command: `seq -f 'step %g' 2; ${watched.command}; seq -f 'step %g' 3 5` } },
     `All done, see [the notes](file://${file}).`,
   );
   const id = await room.start('Write the notes');
   await room.workbench.page.locator('nav ::-p-text(Write the notes)').click();
   await see('step 2');
   expect(await pageText()).not.toContain('step 5');
+  watched.done();
   await see('All done');
   await room.ended(id);
   await see('5 lines');
@@ -59,10 +62,12 @@ test('no line of an answer moves while one reads it, nor when the turn ends', as
 test('an answer of 300,000 characters is whole on screen', async () => {
   const { page } = room.workbench;
   const parts = Array.from({ length: 100 }, () => ({ text: `${'Many words. '.repeat(250)}\n\n` }));
-  room.model.play([{ text: 'The beginning.\n\n' }, { pause: 1_500 }, ...parts, { text: 'The very end.' }]);
+  const seen = untilDone();
+  room.model.play([{ text: 'The beginning.\n\n' }, seen, ...parts, { text: 'The very end.' }]);
   const id = await room.start('Tell everything');
   await page.locator('nav ::-p-text(Tell everything)').click();
   await see('The beginning.');
+  seen.done();
   await room.ended(id);
   await see('The very end.');
 });

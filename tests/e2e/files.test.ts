@@ -33,15 +33,14 @@ test('the page shows a picture of the disk, but cannot read it', async () => {
 
 test('the page hears of a file that changes, and reads it through the bridge', async () => {
   fs.writeFileSync(file('notes.md'), 'one');
-  const changed = workbench.page.evaluate(async filePath => {
-    const heard = new Promise(resolve => window.desktopBridge.artifact.onFileChanged(resolve));
+  const watch = await workbench.page.evaluateHandle(async filePath => {
+    const changed = new Promise(resolve => window.desktopBridge.artifact.onFileChanged(resolve));
     window.desktopBridge.artifact.watchFile(filePath);
     await window.desktopBridge.dialog.readTextFile(filePath);
-    return heard;
+    return { changed };
   }, file('notes.md'));
-  await new Promise(resolve => setTimeout(resolve, 300));
   fs.writeFileSync(file('notes.md'), 'two');
-  expect(await changed).toEqual({ filePath: file('notes.md') });
+  expect(await watch.evaluate(({ changed }) => changed)).toEqual({ filePath: file('notes.md') });
   const read = await workbench.page.evaluate(
     filePath => window.desktopBridge.dialog.readTextFile(filePath),
     file('notes.md'),

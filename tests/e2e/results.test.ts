@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { hasFocus, tabTo } from '@support/keyboard';
+import { untilDone } from '@support/scriptedModel/untilDone';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
 import type { Frame, Page } from 'puppeteer-core';
@@ -39,9 +40,10 @@ async function textOfResult(): Promise<string> {
 const showsResult = (text: string) => until(async () => (await textOfResult()).includes(text), `"${text}"`, 20_000);
 
 test('what an agent makes is there to be seen, the best of it by itself, while its user writes on', async () => {
+  const typed = untilDone();
   room.model.play({ tool: 'exec', input: { command: `${MAKE_RESULTS} 41` } }, [
     { text: 'Here it is.\n\n' },
-    { pause: 500 },
+    typed,
     { text: linksTo(FILES) },
   ]);
   const id = await room.start('Make a report');
@@ -49,6 +51,7 @@ test('what an agent makes is there to be seen, the best of it by itself, while i
   await page.locator('::-p-text(Here it is)').setTimeout(30_000).wait();
   await page.locator('textarea').click();
   await page.keyboard.type('And now ');
+  typed.done();
   await room.ended(id);
   await page.waitForSelector('[data-artifact-panel] iframe');
   // The page takes the focus whenever it can. Whatever a test does in it would count as a click of the user.

@@ -105,7 +105,7 @@ test('a run that a crash interrupts says so, is not repeated, and the next one w
       return answer.success ? answer.runs.map(({ error, summary }) => error ?? summary) : [];
     }, taskId);
   const asked = room.model.requests.length;
-  room.model.play([{ text: 'Half ' }, { pause: 60_000 }], [{ text: 'A third ' }, { pause: 60_000 }], 'Whole.');
+  room.model.play([{ text: 'Half ' }, untilDone()], [{ text: 'A third ' }, untilDone()], 'Whole.');
   await runNow();
   await sees('Half');
   process.kill(room.gatewayPids[0]!, 'SIGKILL');

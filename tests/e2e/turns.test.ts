@@ -3,6 +3,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import type { CoworkMessage } from '@shared/cowork/records';
 import type { ScriptedRequest } from '@support/scriptedModel';
+import { untilDone } from '@support/scriptedModel/untilDone';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -42,15 +43,15 @@ test('a task in a folder is done, and its conversation holds every step', async 
 });
 
 test('the output of a long command grows while it works', async () => {
-  room.model.play(exec('for i in 1 2 3 4 5; do echo line $i; sleep 1; done'), 'Done.');
+  const pauses = [1, 2, 3].map(() => room.commandUntilDone());
+  room.model.play(exec(pauses.map(({ command }) => `echo line; ${command}`).join('; ')), 'Done.');
   const id = await room.start('count slowly');
-  const seen = new Set<number>();
-  await until(async () => {
-    const output = (await room.session(id)).messages.find(({ type }) => type === 'tool_result');
-    if (output?.metadata?.isStreaming) seen.add(timesIn(output.content, 'line'));
-    return output && !output.metadata?.isStreaming;
-  }, 'the end of the command');
-  expect(seen.size).toBeGreaterThan(2);
+  for (const [index, { done }] of pauses.entries()) {
+    const isMeant = ({ type, content, metadata }: CoworkMessage) =>
+      type === 'tool_result' && !!metadata?.isStreaming && timesIn(content, 'line') === index + 1;
+    await room.message(id, isMeant, `line ${index + 1}`);
+    done();
+  }
   expect((await room.ended(id)).status).toBe('completed');
 });
 
@@ -99,7 +100,8 @@ const fetchesPages = () => JSON.stringify(lastRequest()?.body.tools).includes('"
 
 test('a task outlives a change of the browser settings, which soon holds for its prompts', async () => {
   const { page } = room.workbench;
-  room.model.play(exec('sleep 3; echo slept'), 'I slept.');
+  const changed = room.commandUntilDone();
+  room.model.play(exec(`${changed.command}; echo slept`), 'I slept.');
   const id = await room.start('Sleep');
   await room.message(id, ({ type }) => type === 'tool_use');
   expect(fetchesPages()).toBe(true);
@@ -110,6 +112,7 @@ test('a task outlives a change of the browser settings, which soon holds for its
       browserWebAccess: { webFetch: { enabled: false } },
     });
   });
+  changed.done();
   expect((await room.ended(id)).messages.at(-1)?.content).toBe('I slept.');
   const isGone = async () => {
     room.model.play('Awake.');
@@ -124,7 +127,7 @@ test('after a crash of the engine the next prompt goes on with what was said bef
   room.model.play('The word is lemon.');
   const id = await room.start('tell me a word');
   await room.ended(id);
-  room.model.play([{ text: 'Half of' }, { pause: 20_000 }]);
+  room.model.play([{ text: 'Half of' }, untilDone()]);
   await room.say(id, 'tell me a story');
   await room.message(id, ({ content }) => content === 'Half of', 'the beginning of the story');
   for (const pid of room.gatewayPids) process.kill(pid, 'SIGKILL');
@@ -157,7 +160,7 @@ function holds(file: string, text: string): boolean {
 }
 
 test('after a crash of the program the conversation is whole, and deleting it leaves no transcript', async () => {
-  room.model.play([{ text: 'It begins' }, { pause: 20_000 }]);
+  room.model.play([{ text: 'It begins' }, untilDone()]);
   const id = await room.start('an unmistakable question');
   await room.message(id, ({ content }) => content === 'It begins', 'the beginning of the answer');
   await room.workbench.kill();
@@ -248,22 +251,25 @@ test('a command that the user refuses is not run, one that the user allows is', 
 });
 
 test('what the user adds to a running turn reaches the next model call of the same run', async () => {
-  room.model.play(exec('sleep 2'), 'With sugar, then.');
+  const added = room.commandUntilDone();
+  room.model.play(exec(added.command), 'With sugar, then.');
   const before = room.model.requests.length;
   const id = await room.start('make tea');
   await room.message(id, ({ type }) => type === 'tool_use', 'the command');
   const steer = { sessionId: id, text: 'with sugar please', clientSteerId: 'steer-1' };
   const answer = await room.workbench.page.evaluate(value => window.desktopBridge.cowork.submitSteer(value), steer);
   expect(answer).toMatchObject({ success: true, status: 'accepted' });
+  added.done();
   expect((await room.ended(id)).messages.at(-1)?.content).toBe('With sugar, then.');
   expect(room.model.requests.length - before).toBe(2);
   expect(textOf(lastRequest())).toContain('with sugar please');
 });
 
 test('two sessions that answer at the same time keep their rows apart', async () => {
+  const bothAsked = room.model.requested(room.model.requests.length + 2);
   const answer = (request: ScriptedRequest) => {
     const colour = textOf(request).includes('say red') ? 'red' : 'blue';
-    return [{ text: `${colour} `.repeat(200), pieces: 40 }, { pause: 300 }, { text: `${colour}.` }];
+    return [{ text: `${colour} `.repeat(200), pieces: 40 }, { pause: bothAsked }, { text: `${colour}.` }];
   };
   room.model.play(answer, answer);
   const ids = await Promise.all(['red', 'blue'].map(colour => room.start(`say ${colour}`)));

@@ -8,6 +8,8 @@ import { startWorkbench, type Workbench, type WorkbenchOptions } from './workben
 
 /** The program with a scripted model behind it, and a folder to work in. Speaks as the window does. */
 export class TaskRoom {
+  private pauses = 0;
+
   private constructor(
     readonly workbench: Workbench,
     readonly model: ScriptedModel,
@@ -36,6 +38,15 @@ export class TaskRoom {
 
   get gatewayPids(): number[] {
     return listGatewayPids(this.stateDir);
+  }
+
+  /** A pause in a command, until the test has done what is meant to come in between. */
+  commandUntilDone() {
+    const file = path.join(path.dirname(this.folder), `done-${++this.pauses}`);
+    return {
+      command: `until [ -e '${file}' ]; do sleep 0.1; done`,
+      done: () => fs.writeFileSync(file, ''),
+    };
   }
 
   /** From now on, agents may run no command without the user. */
