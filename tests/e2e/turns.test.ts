@@ -229,10 +229,7 @@ test('a question goes with the engine that it came from', async () => {
 
 test('a command that the user refuses is not run, one that the user allows is', async () => {
   const agent = await room.workbench.page.evaluate(() => window.desktopBridge.agents.create({ name: 'Careful' }));
-  const file = path.join(path.dirname(room.stateDir), '.openclaw/exec-approvals.json');
-  const approvals = JSON.parse(fs.readFileSync(file, 'utf8'));
-  approvals.agents[agent!.id] = { security: 'full', ask: 'always' };
-  fs.writeFileSync(file, JSON.stringify(approvals));
+  room.askBeforeCommands(agent!.id);
   for (const name of ['kept.txt', 'gone.txt']) fs.writeFileSync(path.join(room.folder, name), '');
 
   room.model.play(exec('rm kept.txt'), exec('rm gone.txt'), 'One is gone.');

@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { atomicWriteFile } from '@main/ground/files';
 import type { CoworkMessage, CoworkSession, CoworkStartRequest } from '@shared/cowork/records';
 import { listGatewayPids } from './gatewayProcesses';
 import { type ScriptedModel, startScriptedModel } from './scriptedModel';
@@ -49,12 +50,13 @@ export class TaskRoom {
     };
   }
 
-  /** From now on, agents may run no command without the user. */
-  askBeforeCommands(): void {
+  /** From now on, the agent may run no command without the user. */
+  askBeforeCommands(agentId = 'main'): void {
     const file = path.join(path.dirname(this.stateDir), '.openclaw/exec-approvals.json');
     const approvals = JSON.parse(fs.readFileSync(file, 'utf8'));
-    for (const agent of Object.values<Record<string, string>>(approvals.agents)) agent.ask = 'always';
-    fs.writeFileSync(file, JSON.stringify(approvals));
+    approvals.agents[agentId] = { security: 'full', ask: 'always' };
+    // In one step: the program takes a file that is half written for a broken one, and writes its own.
+    atomicWriteFile(file, JSON.stringify(approvals));
   }
 
   /** Writes the settings as the window does. */
