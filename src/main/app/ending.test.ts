@@ -15,15 +15,12 @@ test('nothing but a restore itself ends the program during a restore', () => {
   const listeners: Record<string, (cancel: () => void) => void> = {};
   const app = { on: (event: string, listener: () => void) => Object.assign(listeners, { [event]: listener }) };
   const quit = vi.fn();
-  const lifecycle = { ...createLifecycle(), isDataMigrationRestoreInProgress: true, isCleanupInProgress: true };
+  const lifecycle = { ...createLifecycle(), isDataMigrationRestoreInProgress: true, isQuitting: true };
   endInOrder({ app: { ...app, quit, exit: quit } } as unknown as Shell, lifecycle, new StopList());
-  for (const isCleanupFinished of [false, true]) {
-    Object.assign(lifecycle, { isCleanupFinished, isCleanupInProgress: !isCleanupFinished });
-    const cancel = vi.fn();
-    listeners.quit!(cancel);
-    expect(cancel).toHaveBeenCalledOnce();
-    listeners.allWindowsClosed!(() => {});
-  }
+  const cancel = vi.fn();
+  listeners.quit!(cancel);
+  expect(cancel).toHaveBeenCalledOnce();
+  listeners.allWindowsClosed!(() => {});
   process.emit('SIGTERM');
   expect(quit).not.toHaveBeenCalled();
 });

@@ -29,14 +29,11 @@ export function registerRestoreRequests(main: Main, migration: DataMigration): v
       if (lifecycle.isDataMigrationRestoreInProgress) return { success: true, canceled: true };
 
       lifecycle.isDataMigrationRestoreInProgress = true;
-      lifecycle.isCleanupInProgress = true;
       lifecycle.isQuitting = true;
       isReleased = true;
       await releaseRendererWindowsForDataMigrationRestore(shell);
       showDataMigrationRestoreProgressWindow(shell);
       await main.runAppCleanup('data migration restore');
-      lifecycle.isCleanupFinished = true;
-      lifecycle.isCleanupInProgress = false;
 
       const { status, rollbackPath, error } = await migration.restore(archivePath);
       console.log(
