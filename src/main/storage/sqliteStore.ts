@@ -201,9 +201,9 @@ function openHealthyDatabase(userDataPath: string, dbPath: string): Database.Dat
   const health = backups.verifyDatabaseHealth(db);
   if (health.ok) return db;
 
-  console.warn(`[SqliteBackup] Startup health check failed: ${health.reason || 'unknown reason'}`);
+  console.warn(`[SqliteBackup] Startup health check failed: ${health.reason}`);
   closeQuietly(db);
-  if (!backups.restoreLatestBackup(dbPath).restored) {
+  if (!backups.restoreLatestBackup(dbPath)) {
     console.warn('[SqliteBackup] No valid snapshot was restored; continuing with database reinitialization');
   }
   return openSqliteDatabaseWithRecovery(userDataPath, dbPath);

@@ -26,14 +26,6 @@ export interface SqliteBackupManifest {
   updatedAt: number;
 }
 
-function retainLatestSnapshots(snapshots: SqliteSnapshotRecord[]) {
-  const sorted = newestFirst(snapshots);
-  return {
-    retained: sorted.slice(0, SQLITE_BACKUP_RETENTION_COUNT),
-    removed: sorted.slice(SQLITE_BACKUP_RETENTION_COUNT),
-  };
-}
-
 /** Reads the manifest. A missing or damaged one counts as empty, so that a new snapshot is created. */
 export function readManifest(paths: SqliteBackupPaths): SqliteBackupManifest {
   const empty = { version: SQLITE_BACKUP_MANIFEST_VERSION, snapshots: [], updatedAt: Date.now() };
@@ -52,17 +44,19 @@ export function readManifest(paths: SqliteBackupPaths): SqliteBackupManifest {
   }
 }
 
-export function writeManifest(
-  paths: SqliteBackupPaths,
-  { snapshots }: Pick<SqliteBackupManifest, 'snapshots'>,
-): SqliteBackupManifest {
+/** Keeps only the latest snapshots. */
+export function writeManifest(paths: SqliteBackupPaths, snapshots: SqliteSnapshotRecord[]): SqliteBackupManifest {
   fs.mkdirSync(paths.snapshotsDir, { recursive: true });
-  const { retained, removed } = retainLatestSnapshots(snapshots);
-  const written = { version: SQLITE_BACKUP_MANIFEST_VERSION, snapshots: retained, updatedAt: Date.now() };
+  const sorted = newestFirst(snapshots);
+  const written = {
+    version: SQLITE_BACKUP_MANIFEST_VERSION,
+    snapshots: sorted.slice(0, SQLITE_BACKUP_RETENTION_COUNT),
+    updatedAt: Date.now(),
+  };
   const draft = `${paths.manifestPath}.tmp`;
   fs.writeFileSync(draft, JSON.stringify(written, null, 2));
   fs.renameSync(draft, paths.manifestPath);
-  for (const { fileName } of removed) {
+  for (const { fileName } of sorted.slice(SQLITE_BACKUP_RETENTION_COUNT)) {
     if (fileName !== SQLITE_BACKUP_FILE_NAME) fs.rmSync(path.join(paths.snapshotsDir, fileName), { force: true });
   }
   return written;

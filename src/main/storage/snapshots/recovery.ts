@@ -35,7 +35,7 @@ export function openSqliteDatabaseWithRecovery(
 export function reopenFromSnapshot(error: unknown, userDataPath: string, databasePath: string): Database.Database {
   if (!isRecoverableSqliteStartupError(error)) throw error;
   console.warn('[SqliteBackup] SQLite startup failed; attempting snapshot recovery:', error);
-  if (!new SqliteBackupManager(userDataPath).restoreLatestBackup(databasePath).restored) {
+  if (!new SqliteBackupManager(userDataPath).restoreLatestBackup(databasePath)) {
     console.warn('[SqliteBackup] Snapshot recovery did not restore any database file');
     throw error;
   }

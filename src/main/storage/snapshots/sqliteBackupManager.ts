@@ -21,7 +21,6 @@ const SQLITE_BACKUP_ALWAYS_ON_STARTUP_ENV = 'CRUBELAI_SQLITE_BACKUP_ALWAYS_ON_ST
 const SQLITE_BACKUP_PROGRESS_PAGE_RATE = 100;
 
 type DatabaseHealth = { ok: true } | { ok: false; reason: string };
-type RestoreResult = { restored: true; snapshotFileName: string } | { restored: false };
 
 /** Creates snapshots of the main database, and restores the latest valid one. */
 export class SqliteBackupManager {
@@ -39,10 +38,6 @@ export class SqliteBackupManager {
 
   readManifest(): SqliteBackupManifest {
     return readManifest(this.getPaths());
-  }
-
-  private writeManifest(manifest: Pick<SqliteBackupManifest, 'snapshots'>): SqliteBackupManifest {
-    return writeManifest(this.getPaths(), manifest);
   }
 
   verifyDatabaseHealth(db: Database.Database): DatabaseHealth {
@@ -78,7 +73,7 @@ export class SqliteBackupManager {
         ...content,
         restoreTested: false,
       };
-      const { snapshots } = this.writeManifest({ snapshots: [record] });
+      const { snapshots } = writeManifest(this.getPaths(), [record]);
       console.info(`[SqliteBackup] Completed ${trigger} backup with ${snapshots.length} retained snapshot(s)`);
       return record;
     } catch (error) {
@@ -88,8 +83,11 @@ export class SqliteBackupManager {
     }
   }
 
-  /** Also moves damaged files away if there is no valid snapshot. The next start then creates a new database. */
-  restoreLatestBackup(databasePath: string): RestoreResult {
+  /**
+   * Returns whether there was a valid snapshot. Without one, the damaged files are moved away all the same, and the next
+   * start creates a new database.
+   */
+  restoreLatestBackup(databasePath: string): boolean {
     const { snapshotsDir, quarantineDir } = this.getPaths();
     const quarantine = path.join(quarantineDir, formatTimestampForLocalPath(Date.now()));
     this.quarantineDatabaseFiles(databasePath, quarantine);
@@ -106,10 +104,10 @@ export class SqliteBackupManager {
       }
       this.noteRestore(fileName, quarantine);
       console.info(`[SqliteBackup] Restored database from snapshot ${fileName}`);
-      return { restored: true, snapshotFileName: fileName };
+      return true;
     }
 
-    return { restored: false };
+    return false;
   }
 
   private quarantineDatabaseFiles(databasePath: string, targetDir: string): void {
@@ -123,7 +121,7 @@ export class SqliteBackupManager {
     const snapshots = this.readManifest().snapshots.map(record =>
       record.fileName === fileName ? { ...record, restoreTested: true } : record,
     );
-    this.writeManifest({ snapshots });
+    writeManifest(this.getPaths(), snapshots);
   }
 
   shouldCreatePeriodicBackup(now = Date.now()): boolean {
