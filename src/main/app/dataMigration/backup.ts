@@ -20,7 +20,7 @@ export function registerBackupRequest(
     const chosen = await shell.dialogs.save({
       owner: windowOf(shell, page),
       title: t('dataMigrationBackupDialogTitle'),
-      path: path.join(shell.app.paths.downloads, buildDataMigrationBackupFileName()),
+      path: path.join(shell.app.paths.downloads, `vorlo-code-backup-${formatFileStamp(new Date())}${EXTENSION}`),
       // With "gz" alone, the dialog would ask about replacing another file than the one that is written.
       filters: [{ name: t('dataMigrationBackupArchiveFilter'), extensions: [EXTENSION.slice(1)] }],
     });
@@ -35,5 +35,3 @@ export function registerBackupRequest(
     }
   });
 }
-
-const buildDataMigrationBackupFileName = (now = new Date()) => `vorlo-code-backup-${formatFileStamp(now)}${EXTENSION}`;

@@ -1,10 +1,5 @@
-import {
-  readSqliteMigrationSummarySync,
-  readSqliteOutline,
-  type SqliteMigrationSummary,
-  type SqliteOutline,
-} from './sqliteSummary';
-import { type OpenClawStateMigrationSummary, readOpenClawStateMigrationSummarySync } from './stateSummary';
+import { readSqliteMigrationSummarySync, readSqliteOutline, type SqliteMigrationSummary } from './sqliteSummary';
+import type { OpenClawStateMigrationSummary } from './stateSummary';
 
 /** Every check throws at the first difference. `label` says which copy is checked. */
 
@@ -106,16 +101,10 @@ export function assertOpenClawStateSummaryValuesMatch(
   }
 }
 
-/** Compares the runtime's files in two user data directories. */
-export function assertOpenClawStateSummaryMatches(sourceRoot: string, targetRoot: string, label: string): void {
-  const source = readOpenClawStateMigrationSummarySync(sourceRoot);
-  const target = readOpenClawStateMigrationSummarySync(targetRoot);
-  assertOpenClawStateSummaryValuesMatch(source, target, label);
-}
-
 /** The live database goes on changing, so only what stays is compared. */
 export function assertDataMigrationSqliteSnapshotMatchesLiveSync(livePath: string, snapshotPath: string): void {
-  const [live, snapshot] = [livePath, snapshotPath].map(readSqliteOutline) as [SqliteOutline, SqliteOutline];
+  const live = readSqliteOutline(livePath);
+  const snapshot = readSqliteOutline(snapshotPath);
   if (live.quickCheck !== 'ok') {
     throw new Error(`The open crubelai.sqlite failed quick_check: ${live.quickCheck || 'empty result'}`);
   }

@@ -33,7 +33,6 @@ interface CreateArchiveInput {
   archiveKind?: ArchiveKind;
   /** Takes the place of the database, which may be open. */
   sqliteSnapshotPath?: string;
-  now?: Date;
 }
 
 export interface WrittenArchive {
@@ -43,7 +42,7 @@ export interface WrittenArchive {
 
 /** Replaces an older archive of that name only once the new one is complete. */
 export function createMigrationArchiveSync(input: CreateArchiveInput): WrittenArchive {
-  const { archiveKind = 'backup', sqliteSnapshotPath, now = new Date() } = input;
+  const { archiveKind = 'backup', sqliteSnapshotPath } = input;
   const userDataPath = path.resolve(input.userDataPath);
   const outputPath = path.resolve(input.outputPath);
   const outputFolder = path.dirname(outputPath);
@@ -70,7 +69,7 @@ export function createMigrationArchiveSync(input: CreateArchiveInput): WrittenAr
     if (isBackup) assertStagedStateMatches(userDataPath, root);
     if (sqliteSnapshotPath) fs.copyFileSync(sqliteSnapshotPath, database, fs.constants.COPYFILE_FICLONE);
 
-    const manifest = describeArchive(archiveKind, now, {
+    const manifest = describeArchive(archiveKind, {
       sqlite: isBackup
         ? assertMigrationSqliteReadySync(database, 'Backup staging')
         : readSqliteMigrationSummarySync(database),
@@ -94,7 +93,6 @@ export function createMigrationArchiveSync(input: CreateArchiveInput): WrittenAr
 
 function describeArchive(
   archiveKind: ArchiveKind,
-  now: Date,
   summaries: Pick<DataMigrationManifest, 'sqlite' | 'openclawState'>,
 ): DataMigrationManifest {
   return {
@@ -103,7 +101,7 @@ function describeArchive(
     appName: APP_NAME,
     archiveKind,
     archiveRoot: CURRENT_ARCHIVE_ROOT,
-    createdAt: now.toISOString(),
+    createdAt: new Date().toISOString(),
     platform: process.platform,
     arch: process.arch,
     includesWorkingDirectories: false,

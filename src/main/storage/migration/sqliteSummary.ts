@@ -33,8 +33,6 @@ export interface SqliteMigrationSummary {
   imConfigValueChecksums?: Record<string, string>;
 }
 
-export type SqliteOutline = Pick<SqliteMigrationSummary, 'quickCheck' | 'tableNames' | 'kvKeys'>;
-
 /** The settings that a copy must hold if the original does. */
 const SQLITE_MIGRATION_KV_KEYS = [
   'app_config',
@@ -100,7 +98,7 @@ export function readSqliteMigrationSummarySync(file: string): SqliteMigrationSum
  * Reads as much of the open main database as doesn't change from one moment to the next. Never reads the file itself:
  * closing it would release the locks of our other connections.
  */
-export function readSqliteOutline(file: string): SqliteOutline {
+export function readSqliteOutline(file: string) {
   return readDatabase(file, db => ({
     quickCheck: runCheck(db, 'quick_check'),
     tableNames: listTables(db),

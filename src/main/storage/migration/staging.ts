@@ -20,7 +20,8 @@ export function stageUserData(userDataPath: string, root: string, exclude: Exclu
  * whole, only older.
  */
 export function assertStagedStateMatches(userDataPath: string, root: string): void {
-  const [state, staged] = [userDataPath, root].map(folder => path.join(folder, RUNTIME_STATE_DIR)) as [string, string];
+  const state = path.join(userDataPath, RUNTIME_STATE_DIR);
+  const staged = path.join(root, RUNTIME_STATE_DIR);
   if (fs.existsSync(state)) assertSame('exists', true, fs.existsSync(staged));
   for (const { relativePath, absolutePath, stat } of walk(staged)) {
     const original = path.join(state, relativePath);

@@ -5,12 +5,12 @@ import { assertMigrationSqliteReadySync, assertSqliteCriticalSummaryMatches } fr
 import type { SqliteMigrationSummary } from '../sqliteSummary';
 
 /** Moves everything into the database file itself. */
-export function checkpointSqliteDatabaseSync(file: string, label: string): void {
+export function checkpointSqliteDatabaseSync(file: string): void {
   restrictToOwner(file);
   try {
     withDatabase(file, db => db.pragma('wal_checkpoint(TRUNCATE)'));
   } catch (error) {
-    throw new Error(`${label} failed to checkpoint crubelai.sqlite: ${errorText(error)}`);
+    throw new Error(`Backup archive failed to checkpoint crubelai.sqlite: ${errorText(error)}`);
   }
 }
 

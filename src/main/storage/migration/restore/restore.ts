@@ -6,11 +6,12 @@ import { formatFileStamp } from '@main/ground/localTime';
 import { type DataMigrationRestoreResult, DataMigrationRestoreStatus } from '@shared/app/dataMigration';
 import { companionFiles } from '../../snapshots/sqliteFile';
 import { t } from '../../texts';
-import { assertMigrationSqliteReadySync, assertOpenClawStateSummaryMatches } from '../comparisons';
+import { assertMigrationSqliteReadySync, assertOpenClawStateSummaryValuesMatch } from '../comparisons';
 import { createMigrationArchiveSync } from '../createArchive';
 import { describeFailure } from '../describeFailure';
 import { extractMigrationArchiveToTempSync } from '../inspectArchive';
 import type { SqliteMigrationSummary } from '../sqliteSummary';
+import { readOpenClawStateMigrationSummarySync } from '../stateSummary';
 import { removeTemporaryFiles } from '../temporary';
 import { assertSqliteRestoredSync, checkpointSqliteDatabaseSync, invalidateMcpLaunchResolutionsSync } from './database';
 import { exchangeUserDataSync, settleInterruptedRestoreSync } from './exchange';
@@ -23,12 +24,12 @@ interface RestoreInput {
   /** Where the data is kept as it was before. */
   rollbackRootPath: string;
   archivePath: string;
-  now?: Date;
 }
 
 /** Replaces the user's data with an archive's. Never throws: a failure is part of the result, and the old data is back. */
 export function performDataMigrationRestoreSync(input: RestoreInput): DataMigrationRestoreResult {
-  const { userDataPath, rollbackRootPath, now = new Date() } = input;
+  const { userDataPath, rollbackRootPath } = input;
+  const now = new Date();
   const archivePath = path.resolve(input.archivePath);
   const restoredAt = now.toISOString();
   const { Failed, Success } = DataMigrationRestoreStatus;
@@ -42,7 +43,7 @@ export function performDataMigrationRestoreSync(input: RestoreInput): DataMigrat
 
     fs.mkdirSync(rollbackRootPath, { recursive: true, mode: 0o700 });
     const outputPath = path.join(rollbackRootPath, buildDataMigrationRollbackFileName(now));
-    createMigrationArchiveSync({ userDataPath, outputPath, archiveKind: 'rollback', now });
+    createMigrationArchiveSync({ userDataPath, outputPath, archiveKind: 'rollback' });
     rollbackPath = outputPath;
 
     const extracted = extractMigrationArchiveToTempSync(archivePath, { otherPlaces: [path.dirname(userDataPath)] });
@@ -61,7 +62,11 @@ export function performDataMigrationRestoreSync(input: RestoreInput): DataMigrat
         const database = path.join(userDataPath, DB_FILENAME);
         assertSqliteRestoredSync(database, source);
         fs.mkdirSync(path.join(userDataPath, RUNTIME_STATE_DIR), { recursive: true });
-        assertOpenClawStateSummaryMatches(sourceRoot, userDataPath, 'Restored data');
+        assertOpenClawStateSummaryValuesMatch(
+          readOpenClawStateMigrationSummarySync(sourceRoot),
+          readOpenClawStateMigrationSummarySync(userDataPath),
+          'Restored data',
+        );
         for (const companion of companionFiles(database)) removePathWithRetrySync(companion);
       },
     });
@@ -109,8 +114,7 @@ const buildDataMigrationRollbackFileName = (now: Date) =>
 
 /** Returns the summary of the database as it will be put in place. */
 function prepareDatabase(file: string): SqliteMigrationSummary {
-  const label = 'Backup archive';
   invalidateMcpLaunchResolutionsSync(file);
-  checkpointSqliteDatabaseSync(file, label);
-  return assertMigrationSqliteReadySync(file, label);
+  checkpointSqliteDatabaseSync(file);
+  return assertMigrationSqliteReadySync(file, 'Backup archive');
 }
