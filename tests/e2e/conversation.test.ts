@@ -40,23 +40,27 @@ test('a command is watched while it runs, and the written file is at hand afterw
 
 test('no line of an answer moves while one reads it, nor when the turn ends', async () => {
   const { page } = room.workbench;
-  const lines = Array.from({ length: 6 }, (_, number) => [{ text: `Line ${number}.\n\n` }, { pause: 300 }]).flat();
-  room.model.play([{ thinking: 'A long thought. '.repeat(300) }, { pause: 500 }, ...lines]);
-  const id = await room.start('Think, then tell');
+  const watched = untilDone();
+  const lines = Array.from({ length: 5 }, (_, number) => [{ text: `Line ${number + 1}.\n\n` }, { pause: 300 }]).flat();
+  room.model.play([{ thinking: 'A long thought. '.repeat(300) }, { text: 'Line 0.\n\n' }, watched, ...lines]);
+  await room.start('Think, then tell');
   await page.locator('nav ::-p-text(Think, then tell)').click();
   await see('Line 0.');
-  const places = page.evaluate(async () => {
+  const places = await page.evaluateHandle(() => {
     const line = [...document.querySelectorAll('p')].find(({ textContent }) => textContent === 'Line 0.')!;
     const seen = new Set<number>();
-    const until = performance.now() + 4_000;
-    while (performance.now() < until) {
+    const look = () => {
       seen.add(Math.round(line.getBoundingClientRect().top));
-      await new Promise(requestAnimationFrame);
-    }
-    return [...seen];
+      requestAnimationFrame(look);
+    };
+    look();
+    return seen;
   });
-  await room.ended(id);
-  expect(await places).toHaveLength(1);
+  watched.done();
+  await see('Line 5.');
+  await page.waitForSelector('[aria-label="Stop"]', { hidden: true });
+  await new Promise(resolve => setTimeout(resolve, 1_000)); // what comes late would move it, too
+  expect(await places.evaluate(seen => [...seen])).toHaveLength(1);
 });
 
 test('an answer of 300,000 characters is whole on screen', async () => {
