@@ -1,6 +1,5 @@
 import { helperScript, spawn } from '@support/helperScript';
 import { TaskRoom } from '@support/taskRoom';
-import { until } from '@support/until';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let room: TaskRoom;
@@ -13,8 +12,7 @@ afterAll(() => room.close());
 
 test('the user watches a helper from its call to its end', async () => {
   const { page } = room.workbench;
-  /** Looks again and again, because a locator does not notice a text that changes in its place. */
-  const see = (text: string, place = 'body') => until(() => page.$(`${place} ::-p-text(${text})`), `"${text}"`, 15_000);
+  const see = (text: string, place = 'body') => page.locator(`${place} ::-p-text(${text})`).setTimeout(15_000).wait();
   const press = (name: string) => page.locator(`::-p-aria(${name}[role="button"])`).click();
   let end = () => {};
   const isSeen = new Promise<void>(resolve => {

@@ -24,5 +24,15 @@ export function connectToBrowser(userData: string, profile = 'profile'): Promise
 export async function findWindowPage(browser: Browser): Promise<Page> {
   const isOurs = (url: string) => url.startsWith('http://workbench.localhost:') && !url.includes('/start?');
   const target = await browser.waitForTarget(target => target.type() === 'page' && isOurs(target.url()));
-  return (await target.page())!;
+  const page = (await target.page())!;
+  await page.evaluateOnNewDocument(tellTextChanges);
+  await page.evaluate(tellTextChanges);
+  return page;
+}
+
+/** Locators look again only when elements change, so a text that changes in its place has to change one as well. */
+function tellTextChanges(): void {
+  if (window !== top) return;
+  const tell = () => document.head.toggleAttribute('data-text-changed');
+  new MutationObserver(tell).observe(document, { characterData: true, subtree: true });
 }

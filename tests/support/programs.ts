@@ -1,9 +1,23 @@
-import { randomInt } from 'node:crypto';
+import { once } from 'node:events';
+import { createServer } from 'node:net';
 
-// Every gateway looks for its port from here upwards. Lanes of tests would take ports from each other between the look
-// and the start, so each has a range of its own. It is drawn, since another copy of the program may be tested meanwhile.
-const lane = Number(process.env.VITEST_POOL_ID);
-process.env.CRUBELAI_GATEWAY_PORT = String(randomInt(20, 32) * 1_000 + (lane % 10) * 100);
+const PORTS = 100;
+
+/** Listens on the last port of a range for as long as this process runs, so that nobody else takes the range. */
+async function holdRange(first: number): Promise<boolean> {
+  const server = createServer().unref();
+  server.listen({ port: first + PORTS - 1, host: '127.0.0.1', exclusive: true });
+  return once(server, 'listening').then(
+    () => true,
+    () => false,
+  );
+}
+
+// Every gateway looks for its port from here upwards. Tests that run side by side would take ports from each other
+// between the look and the start, and then talk to each other's gateway.
+let first = 20_000;
+while (!(await holdRange(first))) first += PORTS;
+process.env.CRUBELAI_GATEWAY_PORT = String(first);
 
 // The runtime asks a provider again after this time, and doubles it each time.
 process.env.OPENCLAW_RETRY_PAUSE_MS = '20';
