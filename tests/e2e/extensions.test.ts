@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { hasFocus, tabTo } from '@support/keyboard';
 import { startKitStore } from '@support/kitStore';
 import { startNpmRegistry } from '@support/npmRegistry';
 import { weatherPlugin } from '@support/pluginPackage';
@@ -50,6 +51,18 @@ test('the agent uses the tools of a pasted server, and another one says why it h
     const answer = await page.evaluate(() => window.desktopBridge.mcp.list());
     return answer.success && answer.servers.some(({ name, enabled }) => name === 'calc' && !enabled);
   }, 'the server to be off');
+});
+
+test('after a server was deleted, the keyboard goes on in its page', async () => {
+  const { page } = room.workbench;
+  await tabTo(page, 'Delete server');
+  await page.keyboard.press('Enter');
+  await hasFocus(page, 'Cancel');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('[role=alertdialog]', { hidden: true });
+  await page.keyboard.press('Tab');
+  await hasFocus(page, 'Add server');
 });
 
 test('a plug-in from a registry brings a tool and a skill, and an update that is cut off leaves it whole', async () => {

@@ -2,9 +2,9 @@ import type { MarketplaceKit } from '@shared/kits/records';
 import { resolveLocalizedText, t } from '@window/services/i18n';
 import { kitService, reportKitAction } from '@window/services/kits';
 import { useAppSelector } from '@window/state/store';
-import { Button, ConfirmDialog, TabList } from '@window/widgets';
+import { Button, ConfirmDialog, TabList, useFocusSuccessor } from '@window/widgets';
 import { Tabs } from 'radix-ui';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { KitCard } from './KitCard';
 import { KitDetail } from './KitDetail';
 import { nameOf, useKitActions } from './useKitActions';
@@ -36,6 +36,9 @@ export function KitsManager({ onTryAsking, onUseKit }: KitsManagerProps) {
   const installed = Object.values(installedKits).map(
     ({ id, version }): MarketplaceKit => marketplaceKits.find(kit => kit.id === id) ?? { id, version },
   );
+  const pageRef = useRef<HTMLDivElement>(null);
+  // An uninstalled kit takes the focus with it.
+  useFocusSuccessor(pageRef, [installed.length, pendingUninstall]);
   const shown = tab === 'marketplace' ? marketplaceKits : installed;
 
   const tryAsking = (kit: MarketplaceKit, text: string) => {
@@ -67,7 +70,9 @@ export function KitsManager({ onTryAsking, onUseKit }: KitsManagerProps) {
     <Tabs.Root
       value={tab}
       onValueChange={value => setTab(value as KitTab)}
-      className="mx-auto flex max-w-5xl flex-col gap-4 px-6 py-5"
+      ref={pageRef}
+      tabIndex={-1}
+      className="mx-auto flex max-w-5xl flex-col gap-4 px-6 py-5 outline-none"
     >
       <p className="flex min-h-8 items-center text-text-secondary">{t('kitsIntro')}</p>
       <TabList

@@ -10,10 +10,10 @@ import {
   mcpCategories,
 } from '@window/services/mcp';
 import type { TextKey } from '@window/texts';
-import { Button, ConfirmDialog, FilterChips, TabList, TextInput } from '@window/widgets';
+import { Button, ConfirmDialog, FilterChips, TabList, TextInput, useFocusSuccessor } from '@window/widgets';
 import { Plus } from 'lucide-react';
 import { Tabs } from 'radix-ui';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { CatalogueCard, ItemCard } from './cards';
 import { describeEntry } from './describe';
 import { McpServerFormModal } from './form/McpServerFormModal';
@@ -49,6 +49,9 @@ export function McpManager() {
   const [pendingDelete, setPendingDelete] = useState<InstalledMcpItem>();
   const [isDeleting, setIsDeleting] = useState(false);
   const actions = useActions(tab, registry);
+  const pageRef = useRef<HTMLDivElement>(null);
+  // A deleted server takes the focus with it.
+  useFocusSuccessor(pageRef, [servers.length, pendingDelete]);
 
   const wanted = search.trim().toLowerCase();
   const matches = (texts: string[]) => texts.some(text => text.toLowerCase().includes(wanted));
@@ -127,7 +130,9 @@ export function McpManager() {
     <Tabs.Root
       value={tab}
       onValueChange={value => setTab(value as McpTab)}
-      className="mx-auto flex max-w-5xl flex-col gap-4 px-6 py-5"
+      ref={pageRef}
+      tabIndex={-1}
+      className="mx-auto flex max-w-5xl flex-col gap-4 px-6 py-5 outline-none"
     >
       <div className="flex items-center justify-between gap-3">
         <p className="text-text-secondary">{t('mcpIntro')}</p>

@@ -13,10 +13,10 @@ import {
 } from '@window/services/skills';
 import { showToast } from '@window/services/windowEvents';
 import { useAppSelector } from '@window/state/store';
-import { Button, ConfirmDialog, FilterChips, IconButton, Spinner, TabList } from '@window/widgets';
+import { Button, ConfirmDialog, FilterChips, IconButton, Spinner, TabList, useFocusSuccessor } from '@window/widgets';
 import { RefreshCw } from 'lucide-react';
 import { Tabs } from 'radix-ui';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { AddSkillMenu } from './adding/AddSkillMenu';
 import type { ImportTab } from './adding/importLink';
 import { LinkImportDialog } from './adding/LinkImportDialog';
@@ -62,6 +62,10 @@ export function SkillsManager({ onCreateByChat }: { onCreateByChat(): void }) {
   );
   const updatable = market.entries.filter(entry => getInstallStatus(entry, installedOf(entry)) === 'update_available');
   const resultCount = (activeTab === 'marketplace' ? market.shown : installed).length;
+
+  const pageRef = useRef<HTMLDivElement>(null);
+  // A deleted skill takes the focus with it.
+  useFocusSuccessor(pageRef, [skills.length, pendingDelete]);
 
   const reportInstalled = (actionType: string, skill: SkillRecord, fields = {}) =>
     reportSkillAction(actionType, { activeTab, ...getInstalledSkillAnalyticsParams(skill, entryOf(skill)), ...fields });
@@ -182,7 +186,9 @@ export function SkillsManager({ onCreateByChat }: { onCreateByChat(): void }) {
     <Tabs.Root
       value={activeTab}
       onValueChange={value => setActiveTab(value as SkillTab)}
-      className="mx-auto flex max-w-5xl flex-col gap-4 px-6 py-5"
+      ref={pageRef}
+      tabIndex={-1}
+      className="mx-auto flex max-w-5xl flex-col gap-4 px-6 py-5 outline-none"
     >
       <div className="flex items-center justify-between gap-3">
         <p className="text-text-secondary">{t('skillsIntro')}</p>
