@@ -38,6 +38,7 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
   });
   const path = element('input', { '@aria-label': text('path'), spellcheck: false, autocomplete: 'off' });
   const name = element('input', { className: 'name', '@aria-label': text('fileName'), spellcheck: false });
+  name.autofocus = true;
   const hidden = element('input', { type: 'checkbox', onchange: () => draw() });
   const types = element(
     'select',
@@ -94,6 +95,8 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
       return false;
     }
     if (isPassed()) return false;
+    // A folder can take long to read, and the user may already have entered a name.
+    const isNamed = !folder.path && name.value !== '';
     folder = found;
     note.textContent = '';
     path.value = folder.path;
@@ -102,7 +105,7 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
       shortcut.setAttribute('aria-current', String(places[i]!.path === folder.path));
     }
     draw();
-    if (!folder.named) return true;
+    if (!folder.named || isNamed) return true;
     if (saving) name.value = folder.named;
     list.select(folder.named);
     if (saving || (list.selected.length && kind !== 'directory')) return true;
@@ -239,6 +242,6 @@ export function fileDialog(request: Request, disk: Disk, answer: (paths: string[
     ),
   );
   const box = element('dialog', { className: 'files', '@aria-labelledby': 'title' }, form);
-  go(request.start).then(() => (saving ? name : list.root).focus());
+  go(request.start).then(() => saving || list.root.focus());
   return { box, leave: () => answer(null) };
 }
