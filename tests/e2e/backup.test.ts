@@ -158,7 +158,7 @@ test('a backup waits for the end of tasks, and leaves nothing behind when the pr
   await workbench.page.keyboard.press('Enter');
   const leftovers = () =>
     [os.tmpdir(), homeOf(workbench)].flatMap(folder =>
-      fs.readdirSync(folder).filter(name => name.startsWith(`crubelai-data-migration-${workbench.pid}`)),
+      fs.readdirSync(folder).filter(name => name.startsWith(`crubelai-data-migration-${workbench.pid}-`)),
     );
   await until(() => leftovers().some(name => name.endsWith('.tar.gz')), 'the beginning of the archive');
   expect(await workbench.stop()).toBe(0);
@@ -174,7 +174,7 @@ test('a damaged backup is refused before a window closes', async () => {
   fs.truncateSync(archive, fs.statSync(archive).size - 100);
   await restore(workbench);
   await see(workbench, 'The file is incomplete or damaged');
-  expect(fs.readdirSync(os.tmpdir()).filter(name => name.includes(`data-migration-inspect-${workbench.pid}`))).toEqual(
+  expect(fs.readdirSync(os.tmpdir()).filter(name => name.includes(`data-migration-inspect-${workbench.pid}-`))).toEqual(
     [],
   );
   room.model.play('I am still here.');

@@ -17,8 +17,9 @@ const press = (name: string) => room.workbench.page.locator(`::-p-aria(${name}[r
 
 test('a question aside is answered while the task goes on, and leaves no trace in it', async () => {
   const { page } = room.workbench;
+  const answered = room.commandUntilDone();
   room.model.play(
-    [{ text: 'The first step took nine minutes.' }, { tool: 'exec', input: { command: 'sleep 6; echo slept' } }],
+    [{ text: 'The first step took nine minutes.' }, { tool: 'exec', input: { command: answered.command } }],
     request => {
       const asked = JSON.stringify(request.body.messages);
       return asked.includes('A question aside') ? 'It took **nine minutes**.' : 'Done with it all.';
@@ -40,6 +41,7 @@ test('a question aside is answered while the task goes on, and leaves no trace i
   await page.keyboard.type('How long was it?');
   await page.keyboard.press('Enter');
   await see('It took');
+  answered.done();
   const session = await room.ended(id);
   expect(session.messages.map(({ type }) => type)).toEqual([
     'user',

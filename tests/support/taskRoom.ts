@@ -2,6 +2,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { atomicWriteFile } from '@main/ground/files';
 import type { CoworkMessage, CoworkSession, CoworkStartRequest } from '@shared/cowork/records';
+import { commandUntilDone } from './commandUntilDone';
 import { listGatewayPids } from './gatewayProcesses';
 import { type ScriptedModel, startScriptedModel } from './scriptedModel';
 import { until } from './until';
@@ -9,8 +10,6 @@ import { startWorkbench, type Workbench, type WorkbenchOptions } from './workben
 
 /** The program with a scripted model behind it, and a folder to work in. Speaks as the window does. */
 export class TaskRoom {
-  private pauses = 0;
-
   private constructor(
     readonly workbench: Workbench,
     readonly model: ScriptedModel,
@@ -43,11 +42,7 @@ export class TaskRoom {
 
   /** A pause in a command, until the test has done what is meant to come in between. */
   commandUntilDone() {
-    const file = path.join(path.dirname(this.folder), `done-${++this.pauses}`);
-    return {
-      command: `until [ -e '${file}' ]; do sleep 0.1; done`,
-      done: () => fs.writeFileSync(file, ''),
-    };
+    return commandUntilDone(path.dirname(this.folder));
   }
 
   /** From now on, the agent may run no command without the user. */

@@ -2,6 +2,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { APP_CONFIG_KEY } from '@shared/app/appConfig';
 import { buildManagedSessionKey } from '@shared/cowork/sessionKeys';
+import { commandUntilDone } from '@support/commandUntilDone';
 import { GatewayConnection } from '@support/gatewayConnection';
 import { listGatewayPids } from '@support/gatewayProcesses';
 import { createTestMain } from '@support/main';
@@ -120,11 +121,13 @@ test('a key changed during a turn waits for its end', async () => {
   await storeProvider(KEY, 'first');
   const connection = await connect();
   activeSessions = ['session'];
-  model.play([{ tool: 'exec', input: { command: 'sleep 1' } }], 'done');
+  const changed = commandUntilDone(userData);
+  model.play([{ tool: 'exec', input: { command: changed.command } }], 'done');
   const turn = connection.run('take your time', userData);
   await model.requested(1);
   const pids = listGatewayPids(userData);
   await storeProvider('sk-second-key', 'first');
+  changed.done();
   expect(await turn).toMatchObject({ state: 'final' });
   expect(listGatewayPids(userData)).toEqual(pids);
 

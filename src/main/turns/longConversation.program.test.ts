@@ -1,8 +1,10 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { CoworkBtwEntry } from '@shared/cowork/records';
+import { commandUntilDone } from '@support/commandUntilDone';
 import { startRuntime, type TestRuntime } from '@support/runtime';
 import type { ScriptedRequest, Turn } from '@support/scriptedModel';
+import { untilDone } from '@support/scriptedModel/untilDone';
 import { benchWith, type TurnBench } from '@support/turns';
 import { until } from '@support/until';
 import { afterEach, expect, test } from 'vitest';
@@ -28,12 +30,14 @@ const asideOr =
     said(request).includes('A question aside') ? 'Red.' : next;
 
 test('a question aside is answered while the turn goes on, and another one is stopped', async () => {
-  const session = await start([
-    [{ text: 'I paint it red.' }, { tool: 'exec', input: { command: 'sleep 1.5' } }],
+  const session = await start([]);
+  const asked = commandUntilDone(runtime.home);
+  runtime.model.play(
+    [{ text: 'I paint it red.' }, { tool: 'exec', input: { command: asked.command } }],
     asideOr('Done.'),
-    [{ text: 'Hm' }, { pause: 20_000 }],
+    [{ text: 'Hm' }, untilDone()],
     asideOr('Done.'),
-  ]);
+  );
   const results: CoworkBtwEntry[] = [];
   bench.adapter.on('btwResult', (_id, result) => results.push(result));
   const turn = bench.adapter.startSession(session, 'Paint it');
@@ -43,6 +47,7 @@ test('a question aside is answered while the turn goes on, and another one is st
   await bench.adapter.submitBtw(session, 'And why?', 'two');
   await runtime.model.requested(3);
   expect(await bench.adapter.abortBtw(session, 'two')).toMatchObject({ success: true, aborted: true });
+  asked.done();
   await turn;
   expect(results.map(({ status, answer }) => [status, answer])).toEqual([
     ['answered', 'Red.'],

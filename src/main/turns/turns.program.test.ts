@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { CoworkPermissionRequest } from '@shared/cowork/records';
+import { commandUntilDone } from '@support/commandUntilDone';
 import { HostileRepository } from '@support/hostileRepository';
 import { startRuntime, type TestRuntime } from '@support/runtime';
 import { benchWith, type TurnBench } from '@support/turns';
@@ -61,11 +62,14 @@ test('a task becomes a file and a stored conversation', async () => {
 });
 
 test('the output of a long command is seen while it works', async () => {
-  const session = await start([command('for i in 1 2 3 4; do echo line $i; sleep 0.5; done')], 'Done.');
+  const session = await start();
+  const seen = commandUntilDone(runtime.home);
+  runtime.model.play([command(`seq -f 'line %g' 2; ${seen.command}; seq -f 'line %g' 3 4`)], 'Done.');
   const turn = bench.adapter.startSession(session, 'count');
   const growing = await bench.row(session, ({ type, content }) => type === 'tool_result' && content.includes('line 2'));
   expect(growing.metadata).toMatchObject({ isStreaming: true, isFinal: false });
   expect(growing.content).not.toContain('line 4');
+  seen.done();
   await turn;
   expect(bench.messages(session).find(({ id }) => id === growing.id)).toMatchObject({
     content: expect.stringContaining('line 4'),
@@ -143,7 +147,9 @@ test('a gateway that dies fails the turn readably, and the conversation goes on 
 });
 
 test('a steer reaches the next model call of the same run', async () => {
-  const session = await start([command('sleep 1')], 'Blue, then.');
+  const session = await start();
+  const steered = commandUntilDone(runtime.home);
+  runtime.model.play([command(steered.command)], 'Blue, then.');
   const turn = bench.adapter.startSession(session, 'Paint it red.');
   await bench.row(session, ({ type }) => type === 'tool_use');
   expect(await bench.adapter.submitSteer(session, ' Blue\0, please. ', 's1')).toEqual({
@@ -151,6 +157,7 @@ test('a steer reaches the next model call of the same run', async () => {
     status: 'accepted',
     clientSteerId: 's1',
   });
+  steered.done();
   await turn;
   expect(requestText(2)).toContain('Blue, please.');
   expect(bench.rows(session).filter(row => !row.startsWith('tool'))).toEqual([

@@ -1,5 +1,6 @@
 import { CronFailure, type CronJobInput } from '@shared/runtime';
 import { startRuntime, type TestRuntime } from '@support/runtime';
+import { untilDone } from '@support/scriptedModel/untilDone';
 import { benchWith, noScheduledJobs, type TurnBench } from '@support/turns';
 import { until } from '@support/until';
 import { afterEach, expect, test } from 'vitest';
@@ -77,12 +78,15 @@ const tea = ['user: Make tea.', 'assistant: Tea is ready.'];
 const lastRequest = () => JSON.stringify(runtime.model.requests.at(-1)!.body.messages);
 
 test('a run leaves the turn alone that is at work in its conversation, and comes in afterwards', async () => {
-  await start('Tea is ready.', [{ text: 'One, ' }, { pause: 600 }, { text: 'two.' }], 'Tea is ready.', 'It is.');
+  const ran = untilDone();
+  await start('Tea is ready.', [{ text: 'One, ' }, ran, { text: 'two.' }], 'Tea is ready.', 'It is.');
   const id = await addJob();
   const session = await run(id);
   const turn = bench.adapter.continueSession(session, 'Count.');
   await bench.row(session, ({ content }) => content === 'One,');
   const { sessionKey } = await runtime.request('cron.run', { id });
+  await runtime.model.requested(3);
+  ran.done();
   await turn;
   await imported(session, sessionKey);
   expect(bench.rows(session)).toEqual([...tea, 'user: Count.', 'assistant: One, two.', ...tea]);
@@ -96,12 +100,15 @@ test('a run leaves the turn alone that is at work in its conversation, and comes
 });
 
 test('what the user types during a run is answered after it', async () => {
-  await start([{ text: 'Tea ' }, { pause: 600 }, { text: 'is ready.' }], 'Hot.');
+  const typed = untilDone();
+  await start([{ text: 'Tea ' }, typed, { text: 'is ready.' }], 'Hot.');
   const id = await addJob();
   await runtime.request('cron.run', { id });
   const session = await until(() => sessionOf(id), 'the session');
   await bench.row(session, ({ content }) => content === 'Tea');
-  await bench.adapter.continueSession(session, 'How is it?');
+  const turn = bench.adapter.continueSession(session, 'How is it?');
+  typed.done();
+  await turn;
   expect(bench.rows(session)).toEqual([...tea, 'user: How is it?', 'assistant: Hot.']);
   expect(lastRequest()).toContain('Assistant: Tea is ready.');
 });
