@@ -50,9 +50,10 @@ const isComposing = () =>
 async function askForTask(): Promise<string> {
   room.model.play('Done.');
   await isComposing();
+  const number = room.model.requests.length + 1;
   await room.workbench.page.keyboard.type('Help me');
   await press('Enter');
-  const { body } = await room.model.requested(room.model.requests.length + 1);
+  const { body } = await room.model.requested(number);
   await room.workbench.page.locator('::-p-text(Done.)').wait();
   return JSON.stringify([body.messages, body.tools]);
 }
