@@ -92,13 +92,14 @@ export async function startServer(subjects: Subject[]) {
   const server = createServer(answer);
   const tunnels = new Set<Socket>();
   server.on('connect', (request, socket: Socket, head) => {
+    // Who gets no answer that it likes may leave at any moment.
+    socket.on('error', () => socket.destroy());
     const host = request.url!.replace(/:\d+$/, '');
     if (!apps.has(host)) {
       noteUnknown(request, request.url!);
       return void socket.end('HTTP/1.1 502 Bad Gateway\r\n\r\n');
     }
     tunnels.add(socket.once('close', () => tunnels.delete(socket)));
-    socket.on('error', () => socket.destroy());
     socket.write('HTTP/1.1 200 Connection established\r\n\r\n');
     if (head.length) socket.unshift(head);
     tls.emit('connection', socket);
