@@ -23,6 +23,13 @@ async function go(name: string, key = 'Enter') {
   await tabTo(room.workbench.page, name);
   await press(key);
 }
+/** The engine hears of an agent a moment after its form has closed. */
+async function submit(button: string) {
+  const countApplies = () => room.workbench.log().split('config apply: written').length;
+  const before = countApplies();
+  await go(button);
+  await until(() => countApplies() > before, 'the new configuration');
+}
 /** In an open menu, by the first letter. */
 async function choose(name: string) {
   await press(name[0]!);
@@ -73,7 +80,7 @@ test('an agent is made, changed, deleted and made again without a mouse, and the
   await write('I teach chemistry.');
   await go('Instructions', 'ArrowRight');
   await go('Skill creator', 'Space');
-  await go('Create');
+  await submit('Create');
   const first = await askForTask();
   const [lessons, skill] = ['Help teachers and parents prepare lessons', '<id>skill-creator</id>\\n'];
   for (const text of [lessons, skill, 'I teach chemistry.', room.folder]) expect(first).toContain(text);
@@ -84,7 +91,7 @@ test('an agent is made, changed, deleted and made again without a mouse, and the
   await go('Profile', 'ArrowRight');
   await tabTo(room.workbench.page, 'How it works');
   await write('Answer in verse.');
-  await go('Save');
+  await submit('Save');
   await go('New task with Tutor');
   const second = await askForTask();
   expect(second).toContain('Answer in verse.');
@@ -95,7 +102,7 @@ test('an agent is made, changed, deleted and made again without a mouse, and the
   await isFocused('Name');
   await go('Profile', 'ArrowLeft'); // round to the helpers
   await go('Tutor', 'Space');
-  await go('Save');
+  await submit('Save');
   await go('New task with Default agent');
   expect(await askForTask()).toContain('Tutor');
 
@@ -110,7 +117,7 @@ test('an agent is made, changed, deleted and made again without a mouse, and the
   await go('New agent');
   await isFocused('Name');
   await write('Tutor');
-  await go('Create');
+  await submit('Create');
   const third = await askForTask();
   for (const text of ['Answer in verse.', 'I teach chemistry.', 'Help me\\n']) expect(third).not.toContain(text);
 });
