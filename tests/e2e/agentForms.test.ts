@@ -23,13 +23,6 @@ async function go(name: string, key = 'Enter') {
   await tabTo(room.workbench.page, name);
   await press(key);
 }
-/** The engine hears of an agent a moment after its form has closed. */
-async function submit(button: string) {
-  const countApplies = () => room.workbench.log().split('config apply: written').length;
-  const before = countApplies();
-  await go(button);
-  await until(() => countApplies() > before, 'the new configuration');
-}
 /** In an open menu, by the first letter. */
 async function choose(name: string) {
   await press(name[0]!);
@@ -80,7 +73,7 @@ test('an agent is made, changed, deleted and made again without a mouse, and the
   await write('I teach chemistry.');
   await go('Instructions', 'ArrowRight');
   await go('Skill creator', 'Space');
-  await submit('Create');
+  await go('Create');
   const first = await askForTask();
   const [lessons, skill] = ['Help teachers and parents prepare lessons', '<id>skill-creator</id>\\n'];
   for (const text of [lessons, skill, 'I teach chemistry.', room.folder]) expect(first).toContain(text);
@@ -91,7 +84,7 @@ test('an agent is made, changed, deleted and made again without a mouse, and the
   await go('Profile', 'ArrowRight');
   await tabTo(room.workbench.page, 'How it works');
   await write('Answer in verse.');
-  await submit('Save');
+  await go('Save');
   await go('New task with Tutor');
   const second = await askForTask();
   expect(second).toContain('Answer in verse.');
@@ -102,7 +95,7 @@ test('an agent is made, changed, deleted and made again without a mouse, and the
   await isFocused('Name');
   await go('Profile', 'ArrowLeft'); // round to the helpers
   await go('Tutor', 'Space');
-  await submit('Save');
+  await go('Save');
   await go('New task with Default agent');
   expect(await askForTask()).toContain('Tutor');
 
@@ -117,7 +110,7 @@ test('an agent is made, changed, deleted and made again without a mouse, and the
   await go('New agent');
   await isFocused('Name');
   await write('Tutor');
-  await submit('Create');
+  await go('Create');
   const third = await askForTask();
   for (const text of ['Answer in verse.', 'I teach chemistry.', 'Help me\\n']) expect(third).not.toContain(text);
 });

@@ -26,9 +26,14 @@ export function useDialogFocus<Panel extends HTMLElement>(onEscape?: () => void)
     waysBack.set(panel, wayBack);
     const focusInside = () => (findFirstFocus(panel) ?? panel).focus({ preventScroll: true });
     if (!panel.contains(document.activeElement)) focusInside();
-    // The menu that opened the dialog closes after it, and its button wants the focus back.
+    // The menu that opened the dialog closes after it, and its button wants the focus back. By then the user may have
+    // gone on in the dialog.
+    let latest: HTMLElement | undefined;
     const onFocusIn = ({ target }: FocusEvent) => {
-      if (!panel.contains(target as Element) && !(target as Element).closest(OTHER_LAYERS)) focusInside();
+      if (panel.contains(target as Element)) latest = target as HTMLElement;
+      else if ((target as Element).closest(OTHER_LAYERS)) return;
+      else if (latest?.isConnected) latest.focus({ preventScroll: true });
+      else focusInside();
     };
 
     const onKeyDown = (event: KeyboardEvent) => {
