@@ -3,7 +3,27 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { Launcher } from 'chrome-launcher';
 import puppeteer, { type Page } from 'puppeteer-core';
-import { build, preview } from 'vite';
+import { build, type InlineConfig, type Plugin, preview } from 'vite';
+
+/** All these pages are empty until their script runs. */
+const HTML = `<!doctype html>
+<html lang="en" class="light">
+  <head>
+    <meta charset="utf-8" />
+    <script type="module" src="./page.tsx"></script>
+  </head>
+  <body>
+    <div id="root"></div>
+  </body>
+</html>
+`;
+
+const emptyPage: Plugin = {
+  name: 'empty-page',
+  enforce: 'pre',
+  resolveId: id => (id.endsWith('index.html') ? id : null),
+  load: id => (id.endsWith('index.html') ? HTML : null),
+};
 
 interface BuiltPage {
   page: Page;
@@ -17,8 +37,9 @@ export async function openBuiltPage(folder: string, args: string[] = []): Promis
     configFile: resolve('vite.config.ts'),
     root: resolve(folder),
     logLevel: 'error',
-    build: { outDir, emptyOutDir: true },
-  } as const;
+    plugins: [emptyPage],
+    build: { outDir, emptyOutDir: true, rolldownOptions: { input: join(resolve(folder), 'index.html') } },
+  } satisfies InlineConfig;
   await build(settings);
   const server = await preview({ ...settings, preview: { host: '127.0.0.1', port: 0 } });
   const browser = await puppeteer.launch({
