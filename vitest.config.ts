@@ -34,8 +34,6 @@ const program = (name: string, options: Options) => ({
     expect,
     testTimeout: 60_000,
     hookTimeout: 60_000,
-    // Whoever works on the program sees at once that a test fails now and then. Nobody is there in a run of the CI.
-    retry: process.env.CI ? 1 : 0,
     setupFiles: ['tests/support/patience.ts', 'tests/support/programs.ts'],
     ...options,
   },
