@@ -1,5 +1,7 @@
 import { once } from 'node:events';
 import { createServer } from 'node:net';
+import { afterEach } from 'vitest';
+import { describeWorkbenches } from './workbench';
 
 const PORTS = 100;
 
@@ -21,3 +23,7 @@ process.env.CRUBELAI_GATEWAY_PORT = String(first);
 
 // The runtime asks a provider again after this time, and doubles it each time.
 process.env.OPENCLAW_RETRY_PAUSE_MS = '20';
+
+afterEach(async ({ task }) => {
+  if (task.result?.state === 'fail') console.error(await describeWorkbenches());
+});

@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:f
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
+import { setTimeout } from 'node:timers/promises';
 import type { Browser, Page } from 'puppeteer-core';
 import { connectToBrowser, findWindowPage, OPEN_TO_TESTS } from './browser';
 import { until } from './until';
@@ -138,6 +139,20 @@ function isRunning(pid: number): boolean {
   return !existsSync(command) || readFileSync(command).length > 0;
 }
 
+const started = new Set<Workbench>();
+
+/** What the running programs last printed and what their windows show: the first that one asks for when a test fails. */
+export async function describeWorkbenches(): Promise<string> {
+  const open = [...started].filter(({ pid }) => isRunning(pid));
+  const texts = open.map(async workbench => {
+    // biome-ignore lint/performance/useDomNodeTextContent: as the user reads it, in lines
+    const shown = workbench.page.evaluate(() => document.body.innerText).catch(String);
+    const text = await Promise.race([shown, setTimeout(5000, 'no answer', { ref: false })]);
+    return `The program printed:\n${workbench.log().slice(-6000)}\nIts window shows:\n${text.slice(-3000)}`;
+  });
+  return (await Promise.all(texts)).join('\n\n');
+}
+
 let built = false;
 
 /** Starts the program as it is in the sources now. Whoever starts it stops it. */
@@ -157,6 +172,7 @@ export async function startWorkbench({ userData, env = {} }: WorkbenchOptions = 
     VORLO_CODE_USER_DATA_DIR: directory,
     ...env,
   });
+  started.add(workbench);
   try {
     await workbench.start();
   } catch (error) {
