@@ -66,6 +66,8 @@ export class Workbench {
   async agreeToPrivacy(): Promise<void> {
     await this.page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
     await this.page.reload();
+    // It covers the window while the engine starts, and would take the test's clicks.
+    await this.page.waitForFunction(() => !document.querySelector('.splash'));
   }
 
   /** Ends it in good order and starts it again with the same user data. */
