@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   buildOpenClawGatewayExecArgv,
+  isGatewayPortTaken,
   isOpenClawConfigStartupFailure,
   isOpenClawGatewayHeapOutOfMemory,
 } from './failures';
@@ -25,6 +26,13 @@ test.each([
   ['FATAL ERROR: javascript heap out of memory', true],
   ['out of disk space', false],
 ])('%j is a used-up heap: %s', (text, expected) => expect(isOpenClawGatewayHeapOutOfMemory(text)).toBe(expected));
+
+test.each([
+  ['[stderr] a warning\n[stderr] listen EADDRINUSE: address already in use 127.0.0.1:18789', true],
+  ['[stderr] 10:00 [gateway] port 18791 is not available: listen EADDRINUSE: address already in use', false],
+])('%j is a port that somebody else has taken: %s', (text, expected) =>
+  expect(isGatewayPortTaken(text)).toBe(expected),
+);
 
 test.each([
   [undefined, ['--max-old-space-size=4096']],

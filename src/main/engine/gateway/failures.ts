@@ -23,6 +23,9 @@ const HEAP_EXHAUSTED_PATTERN =
 export const isOpenClawConfigStartupFailure = (text: string) =>
   INVALID_CONFIG_PATTERNS.some(pattern => pattern.test(text));
 
+/** Whether the gateway has ended because another program listens on its port. */
+export const isGatewayPortTaken = (text: string) => /^\[stderr\] listen EADDRINUSE/m.test(text);
+
 export const isOpenClawGatewayHeapOutOfMemory = (text: string) => HEAP_EXHAUSTED_PATTERN.test(text);
 
 const OPENCLAW_GATEWAY_MAX_OLD_SPACE_MB = 4096;

@@ -32,6 +32,8 @@ export class GatewayProcess {
   healthySince: number | null = null;
   /** Set when we stop it, so that it doesn't count as a crash. */
   exitExpected = false;
+  /** Set when it has ended because another program took its port first. */
+  hasLostPort = false;
 
   private readonly child: ChildProcess;
 

@@ -7,6 +7,7 @@ import { listGatewayPids } from '@support/gatewayProcesses';
 import { create } from 'tar';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { OpenClawEngineManager } from './manager';
+import { GatewayStateFiles } from './stateFiles';
 
 let directory: string;
 let manager: OpenClawEngineManager;
@@ -160,6 +161,20 @@ test('takes another port when the browser service would find its own taken', asy
   blocker.close();
   expect(moved.phase).toBe('running');
   expect(moved.gatewayPort).not.toBe(gatewayPort);
+});
+
+test('starts with another port, and without an error, when a program takes the chosen one first', async () => {
+  installRuntime();
+  createManager();
+  const other = net.createServer();
+  vi.spyOn(GatewayStateFiles.prototype, 'writeGatewayPort').mockImplementationOnce(port => {
+    other.listen(port, '127.0.0.1');
+  });
+  const { gatewayPort } = await start();
+  const taken = (other.address() as net.AddressInfo).port;
+  other.close();
+  expect(gatewayPort).not.toBe(taken);
+  expect(new Set(statuses.map(({ phase }) => phase))).toEqual(new Set(['starting', 'running']));
 });
 
 test('names what is missing', async () => {

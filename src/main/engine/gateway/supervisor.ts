@@ -12,6 +12,7 @@ import { migrateRuntimeData } from '../migrations/migrateRuntimeData';
 import { AutomaticRestart, GATEWAY_MAX_RESTART_ATTEMPTS } from './automaticRestart';
 import {
   buildOpenClawGatewayExecArgv,
+  isGatewayPortTaken,
   isOpenClawConfigStartupFailure,
   isOpenClawGatewayHeapOutOfMemory,
   type OpenClawGatewayFailure,
@@ -28,6 +29,9 @@ const READINESS_POLL_MS = 600;
 
 /** After running this long, the next crash counts as the first again. */
 const SOUND_RUN_MS = 60_000;
+
+/** After losing so many ports to other programs, a start counts as failed. */
+const MAX_LOST_PORTS = 5;
 
 export interface SupervisorDeps {
   status: EngineStatus;
@@ -66,6 +70,7 @@ export class GatewaySupervisor {
   private gateway: GatewayProcess | null = null;
   private secretEnvVarsOfGateway = this.secretEnvVars;
   private starting: { promise: Promise<OpenClawEngineStatus>; abort: AbortController } | null = null;
+  private lostPorts = 0;
   private stopping: Promise<void> | null = null;
   private isDisposed = false;
   private readonly automaticRestart = new AutomaticRestart(() => void this.startGateway('auto-restart-after-crash'));
@@ -155,8 +160,12 @@ export class GatewaySupervisor {
       // Wait until a previous crash has been handled, or its error would appear during the new start.
       if (!this.gateway?.alive) await this.gateway?.ended;
       this.automaticRestart.cancel();
-      const gateway = this.gateway?.alive ? this.gateway : await this.spawn(stopped);
-      if (gateway) await this.bringUp(gateway, stopped);
+      this.lostPorts = 0;
+      let gateway: GatewayProcess | null;
+      do {
+        gateway = this.gateway?.alive ? this.gateway : await this.spawn(stopped);
+        if (gateway) await this.bringUp(gateway, stopped);
+      } while (gateway?.hasLostPort);
     } catch (error) {
       console.error(`${gwDiagTs()} startGateway failed:`, error);
       if (!stopped.aborted) status.setError(errorText(error));
@@ -308,6 +317,9 @@ export class GatewaySupervisor {
     if (!this.gateway) this.deps.log.close();
     if (gateway.exitExpected) return;
     const tail = gateway.recentOutput.join('\n');
+    // Two workbenches that start at the same moment choose the same port. The slower one starts again with another.
+    gateway.hasLostPort = this.starting !== null && isGatewayPortTaken(tail) && ++this.lostPorts < MAX_LOST_PORTS;
+    if (gateway.hasLostPort) return;
     if (tail) console.error(`${gwDiagTs()} last output before the gateway ended:\n${tail}`);
     this.recordGatewayFatalFailure(gateway, tail);
     if (gateway.failure) {
