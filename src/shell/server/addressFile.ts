@@ -1,5 +1,14 @@
 import { randomBytes, randomInt } from 'node:crypto';
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  linkSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 
 /** The address of the window's pages. The browser stores their data by address, so it is chosen once and then kept. */
@@ -25,18 +34,28 @@ export function readAddress(userData: string): Address {
   const file = addressFile(userData);
   mkdirSync(dirname(file), { recursive: true });
   const drawn: Address = { port: drawPort(), secret: randomBytes(32).toString('hex') };
-  try {
-    // Two launches can happen at the same time; only one may choose the address.
-    writeFileSync(file, JSON.stringify(drawn), { mode: 0o600, flag: 'wx' });
-    return drawn;
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
-  }
+  if (!existsSync(file)) writeFirst(file, drawn);
   const kept = parseAddress(readFileSync(file, 'utf8'));
   if (kept) return kept;
   console.warn(`[Shell] ${file} holds no address; a new one is drawn.`);
   writeAddress(userData, drawn);
   return drawn;
+}
+
+/**
+ * Several launches can happen at the same time. Only one may choose the address, and the others must never see half of
+ * it: they would take the file for damaged, choose another address and use the same data beside the first.
+ */
+function writeFirst(file: string, address: Address): void {
+  const fresh = `${file}.${process.pid}`;
+  writeFileSync(fresh, JSON.stringify(address), { mode: 0o600 });
+  try {
+    linkSync(fresh, file);
+  } catch (error) {
+    // Not every file system has links.
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') copyFileSync(fresh, file);
+  }
+  rmSync(fresh);
 }
 
 export function writeAddress(userData: string, address: Address): void {
