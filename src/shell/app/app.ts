@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { registerDeepLinks } from '../desktop/deepLinks/deepLinks';
 import { Events } from '../events';
 import type { Launch } from '../server/handOver';
-import type { Cancel, Shell } from '../types';
+import type { Cancel, On, Shell } from '../types';
 import { type OwnCommand, wordsOfThisStart } from './ownCommand';
 import { applicationData, downloads, temporary } from './paths';
 
@@ -42,7 +42,15 @@ export class App {
   readonly locale = Intl.DateTimeFormat().resolvedOptions().locale;
   ready = false;
   private events = new Events<AppEvents>();
-  readonly on = this.events.on;
+  private receiveLaunches: () => void = () => undefined;
+  /** Launches wait for this, because the user may start the program again while it is still starting. */
+  private receivesLaunches = new Promise<void>(resolve => {
+    this.receiveLaunches = resolve;
+  });
+  readonly on: On<AppEvents> = (event, listener) => {
+    if (event === 'secondInstance') this.receiveLaunches();
+    return this.events.on(event, listener);
+  };
   private holdings: Holdings;
   private becomeReady: () => void = () => undefined;
   private readiness = new Promise<void>(resolve => {
@@ -84,7 +92,10 @@ export class App {
 
   async lock(): Promise<boolean> {
     const launch = { argv: process.argv, cwd: process.cwd() };
-    const held = await this.holdings.claim(launch, ({ argv, cwd }) => this.events.emit('secondInstance', argv, cwd));
+    const held = await this.holdings.claim(launch, async ({ argv, cwd }) => {
+      await this.receivesLaunches;
+      this.events.emit('secondInstance', argv, cwd);
+    });
     if (!held) return false;
     onWake(() => this.events.emit('resume'));
     this.ready = true;
