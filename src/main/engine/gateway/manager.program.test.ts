@@ -122,6 +122,17 @@ test('a stop during the start leaves nothing behind, and the next start is a who
   expect((await manager.startGateway()).phase).toBe('running');
 });
 
+test('whoever asks for the gateway while it is being stopped gets the next one', async () => {
+  installRuntime();
+  createManager();
+  await start();
+  const stopped = manager.stopGateway();
+  const status = await manager.startGateway('a turn');
+  await stopped;
+  expect(status.phase).toBe('running');
+  expect(manager.getGatewayConnectionInfo().generation).toBe(2);
+});
+
 test('three restarts during a start end in one gateway', async () => {
   installRuntime();
   createManager();

@@ -11,7 +11,8 @@ export const isValidPort = (port: unknown): port is number =>
 function isPortAvailable(port: number): Promise<boolean> {
   if (!isValidPort(port)) return Promise.resolve(false);
   return new Promise(resolve => {
-    const server = net.createServer();
+    // A client that looks for the last gateway may connect meanwhile. The server would wait for it before it closes.
+    const server = net.createServer(client => client.destroy());
     server.once('error', () => resolve(false));
     server.listen({ port, host: '127.0.0.1', exclusive: true }, () => server.close(() => resolve(true)));
   });

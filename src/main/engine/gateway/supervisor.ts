@@ -87,7 +87,10 @@ export class GatewaySupervisor {
     return this.gateway?.alive ? this.secretEnvVarsOfGateway : this.secretEnvVars;
   }
 
-  /** Calls during a start share it. If that start is being stopped, waits for it and then starts again. */
+  /**
+   * Calls during a start share it. If the gateway or its start is being stopped, waits for that and then starts again:
+   * the next gateway may listen on another port.
+   */
   async startGateway(reason = 'unknown'): Promise<OpenClawEngineStatus> {
     while (this.starting) {
       console.log(`${gwDiagTs()} startGateway: start already in progress (reason=${reason})`);
@@ -97,7 +100,8 @@ export class GatewaySupervisor {
     }
     const { status } = this.deps;
     console.log(`${gwDiagTs()} startGateway: reason=${reason}, phase=${status.phase}, port=${this.port ?? 'none'}`);
-    if (status.phase === OpenClawEnginePhase.Running && this.gateway?.alive) return status.get();
+    const serves = status.phase === OpenClawEnginePhase.Running && this.gateway?.alive && !this.stopping;
+    if (serves) return status.get();
     const abort = new AbortController();
     const promise = this.start(abort.signal).finally(() => {
       this.starting = null;
