@@ -108,6 +108,7 @@ test('lets a second sign-in cancel the first', async () => {
 test('keeps the sign-in in memory only when the system has no key store', async () => {
   const main = { ...workbench.main, protector: createProtector(null) };
   startCopilot(main, signIn);
+  main.store.set(KEY, 'gho_of_another_account');
   await poll();
   expect(await status()).toMatchObject({ loggedIn: true });
   expect(main.store.get(KEY)).toBeUndefined();

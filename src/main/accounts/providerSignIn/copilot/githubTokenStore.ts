@@ -18,8 +18,10 @@ export class GithubTokenStore {
   }
 
   save(token: string) {
-    if (this.protector.isAvailable()) this.store.set(KEY, token);
-    else this.unstored = token;
+    if (this.protector.isAvailable()) return this.store.set(KEY, token);
+    this.unstored = token;
+    // An account from before could come back with the key store.
+    this.store.delete(KEY);
   }
 
   clear() {
