@@ -42,7 +42,8 @@ const REMEDIES: [RegExp, Partial<Extras>][] = [
     /(missing|must be passed|required).*reasoning_content|reasoning_content.*(missing|must be passed|required)/is,
     { thoughts: 'always' },
   ],
-  [/reasoning_content|signature/i, { thoughts: 'never' }],
+  // After a sign-in with another account, the provider can't decrypt the thoughts of the earlier one.
+  [/reasoning_content|signature|encrypted.content/i, { thoughts: 'never' }],
   [/thinking\.type\.adaptive|budget_tokens/i, { thinkingBudget: false }],
   [/reasoning|thinking|effort/i, { reasoning: false }],
   [/cache_control/i, { cacheMarks: false }],

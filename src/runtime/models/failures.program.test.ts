@@ -195,6 +195,19 @@ test.each<[string, Turn, unknown[]]>([
   expect(requests.map(({ body }) => body.reasoning_effort)).toEqual(['medium', 'medium']);
 });
 
+test('continues a task with another account, which cannot read the thoughts of the first', async () => {
+  const look: Turn = [
+    { thinking: 'Hm.', signature: 'SIGNED' },
+    { tool: 'glob', input: { pattern: '*' } },
+  ];
+  const refusal: Turn = { status: 400, message: 'The encrypted content for item rs_1 could not be verified.' };
+  runtime = await startRuntime([look, 'One.', refusal, 'Two.'], { api: 'openai-responses' });
+  await runtime.run('Look.');
+  expect(await runtime.run('Go on.')).toMatchObject({ state: 'final' });
+  const sent = runtime.model.requests.map(({ body }) => JSON.stringify(body.input).includes('SIGNED'));
+  expect(sent).toEqual([false, true, true, false]);
+});
+
 test('lets a model that takes no thinking budget think as it likes', async () => {
   const message = '"thinking.type.enabled" is not supported for this model. Use "thinking.type.adaptive".';
   runtime = await startRuntime([{ status: 400, message }, 'One.'], { api: 'anthropic-messages' });
