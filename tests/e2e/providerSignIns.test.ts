@@ -37,6 +37,14 @@ async function save() {
   await until(() => workbench.page.evaluate(() => !document.querySelector('[role="dialog"]')), 'the end of the save');
 }
 
+/** As the user does in their browser. */
+async function allowGithub() {
+  const github = await services.browser.visit(await services.nextOpenedAddress());
+  const code = await workbench.page.waitForSelector('::-p-xpath(//span[contains(@class, "font-mono")])');
+  await github.type('input', await code!.evaluate(element => element.textContent!));
+  await github.click('button');
+}
+
 const runTask = (prompt: string) => runTaskIn(workbench.page, { prompt, cwd: workbench.userData });
 
 /** The files of the user's data that contain one of the texts. */
@@ -46,10 +54,7 @@ test('works with a GitHub Copilot subscription until the user signs out', async 
   services.answer('POST /login/oauth/access_token', () => ({ error: 'slow_down' }));
   await openProvider('GitHub Copilot', 'Set up a model');
   await press('Sign in with GitHub');
-  const github = await services.browser.visit(await services.nextOpenedAddress());
-  const code = await workbench.page.waitForSelector('::-p-xpath(//span[contains(@class, "font-mono")])');
-  await github.type('input', await code!.evaluate(element => element.textContent!));
-  await github.click('button');
+  await allowGithub();
   await sees('Signed in to GitHub as octocat');
   await save();
 
@@ -193,3 +198,47 @@ test('works with an xAI account by a code, while another program holds the port'
   expect(findUserFilesWith(xai.secrets)).toEqual([]);
   expect(xai.secrets.filter(secret => workbench.log().includes(secret))).toEqual([]);
 });
+
+const enterAs = (provider: 'openai' | 'xai') => async (name: string) => {
+  services[provider].signInAs(name);
+  const page = await services.browser.visit(await services.nextOpenedAddress());
+  await page.locator(`::-p-text(Sign in as ${name})`).click();
+};
+
+test.each([
+  ['OpenAI', 'ChatGPT', 'openai', enterAs('openai')],
+  ['xAI', 'xAI', 'xai', enterAs('xai')],
+  [
+    'GitHub Copilot',
+    'GitHub',
+    'github',
+    async (name: string) => {
+      services.github.user = name;
+      await allowGithub();
+    },
+  ],
+] as const)(
+  'after a sign-out, somebody else can work with their %s account',
+  async (provider, account, service, enter) => {
+    const { secrets } = services[service];
+    await press(provider);
+    for (const name of ['Ann', 'Bob']) {
+      const ofOthers = secrets.length;
+      if (service !== 'github') await press(`Sign in with ${account} instead`);
+      await press(`Sign in with ${account}`);
+      await enter(name);
+      await sees(`Signed in to ${account} as ${service === 'github' ? name : `${name.toLowerCase()}@example.com`}`);
+      await save();
+      services.model.play(`Hello ${name}.`);
+      expect((await runTask(`Greet ${name}`)).at(-1)).toBe(`Hello ${name}.`);
+      const token = String(services.requests.at(-1)!.headers.authorization).replace('Bearer ', '');
+      expect(secrets.findIndex(secret => token.startsWith(secret))).toBeGreaterThanOrEqual(ofOthers);
+      expect(findUserFilesWith(secrets.slice(0, ofOthers))).toEqual([]);
+
+      await openProvider(provider);
+      await press('Sign out');
+      await sees(`Sign in with ${account}`);
+      expect(findUserFilesWith(secrets)).toEqual([]);
+    }
+  },
+);

@@ -13,15 +13,21 @@ interface IdentityProviderOptions {
   api: string;
   /** The paths of its addresses, where they are not the usual ones. */
   routes?: { authorization: string; token: string };
-  /** What the ID token says of the user besides the address. */
-  claims?: Record<string, unknown>;
+  /** What the ID token says of a user besides the address. */
+  claimsOf?(user: string): Record<string, unknown>;
 }
 
-/** A certified sign-in service. Whoever presses the button on its page is signed in as Ann. */
+/** A certified sign-in service. Whoever presses the button on its page is signed in as Ann, or as the test says. */
 export function createIdentityProvider(options: IdentityProviderOptions) {
-  const { issuer, clientId, redirectUri, api, routes, claims = {} } = options;
+  const { issuer, clientId, redirectUri, api, routes, claimsOf = () => ({}) } = options;
   const { privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
+  let user = 'Ann';
   const control = {
+    /** From now on, somebody else uses the page. */
+    signInAs(name: string) {
+      user = name;
+      for (const key of records.keys()) if (key.startsWith('Session:')) records.delete(key);
+    },
     tokenLifetimeMs: 3_600_000,
     /** Every access token is refused from now on, until it is renewed. */
     expireTokens: () => accessTokens.clear(),
@@ -59,11 +65,16 @@ export function createIdentityProvider(options: IdentityProviderOptions) {
       Session: DAY,
     },
     scopes: ['openid', 'offline_access', 'profile', 'email'],
-    claims: { openid: ['sub', ...Object.keys(claims)], profile: ['name'], email: ['email'] },
+    claims: { openid: ['sub', ...Object.keys(claimsOf(user))], profile: ['name'], email: ['email'] },
     conformIdTokenClaims: false,
     findAccount: (_context, accountId) => ({
       accountId,
-      claims: () => ({ sub: accountId, name: 'Ann', email: 'ann@example.com', ...claims }),
+      claims: () => ({
+        sub: accountId,
+        name: accountId,
+        email: `${accountId.toLowerCase()}@example.com`,
+        ...claimsOf(accountId),
+      }),
     }),
     issueRefreshToken: () => true,
     interactions: { url: (_context, { uid }) => `/interaction/${uid}` },
@@ -114,15 +125,15 @@ export function createIdentityProvider(options: IdentityProviderOptions) {
       app.get('/interaction/:uid', (_request, reply) =>
         reply
           .type('text/html')
-          .send('<!doctype html><title>Sign in</title><form method="post"><button>Sign in as Ann</button></form>'),
+          .send(`<!doctype html><title>Sign in</title><form method="post"><button>Sign in as ${user}</button></form>`),
       );
       app.post('/interaction/:uid', async ({ raw }, reply) => {
         const { params } = await provider.interactionDetails(raw, reply.raw);
-        const grant = new provider.Grant({ accountId: 'ann', clientId: String(params.client_id) });
+        const grant = new provider.Grant({ accountId: user, clientId: String(params.client_id) });
         grant.addOIDCScope(String(params.scope));
         reply.hijack();
         await provider.interactionFinished(raw, reply.raw, {
-          login: { accountId: 'ann' },
+          login: { accountId: user },
           consent: { grantId: await grant.save() },
         });
       });

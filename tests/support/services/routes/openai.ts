@@ -1,4 +1,5 @@
 import { getProviderSignIns } from '@shared/accounts/providerSignIn';
+import { decodeJwtPayload } from '@shared/jwt';
 import { createIdentityProvider } from '../identityProvider';
 import type { Subject, SubjectContext } from '../subject';
 
@@ -12,7 +13,7 @@ export function openai({ answerByModel }: SubjectContext) {
     redirectUri,
     api: 'https://chatgpt.com',
     routes: { authorization, token: new URL(tokenEndpoint).pathname },
-    claims: { 'https://api.openai.com/auth': { chatgpt_account_id: 'account-of-ann' } },
+    claimsOf: user => ({ 'https://api.openai.com/auth': { chatgpt_account_id: `account-of-${user}` } }),
   });
   return {
     hosts: [hostname, 'chatgpt.com'],
@@ -25,7 +26,8 @@ export function openai({ answerByModel }: SubjectContext) {
         }
         const body = request.body as Record<string, unknown>;
         const isAsWanted = body.instructions && body.store === false && !('max_output_tokens' in body);
-        if (!isAsWanted || request.headers['chatgpt-account-id'] !== 'account-of-ann') {
+        const { sub } = decodeJwtPayload(request.headers.authorization);
+        if (!isAsWanted || request.headers['chatgpt-account-id'] !== `account-of-${sub}`) {
           return reply.code(400).send({ detail: 'Unsupported request' });
         }
         return answerByModel(request, reply);
