@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { createServer } from 'node:net';
-import { afterEach } from 'vitest';
-import { describeWorkbenches } from './workbench';
+import { afterAll, afterEach } from 'vitest';
+import { clearWorkbenches, describeWorkbenches } from './workbench';
 
 const PORTS = 100;
 
@@ -27,3 +27,5 @@ process.env.OPENCLAW_RETRY_PAUSE_MS = '20';
 afterEach(async ({ task }) => {
   if (task.result?.state === 'fail') console.error(await describeWorkbenches());
 });
+
+afterAll(clearWorkbenches);

@@ -1,6 +1,7 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
@@ -25,11 +26,17 @@ export class Workbench {
   pid!: number;
   private browser: Browser | undefined;
   private ended!: Promise<number | null>;
+  private hasEnded = false;
   private output = '';
 
   constructor(userData: string, env: Record<string, string>) {
     this.userData = userData;
     this.env = env;
+  }
+
+  /** Its number alone does not tell: the system gives it to another process soon. */
+  get running(): boolean {
+    return !this.hasEnded && isRunning(this.pid);
   }
 
   /** Everything that it has printed since the first start. */
@@ -48,7 +55,7 @@ export class Workbench {
         this.output += chunk;
       });
     }
-    this.ended = new Promise(resolve => child.once('exit', resolve));
+    this.follow(new Promise(resolve => child.once('exit', resolve)));
     const failed = this.ended.then(code => {
       throw new Error(`The workbench ended with code ${code} before its window stood:\n${this.output}`);
     });
@@ -85,20 +92,20 @@ export class Workbench {
       const { holder } = JSON.parse(readFileSync(join(this.userData, 'shell/address.json'), 'utf8'));
       return holder !== before && holder;
     }, 'the next process');
-    this.ended = until(() => !isRunning(this.pid), 'its end', 600_000).then(() => null);
+    this.follow(until(() => !isRunning(this.pid), 'its end', 600_000).then(() => null));
     this.page = await this.findPage();
   }
 
   /** Answers the exit code. */
   async stop(): Promise<number | null> {
     await this.browser?.disconnect();
-    if (isRunning(this.pid)) process.kill(this.pid, 'SIGTERM');
+    if (this.running) process.kill(this.pid, 'SIGTERM');
     return this.ended;
   }
 
   /** As a crash would end it. */
   async kill(): Promise<void> {
-    if (isRunning(this.pid)) process.kill(this.pid, 'SIGKILL');
+    if (this.running) process.kill(this.pid, 'SIGKILL');
     await this.ended;
     await this.browserEnded();
   }
@@ -115,6 +122,13 @@ export class Workbench {
   /** Until then, its window could be taken for that of the next browser. */
   private browserEnded(): Promise<unknown> {
     return until(() => !this.browser?.connected, 'the end of the browser');
+  }
+
+  private follow(ended: Promise<number | null>): void {
+    this.hasEnded = false;
+    this.ended = ended.finally(() => {
+      this.hasEnded = true;
+    });
   }
 
   private async findPage(): Promise<Page> {
@@ -145,7 +159,7 @@ const started = new Set<Workbench>();
 
 /** What the running programs last printed and what their windows show: the first that one asks for when a test fails. */
 export async function describeWorkbenches(): Promise<string> {
-  const open = [...started].filter(({ pid }) => isRunning(pid));
+  const open = [...started].filter(({ running }) => running);
   const texts = open.map(async workbench => {
     // biome-ignore lint/performance/useDomNodeTextContent: as the user reads it, in lines
     const shown = workbench.page.evaluate(() => document.body.innerText).catch(String);
@@ -153,6 +167,16 @@ export async function describeWorkbenches(): Promise<string> {
     return `The program printed:\n${workbench.log().slice(-6000)}\nIts window shows:\n${text.slice(-3000)}`;
   });
   return (await Promise.all(texts)).join('\n\n');
+}
+
+const folders: string[] = [];
+
+/** Ends the programs that a failed test has left running, and removes everything that they have written. */
+export async function clearWorkbenches(): Promise<void> {
+  await Promise.all([...started].map(workbench => workbench.kill()));
+  // The browser and the gateway write until their last moment.
+  const options = { recursive: true, force: true, maxRetries: 10 };
+  await Promise.all(folders.map(folder => rm(folder, options).catch(console.warn)));
 }
 
 let built = false;
@@ -164,7 +188,7 @@ export async function startWorkbench({ userData, env = {} }: WorkbenchOptions = 
   const folder = mkdtempSync(join(tmpdir(), 'workbench-'));
   const home = join(folder, 'home');
   mkdirSync(home);
-  process.once('exit', () => rmSync(folder, { recursive: true, force: true }));
+  folders.push(folder);
   const directory = userData ?? env.VORLO_CODE_USER_DATA_DIR ?? join(folder, 'data');
   const workbench = new Workbench(directory, {
     HOME: home,
