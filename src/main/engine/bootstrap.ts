@@ -39,12 +39,12 @@ export class Bootstrap {
   async ensureRunning(): Promise<OpenClawEngineStatus> {
     const { manager, configApply, waitForPendingTokenRefresh } = this.deps;
     configApply.runPendingRestart();
+    await waitForPendingTokenRefresh();
+    // Waited for last: a change that begins after this could restart the gateway under the new work.
     const pending = await configApply.wait('cowork engine startup');
     if (pending) return pending;
     const { phase } = manager.getStatus();
-    if (phase === OpenClawEnginePhase.Starting) return manager.getStatus();
-    await waitForPendingTokenRefresh();
-    if (phase === OpenClawEnginePhase.Running) return manager.getStatus();
+    if (phase === OpenClawEnginePhase.Starting || phase === OpenClawEnginePhase.Running) return manager.getStatus();
     await this.startAskUserServer('ensureRunning');
     const applied = await configApply.sync({ reason: 'ensureRunning:mcpConfig', restartGatewayIfRunning: false });
     if (!applied.success) console.error('[OpenClaw] ensureRunning: config sync failed:', applied.error);

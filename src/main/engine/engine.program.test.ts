@@ -165,6 +165,25 @@ test('a new key restarts an idle gateway at once, a working one after its work',
   expect(generation()).toBe(4);
 });
 
+test('no change restarts the gateway under work that has just begun', async () => {
+  await engine.bootstrapOpenClawEngine({ reason: 'startup' });
+  const restart = (reason: string) => engine.syncOpenClawConfig({ reason, restartGatewayIfRunning: true });
+  const begin = async () => {
+    expect((await engine.ensureOpenClawRunningForCowork()).phase).toBe('running');
+    activeSessions = ['begun'];
+    return generation();
+  };
+  const first = restart('first');
+  const waited = begin();
+  const second = restart('second');
+  expect(await waited).toBe(3);
+  await Promise.all([first, second]);
+
+  activeSessions = [];
+  const [begunIn] = await Promise.all([begin(), Promise.resolve().then(() => restart('third'))]);
+  expect(generation()).toBe(begunIn);
+});
+
 test('a key stored during the start is not lost', async () => {
   const start = engine.bootstrapOpenClawEngine({ reason: 'startup' });
   await vi.waitFor(() => expect(listGatewayPids(directory)).toHaveLength(1));

@@ -1,4 +1,5 @@
 import fs from 'node:fs';
+import { setImmediate } from 'node:timers/promises';
 import { gwDiagTs } from '@main/ground/localTime';
 import type { McpServers } from '@main/mcp';
 import { OpenClawEnginePhase } from '@shared/openclawEngine/records';
@@ -15,6 +16,7 @@ export interface ApplyDeps {
   configSync: OpenClawConfigSync;
   delivery: ConfigDelivery;
   scheduleDeferredRestart(reason: string): void;
+  cancelDeferredRestart(): void;
 }
 
 /** Writes the runtime's files and applies them to the gateway, without a restart if possible. */
@@ -51,6 +53,8 @@ export async function applyOpenClawConfig(
     return { success: true, changed };
   }
 
+  // Work that has just been told that the gateway is ready counts as active from the next round of the event loop.
+  await setImmediate();
   const { phase } = manager.getStatus();
   // A starting gateway may have read the old files already, so restart it if the change requires that.
   const missesStart = phase === OpenClawEnginePhase.Starting && changeNeedsRestart;
@@ -89,7 +93,12 @@ async function deliver(
   });
 }
 
-async function restart({ manager, adapter }: ApplyDeps, reason: string): Promise<OpenClawConfigApplyResult> {
+async function restart(
+  { manager, adapter, cancelDeferredRestart }: ApplyDeps,
+  reason: string,
+): Promise<OpenClawConfigApplyResult> {
+  // This one brings all changes so far.
+  cancelDeferredRestart();
   const before = manager.getStatus();
   const port = before.message?.match(/loopback:(\d+)/)?.[1] ?? 'unknown';
   console.log(`${gwDiagTs()} HARD RESTART EXECUTING. reason=${reason}, phase=${before.phase}, port=${port}`);

@@ -39,14 +39,18 @@ export class ApplyQueue {
     return result;
   }
 
-  /** Returns the error of the changes queued so far, or null. */
+  /** Waits until nothing is queued, because the next change may restart the gateway. Returns the last error, or null. */
   async wait(context: string): Promise<string | null> {
-    const { barrier } = this;
-    if (!barrier) return null;
-    console.log(
-      `[OpenClawConfigApply] waiting for pending config sync before proceeding. Context ${context}. ` +
-        `Reason ${barrier.reason}. Restart required ${barrier.restartRequired}.`,
-    );
-    return barrier.outcome;
+    let waitedFor: Barrier | null = null;
+    let failure: string | null = null;
+    while (this.barrier && this.barrier !== waitedFor) {
+      waitedFor = this.barrier;
+      console.log(
+        `[OpenClawConfigApply] waiting for pending config sync before proceeding. Context ${context}. ` +
+          `Reason ${waitedFor.reason}. Restart required ${waitedFor.restartRequired}.`,
+      );
+      failure = await waitedFor.outcome;
+    }
+    return failure;
   }
 }

@@ -5,7 +5,10 @@ import { ApplyQueue } from './applyQueue';
 import { ConfigDelivery } from './configDelivery';
 import { DeferredRestart } from './deferredRestart';
 
-export type ConfigApplyDeps = Omit<ApplyDeps, 'delivery' | 'scheduleDeferredRestart' | 'configSync'> & {
+export type ConfigApplyDeps = Omit<
+  ApplyDeps,
+  'delivery' | 'scheduleDeferredRestart' | 'cancelDeferredRestart' | 'configSync'
+> & {
   getConfigSync(): ApplyDeps['configSync'];
 };
 
@@ -30,6 +33,7 @@ export class ConfigApply {
           configSync: deps.getConfigSync(),
           delivery: this.delivery,
           scheduleDeferredRestart: reason => this.scheduleDeferredRestart(reason),
+          cancelDeferredRestart: () => this.deferredRestart.cancel(),
         },
         options,
       ),
