@@ -59,7 +59,7 @@ test('a task runs at its moment while nobody looks', async () => {
       payload: { kind: 'agentTurn', message: 'Remind me.' },
     });
     return answer.success ? answer.task.id : answer.error;
-  }, new Date(Date.now() + 1_000).toISOString());
+  }, new Date(Date.now() + 3_000).toISOString());
   const runs = () => page.evaluate(task => window.desktopBridge.scheduledTasks.listRuns(task), id);
   const answer = await until(async () => {
     const found = await runs();

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { CronFailure, type CronJob, type CronJobInput, CronRefusal } from '@shared/runtime';
 import { entry, type RaisedEvent, startRuntime, type TestRuntime } from '@support/runtime';
 import type { Turn } from '@support/scriptedModel/turns';
+import { untilDone } from '@support/scriptedModel/untilDone';
 import { until } from '@support/until';
 import { afterEach, expect, test } from 'vitest';
 
@@ -19,6 +20,8 @@ const task = (message: string, changes: Partial<CronJobInput> = {}): CronJobInpu
   payload: { kind: 'agentTurn', message },
   ...changes,
 });
+/** Late enough for the jobs to be there before it comes, also on a busy machine. */
+const soon = () => ({ kind: 'at', at: new Date(Date.now() + 2_000).toISOString() }) as const;
 const jobsFile = () => join(runtime.stateDir, 'cron/jobs/jobs.json');
 const finished = (jobId: string) =>
   runtime.heard(({ event, payload }) => event === 'cron' && payload.action === 'finished' && payload.jobId === jobId);
@@ -27,9 +30,9 @@ const runsOf = async (id: string) => (await runtime.request('cron.runs', { scope
 
 test('runs a job at its moment, in a session of its own, and knows the task and the time', async () => {
   runtime = await startRuntime(['Tea is ready.']);
-  const at = new Date(Date.now() + 500).toISOString();
-  const { id, state } = await runtime.request('cron.add', task('Make tea.', { schedule: { kind: 'at', at } }));
-  expect(state.nextRunAtMs).toBe(Date.parse(at));
+  const schedule = soon();
+  const { id, state } = await runtime.request('cron.add', task('Make tea.', { schedule }));
+  expect(state.nextRunAtMs).toBe(Date.parse(schedule.at));
   const { payload } = await finished(id);
   expect(payload).toMatchObject({ status: 'ok', summary: 'Tea is ready.', jobName: 'Tea', delivered: false });
 
@@ -54,7 +57,8 @@ test('runs a job at its moment, in a session of its own, and knows the task and 
 
 test('the pages that a run has opened go with it', async () => {
   const look = { tool: 'browser', input: { action: 'open', url: 'file:///' } };
-  runtime = await startRuntime([look, [{ pause: 500 }, { text: 'Seen.' }]], {
+  const counted = untilDone();
+  runtime = await startRuntime([look, [counted, { text: 'Seen.' }]], {
     config: { browser: { headless: true } },
   });
   const countTabs = async () => {
@@ -65,20 +69,23 @@ test('the pages that a run has opened go with it', async () => {
   const { id } = await runtime.request('cron.add', task('Look.'));
   await runtime.request('cron.run', { id });
   await until(async () => (await countTabs()) === 1, 'the page');
+  counted.done();
   await finished(id);
   await until(async () => (await countTabs()) === 0, 'the end of the page');
 });
 
 test('runs three jobs at a time, and one that is started by hand at once', async () => {
-  runtime = await startRuntime(Array.from({ length: 5 }, () => [{ pause: 400 }, { text: 'Done.' }]));
-  const at = new Date(Date.now() + 300).toISOString();
+  const begun = untilDone();
+  runtime = await startRuntime(Array.from({ length: 5 }, () => [begun, { text: 'Done.' }]));
+  const schedule = soon();
   const jobs = await Promise.all(
-    ['A', 'B', 'C', 'D'].map(name => runtime.request('cron.add', task(name, { name, schedule: { kind: 'at', at } }))),
+    ['A', 'B', 'C', 'D'].map(name => runtime.request('cron.add', task(name, { name, schedule }))),
   );
   const { id } = await runtime.request('cron.add', task('E', { enabled: false }));
   await runtime.heard(({ event }) => event === 'cron');
   await runtime.request('cron.run', { id });
   await expect(runtime.request('cron.run', { id })).rejects.toThrow(CronRefusal.Running);
+  begun.done();
   await Promise.all([...jobs, { id }].map(job => finished(job.id)));
   const actions = runtime.events.flatMap(({ event, payload }) => (event === 'cron' ? payload.action : []));
   expect(actions.slice(0, 5)).toEqual(['started', 'started', 'started', 'started', 'finished']);
@@ -86,12 +93,20 @@ test('runs three jobs at a time, and one that is started by hand at once', async
 });
 
 test('moments that come during a run fall away', async () => {
-  runtime = await startRuntime([[{ pause: 1_500 }, { text: 'One.' }], 'Two.']);
-  const { id } = await runtime.request('cron.add', task('Go.', { schedule: { kind: 'every', everyMs: 1_000 } }));
+  const passed = untilDone();
+  runtime = await startRuntime([[passed, { text: 'One.' }], 'Two.']);
+  const everyMs = 1_000;
+  const { id, createdAtMs } = await runtime.request('cron.add', task('Go.', { schedule: { kind: 'every', everyMs } }));
+  await runtime.model.requested(1);
+  const nextMoment = async () => (await jobOf(id)).state.nextRunAtMs!;
+  const during = await nextMoment();
+  await until(async () => (await nextMoment()) > during, 'a moment during the run');
+  passed.done();
   await runtime.heard(({ event, payload }) => event === 'cron' && 'summary' in payload && payload.summary === 'Two.');
   await runtime.request('cron.update', { id, patch: { enabled: false } });
   const [second, first] = (await runsOf(id)).slice(-2);
-  expect(second!.runAtMs! - first!.runAtMs!).toBeGreaterThan(1_900);
+  const momentsUntil = (time: number) => Math.floor((time - createdAtMs) / everyMs);
+  expect(momentsUntil(second!.runAtMs!)).toBeGreaterThan(momentsUntil(first!.ts));
 });
 
 test('a run can be stopped, and one that was interrupted is noted and never repeated', async () => {
@@ -140,19 +155,20 @@ test('after a pause, a late moment counts and an older one is skipped or caught 
 });
 
 test('what could not be written on a full disk is written once when there is room', async () => {
-  runtime = await startRuntime([[{ pause: 500 }, { text: 'Done.' }], 'On time.']);
+  const filled = untilDone();
+  runtime = await startRuntime([[filled, { text: 'Done.' }], 'On time.']);
   const { id } = await runtime.request('cron.add', task('Go.'));
   await runtime.request('cron.run', { id });
   // Nothing can be written in place of a folder.
   const obstacle = `${jobsFile()}.tmp-${runtime.process.pid}`;
   mkdirSync(obstacle);
+  filled.done();
   await finished(id);
   expect((await jobOf(id)).state.runningAtMs).toBeDefined();
   await expect(runtime.request('cron.run', { id })).rejects.toThrow();
 
   rmSync(obstacle, { recursive: true });
-  const at = new Date(Date.now() + 300).toISOString();
-  const next = await runtime.request('cron.add', task('Go.', { schedule: { kind: 'at', at } }));
+  const next = await runtime.request('cron.add', task('Go.', { schedule: soon() }));
   await finished(next.id);
   expect(await runsOf(id)).toMatchObject([{ status: 'ok', summary: 'Done.' }]);
   expect((await jobOf(id)).state).toMatchObject({ lastRunStatus: 'ok', runCount: 1 });

@@ -1,13 +1,15 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { startRuntime } from '@support/runtime';
+import { untilDone } from '@support/scriptedModel/untilDone';
 import { benchWith } from '@support/turns';
 import { until } from '@support/until';
 import { expect, onTestFinished, test } from 'vitest';
 
 test('a heartbeat is known from its first event to its last', async () => {
   const config = { agents: { defaults: { heartbeat: { every: '2s' } } } };
-  const runtime = await startRuntime([[{ pause: 500 }, { text: 'HEARTBEAT_OK' }]], { config });
+  const known = untilDone();
+  const runtime = await startRuntime([[known, { text: 'HEARTBEAT_OK' }]], { config });
   onTestFinished(() => runtime.stop());
   const { adapter } = benchWith(runtime);
   onTestFinished(() => adapter.disconnectGatewayClient());
@@ -18,6 +20,7 @@ test('a heartbeat is known from its first event to its last', async () => {
   expect(adapter.hasHeartbeat()).toBe(false);
   await until(() => adapter.hasHeartbeat(), 'the heartbeat');
   writeFileSync(join(workspace, 'HEARTBEAT.md'), '');
+  known.done();
   await until(() => !adapter.hasHeartbeat(), 'its end');
   expect(adapter.getActiveSessionIds()).toEqual([]);
 });

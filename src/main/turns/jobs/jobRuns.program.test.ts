@@ -181,6 +181,8 @@ test('a gateway that crashes in the middle of a run interrupts it', async () => 
   const { sessionKey } = await runtime.request('cron.run', { id });
   const session = await until(() => sessionOf(id), 'the session');
   await bench.row(session, ({ type }) => type === 'tool_result');
+  // Otherwise the next run would get the answer to this request.
+  await runtime.model.requested(2);
   await anotherGateway();
   await until(() => bench.status(session) === 'error', 'the interruption');
   await bench.adapter.ensureReady();
@@ -233,7 +235,8 @@ test('a reminder that a crash interrupts says so once', async () => {
 });
 
 test('a run that has nothing to tell leaves no trace in the conversation', async () => {
-  const silent = [{ pause: 500 }, { text: 'NO_REPLY' }];
+  const seen = untilDone();
+  const silent = [seen, { text: 'NO_REPLY' }];
   await start('Tea is ready.', [{ text: 'I look.' }, { tool: 'exec', input: { command: 'echo hot' } }], silent);
   const id = await addJob();
   const session = await run(id);
@@ -241,6 +244,7 @@ test('a run that has nothing to tell leaves no trace in the conversation', async
   const { updatedAt } = bench.store.getSession(session, 0)!;
   await runtime.request('cron.run', { id });
   await bench.row(session, ({ type }) => type === 'tool_result');
+  seen.done();
   await until(() => bench.status(session) === 'completed', 'the end');
   expect(bench.rows(session)).toEqual(tea);
   expect(bench.names().filter(name => name === 'complete')).toHaveLength(before);
