@@ -1,10 +1,11 @@
 import { once } from 'node:events';
 import { createServer } from 'node:http';
-import { type AddressInfo, connect } from 'node:net';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
 import { sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
+import { startTunnelProxy } from '@support/tunnelProxy';
 import { until } from '@support/until';
 import { afterEach, expect, test } from 'vitest';
 
@@ -26,20 +27,11 @@ test('reaches a remote server through the proxy of the environment, and says wha
     await mcp.connect(transport);
     await transport.handleRequest(request, response);
   });
-  const asked: string[] = [];
-  const proxy = createServer().on('connect', (request, socket, head) => {
-    asked.push(request.url!);
-    const target = connect((server.address() as AddressInfo).port, '127.0.0.1', () => {
-      socket.write('HTTP/1.1 200 Connection Established\r\n\r\n');
-      target.write(head);
-      socket.pipe(target).pipe(socket);
-    });
-  });
-  for (const each of [server, proxy]) await once(each.listen(0, '127.0.0.1'), 'listening');
-  const address = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`;
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  const proxy = await startTunnelProxy(() => (server.address() as AddressInfo).port);
   const remote = (path: string) => ({ url: `http://mcp.invalid/${path}`, transport: 'streamable-http' }) as const;
   runtime = await startRuntime([{ tool: 'far__ping', input: {} }, 'Done.'], {
-    env: { http_proxy: address, HTTP_PROXY: address, no_proxy: '', NO_PROXY: '' },
+    env: { http_proxy: proxy.url, HTTP_PROXY: proxy.url, no_proxy: '', NO_PROXY: '' },
     config: { mcp: { servers: { far: remote('mcp'), locked: remote('locked') } } },
   });
   const { failed } = await runtime.request('mcp.status', {});
@@ -52,8 +44,9 @@ test('reaches a remote server through the proxy of the environment, and says wha
   ]);
   await runtime.run('Ping it.');
   expect(await resultOf()).toContain('pong');
-  expect(new Set(asked)).toEqual(new Set(['mcp.invalid:80']));
-  for (const each of [server, proxy]) each.close().closeAllConnections();
+  expect(new Set(proxy.asked)).toEqual(new Set(['mcp.invalid:80']));
+  proxy.stop();
+  server.close().closeAllConnections();
 });
 
 test('a killed gateway leaves no server behind once another one has started', async () => {

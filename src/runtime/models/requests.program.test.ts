@@ -1,6 +1,4 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
-import { type AddressInfo, connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { KIMI_K3_RUNTIME_PROFILE } from '@shared/providers/runtimeProfiles';
@@ -9,6 +7,7 @@ import type { OpenClawModelEntry } from '@shared/runtime/config';
 import { sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
 import { type ApiKind, startScriptedModel } from '@support/scriptedModel';
 import { startSocksProxy } from '@support/socksProxy';
+import { startTunnelProxy } from '@support/tunnelProxy';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 
 let runtime: TestRuntime;
@@ -109,17 +108,7 @@ test('works with a ChatGPT account, whose sign-in stays out of the commands', as
 });
 
 test('goes through the proxy of the environment only where the provider wants it', async () => {
-  const asked: string[] = [];
-  const proxy = createServer().on('connect', (request, socket, head) => {
-    asked.push(request.url!);
-    const target = connect(Number(new URL(runtime.model.url).port), '127.0.0.1', () => {
-      socket.write('HTTP/1.1 200 Connection Established\r\n\r\n');
-      target.write(head);
-      socket.pipe(target).pipe(socket);
-    });
-  });
-  await new Promise<void>(resolve => proxy.listen(0, '127.0.0.1', resolve));
-  const address = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`;
+  const proxy = await startTunnelProxy(() => Number(new URL(runtime.model.url).port));
   const models = [{ id: 'far' }];
   const far = {
     baseUrl: 'http://model.invalid',
@@ -128,16 +117,15 @@ test('goes through the proxy of the environment only where the provider wants it
     models,
   } as const;
   runtime = await startRuntime(['Through.', 'Direct.'], {
-    env: { http_proxy: address, HTTP_PROXY: address, no_proxy: '', NO_PROXY: '' },
+    env: { http_proxy: proxy.url, HTTP_PROXY: proxy.url, no_proxy: '', NO_PROXY: '' },
     config: { models: { providers: { far: { ...far, models } } } },
   });
   await runtime.request('sessions.patch', { key: sessionKey, model: 'far' });
   expect(await runtime.run('Hello?')).toMatchObject({ state: 'final' });
   await runtime.request('sessions.patch', { key: sessionKey, model: null });
   expect(await runtime.run('Hello?')).toMatchObject({ state: 'final' });
-  expect(asked).toEqual(['model.invalid:80']);
-  proxy.closeAllConnections();
-  proxy.close();
+  expect(proxy.asked).toEqual(['model.invalid:80']);
+  proxy.stop();
 });
 
 test.each([
