@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { type RaisedEvent, sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
 import type { Turn } from '@support/scriptedModel';
+import { until } from '@support/until';
 import { afterEach, describe, expect, test } from 'vitest';
 import WebSocket from 'ws';
 
@@ -119,11 +120,12 @@ describe('the configuration', () => {
     const replace = (text: string) => {
       writeFileSync(`${runtime.configPath}.tmp`, text);
       renameSync(`${runtime.configPath}.tmp`, runtime.configPath);
-      return sleep(400);
     };
-    await replace('{ nonsense');
-    expect(runtime.output).toContain('[config] configuration not taken');
-    await replace(next.replaceAll('other', 'third'));
+    replace('{ nonsense');
+    await until(() => runtime.output.includes('[config] configuration not taken'), 'the refusal');
+    const { hash: before } = await runtime.request('config.get', {});
+    replace(next.replaceAll('other', 'third'));
+    await until(async () => (await runtime.request('config.get', {})).hash !== before, 'the new configuration');
     expect(await runtime.run('Three.')).toMatchObject({ message: { model: 'test/third' } });
   });
 
@@ -133,9 +135,9 @@ describe('the configuration', () => {
     runtime.process.kill();
     await once(runtime.process, 'exit');
     writeFileSync(runtime.configPath, '{');
+    const before = runtime.process;
     void runtime.start();
-    await sleep(0);
-    while (!runtime.process || runtime.process.exitCode === null) await sleep(20);
+    await until(() => runtime.process !== before && runtime.process.exitCode !== null, 'the end of the start');
     expect(runtime.process.exitCode).toBe(1);
     expect(runtime.output).toContain('config validation failed: ');
   });
@@ -188,9 +190,11 @@ describe('the sessions', () => {
     Object.assign(theirs[sessionKey], { model: 'newer', execSecurity: 'full', status: 'failed' });
     writeFileSync(`${store}.new`, JSON.stringify(theirs));
     renameSync(`${store}.new`, store);
-    await sleep(200);
-    const [row] = (await runtime.request('sessions.list', {})).sessions;
-    expect(row).toMatchObject({ model: 'test/newer', status: 'done' });
+    const row = await until(async () => {
+      const { sessions } = await runtime.request('sessions.list', {});
+      return sessions.find(({ model }) => model === 'test/newer');
+    }, 'the other model');
+    expect(row).toMatchObject({ status: 'done' });
     expect(JSON.parse(readFileSync(store, 'utf8'))[sessionKey]).toMatchObject({ model: 'newer', status: 'done' });
     const { entry } = await runtime.request('sessions.patch', { key: sessionKey, model: 'test/model' });
     expect(entry).toMatchObject({ model: 'test/model', contextTokens: 100_000 });
@@ -205,7 +209,7 @@ describe('the sessions', () => {
         const { size, mtimeMs } = statSync(join(runtime.stateDir, name));
         return `${name} ${size} ${mtimeMs}`;
       });
-    await sleep(200);
+    await runtime.heard(({ event, payload }) => event === 'sessions.changed' && payload.phase === 'end');
     const before = state();
     await runtime.request('chat.history', { sessionKey, limit: 9 });
     await sleep(1_500);

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -132,9 +132,9 @@ test('settles notes into lasting memory once, and never brings back what was del
       const record = JSON.parse(readFileSync(file, 'utf8'));
       writeFileSync(file, JSON.stringify({ ...record, lastSweepAt: Date.now() - 24 * 3_600_000 }));
     });
-  await runtime.crashAndRestart();
   // The notes must be older than the last moment.
-  execFileSync('touch', ['-d', '2 days ago', join(workspace(), `memory/${daysAgo(2)}.md`)]);
+  const twoDaysAgo = new Date(Date.now() - 2 * 24 * 3_600_000);
+  await runtime.crashAndRestart(() => utimesSync(join(workspace(), `memory/${daysAgo(2)}.md`), twoDaysAgo, twoDaysAgo));
   await until(() => runtime.output.includes('are settled'), 'the sweep');
   expect(read('MEMORY.md')).toBe(
     '# Memory\n\n- Is called Ada\n\n## Later\n\n- Buy a house\n\n## Learnt from notes\n\n- Drinks tea # every day\n',
@@ -175,5 +175,4 @@ test('keeps what should outlast a conversation when that is shortened', async ()
   await runtime.run('Go on.');
   const asked = runtime.model.requests.filter(request => lastText(request).includes('Write the hand-over'));
   expect(asked.map(request => lastText(request).includes('outlast this task'))).toEqual([true, false]);
-  if (process.env.SHOW) process.stderr.write(JSON.stringify(runtime.model.requests[0]!.body, null, 1));
 });

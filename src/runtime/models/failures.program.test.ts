@@ -27,12 +27,15 @@ test('gives one clean answer after a refusal, a broken stream and an empty one',
   expect(new Set(calls)).toEqual(new Set([1]));
 }, 30_000);
 
+/** Breaks off once the beginning has reached the user. */
+const brokenStream: Turn = () => [
+  { text: 'Let me l' },
+  { pause: runtime.heard(({ event, payload }) => event === 'agent' && payload.stream === 'assistant') },
+  { cut: true },
+];
+
 test('takes back what a broken stream has said when the answer says nothing', async () => {
-  runtime = await startRuntime([
-    [{ text: 'Let me l' }, { pause: 100 }, { cut: true }],
-    { tool: 'glob', input: { pattern: '*' } },
-    'No.',
-  ]);
+  runtime = await startRuntime([brokenStream, { tool: 'glob', input: { pattern: '*' } }, 'No.']);
   await runtime.run('Look.');
   const texts = runtime.events.flatMap(({ event, payload }) =>
     event === 'agent' && payload.stream === 'assistant' ? [payload.data.text] : [],
@@ -42,7 +45,7 @@ test('takes back what a broken stream has said when the answer says nothing', as
 
 test('keeps what has come of an answer that no repetition completes', async () => {
   const refused: Turn = { status: 401, message: 'expired' };
-  runtime = await startRuntime([[{ text: 'Let me l' }, { pause: 100 }, { cut: true }], refused]);
+  runtime = await startRuntime([brokenStream, refused]);
   expect(await runtime.run('Look.')).toMatchObject({ state: 'error', errorMessage: '401 expired' });
   const { messages } = await runtime.request('chat.history', { sessionKey, limit: 9 });
   expect(messages.at(-1)).toMatchObject({ role: 'assistant', content: [{ text: 'Let me l' }] });
@@ -146,7 +149,8 @@ test('says which provider cannot be reached, and never shows a key', async () =>
 
 test('gives up a provider that says nothing', async () => {
   const silent: Turn = { pause: 60_000 };
-  runtime = await startRuntime([silent, 'Now.'], {
+  // On a busy machine, one second may be too short for the next answer, too.
+  runtime = await startRuntime([silent, 'Now.', 'Now.', 'Now.'], {
     config: {
       models: {
         providers: {

@@ -1,6 +1,6 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { sessionKey, startRuntime, type TestRuntime } from '@support/runtime';
@@ -51,9 +51,7 @@ test('stops a command with everything it started', async () => {
   runtime = await startRuntime([{ tool: 'exec', input: { command } }, 'Next.']);
   const runId = await runtime.send('Wait long.');
   await started('exec');
-  const pids = await waitFor(() =>
-    ['child.pid', 'shell.pid'].map(name => Number(readFileSync(join(runtime.folder, name), 'utf8'))),
-  );
+  const pids = [await pidIn('child.pid'), await pidIn('shell.pid')];
   await runtime.request('chat.abort', { sessionKey });
 
   expect(await runtime.ended(runId)).toMatchObject({ state: 'aborted' });
@@ -62,15 +60,12 @@ test('stops a command with everything it started', async () => {
   expect(await runtime.run('Go on.')).toMatchObject({ state: 'final' });
 });
 
-async function waitFor<Value>(read: () => Value): Promise<Value> {
-  for (;;) {
-    try {
-      return read();
-    } catch {
-      await sleep(20);
-    }
-  }
-}
+/** A shell makes the file a moment before it writes the number. */
+const pidIn = (name: string) =>
+  until(() => {
+    const path = join(runtime.folder, name);
+    return existsSync(path) && Number(readFileSync(path, 'utf8'));
+  }, name);
 
 test('hears a steer while a command runs, and sends it to the model with the next call', async () => {
   runtime = await startRuntime([{ tool: 'exec', input: { command: 'sleep 30' } }, 'Then I stop waiting.']);
@@ -122,7 +117,7 @@ test('goes on after a crash in the middle of a call', async () => {
     'It was interrupted; I go on.',
   ]);
   await runtime.send('Do it.');
-  const pid = await waitFor(() => Number(readFileSync(join(runtime.folder, 'shell.pid'), 'utf8')));
+  const pid = await pidIn('shell.pid');
   // What a crash in the middle of writing leaves behind.
   const { sessionId } = await rowOf();
   const transcript = join(runtime.stateDir, 'agents/main/sessions', `${sessionId}.jsonl`);
@@ -156,7 +151,7 @@ test('ends in order when its parent is gone, with all that it had started', asyn
   const parent = spawn(process.execPath, ['-e', code], { env: runtimeEnv(), stdio: ['ignore', 'pipe', 'inherit'] });
   const [gateway] = await once(parent.stdout, 'data');
   await until(() => runtime.send('Wait long.').catch(() => false), 'the client to come back');
-  const shell = await waitFor(() => Number(readFileSync(join(runtime.folder, 'shell.pid'), 'utf8')));
+  const shell = await pidIn('shell.pid');
 
   parent.kill('SIGKILL');
   await gone(Number.parseInt(gateway, 10));
