@@ -50,7 +50,7 @@ afterAll(() => room.close());
 test('a task runs with the window closed, and its conversation goes on after a restart', async () => {
   const closed = untilDone();
   room.model.play([{ text: 'Tea ' }, closed, { text: 'is ready.' }]);
-  taskId = await createTask('Tea', 'Make tea.', Date.now() + 1_000);
+  taskId = await createTask('Tea', 'Make tea.', Date.now() + 3_000);
   await sees('[Scheduled] Tea');
   await page().locator('::-p-text([Scheduled] Tea)').click();
   await sees('Make tea.');
@@ -120,6 +120,12 @@ test('a run that a crash interrupts says so, is not repeated, and the next one w
   await room.engineRuns();
   await until(async () => (await runs()).filter(text => text?.startsWith('The program ended')).length === 2, 'both');
   expect(room.model.requests).toHaveLength(asked + 2);
+  await page().locator('::-p-aria([name="Scheduled tasks"][role="button"])').click();
+  await page().locator('h3 ::-p-text(Tea)').click();
+  await page().locator('li ::-p-text(The program ended)').click();
+  await page().locator('[role=dialog] [role=alert] ::-p-text(The program ended during the run)').wait();
+  await page().locator('[role=dialog] ::-p-text(A third)').wait();
+  await page().keyboard.press('Escape');
   await page().locator('::-p-text([Scheduled] Tea)').click();
   await sees('A third');
   const { messages } = await until(async () => {
