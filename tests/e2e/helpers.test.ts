@@ -71,8 +71,8 @@ test('one stop ends the agent with all its helpers', async () => {
   const helped = () => room.model.requests.slice(before).filter(isHelper);
   await until(() => helped().length === 2, 'both helpers');
   await room.workbench.page.evaluate(id => window.desktopBridge.cowork.stopSession(id), id);
-  await until(() => helped().every(({ abandoned }) => abandoned), 'the end of their requests', 1_000);
-  await until(async () => (await runsOf(id)).every(({ status }) => status === 'error'), 'the end of both', 1_000);
+  await until(() => helped().every(({ abandoned }) => abandoned), 'the end of their requests');
+  await until(async () => (await runsOf(id)).every(({ status }) => status === 'error'), 'the end of both');
 });
 
 test('an agent that may help has a task of its own in the list', async () => {
@@ -105,13 +105,13 @@ test('an agent of the same name begins without the memory of the deleted one', a
   const create = () =>
     room.workbench.page.evaluate(async () => (await window.desktopBridge.agents.create({ name: 'Scout' }))?.id);
   const id = await create();
-  const workspace = path.join(room.stateDir, `workspace-${id}`);
-  await until(() => fs.existsSync(workspace), 'the workspace');
-  fs.writeFileSync(path.join(workspace, 'MEMORY.md'), '- Likes tea\n');
+  const memory = path.join(room.stateDir, `workspace-${id}`, 'MEMORY.md');
+  await until(() => fs.existsSync(memory), 'the memory');
+  fs.writeFileSync(memory, '- Likes tea\n');
   await room.workbench.page.evaluate(id => window.desktopBridge.agents.delete(id!), id);
   expect(await create()).toBe(id);
-  await until(() => fs.existsSync(path.join(workspace, 'AGENTS.md')), 'the new workspace');
-  expect(fs.readFileSync(path.join(workspace, 'MEMORY.md'), 'utf8')).toBe('');
+  await until(() => fs.existsSync(memory), 'the new memory');
+  expect(fs.readFileSync(memory, 'utf8')).toBe('');
   expect(fs.readdirSync(room.stateDir).filter(name => name.startsWith(`workspace-${id}.deleted-`))).toHaveLength(1);
 });
 
@@ -178,9 +178,9 @@ test('notes settle while nobody works, and the settings see what has come of the
   const answer = '{"remember": [{"notes": [1], "sentence": "Drinks tea"}], "diary": "Quiet days."}';
   const notes = path.join(room.stateDir, 'workspace-main/memory');
   fs.mkdirSync(notes, { recursive: true });
-  const file = path.join(notes, '2026-12-30.md');
-  fs.writeFileSync(file, '- Drinks tea every day\n');
   const yesterday = new Date(Date.now() - 24 * 3_600_000);
+  const file = path.join(notes, `${yesterday.toLocaleDateString('sv-SE')}.md`);
+  fs.writeFileSync(file, '- Drinks tea every day\n');
   fs.utimesSync(file, yesterday, yesterday);
   room.model.play(answer);
   const { page } = room.workbench;

@@ -126,12 +126,11 @@ test('one stop ends them all, and no status says otherwise', async () => {
   await until(() => bench.status(child) === 'running' && bench.rows(child).length > 1, 'the critic');
   bench.adapter.stopSession(session);
   await turn;
-  await until(() => runsOf(session).every(({ status }) => status === 'error'), 'the end of both', 1_000);
-  await until(() => bench.status(child) === 'idle', 'the end of the critic’s task', 1_000);
+  await until(() => runsOf(session).every(({ status }) => status === 'error'), 'the end of both');
+  await until(() => bench.status(child) === 'idle', 'the end of the critic’s task');
   expect(bench.rows(child)).toEqual(['user: B', 'assistant: Half']);
   await until(
     () => runtime.model.requests.filter(isHelper).every(({ abandoned }) => abandoned),
     'the end of all requests',
-    1_000,
   );
 });
