@@ -126,8 +126,10 @@ export class Workbench {
 
   private follow(ended: Promise<number | null>): void {
     this.hasEnded = false;
-    this.ended = ended.finally(() => {
-      this.hasEnded = true;
+    this.ended = ended;
+    ended.finally(() => {
+      // A test can start the next process before it hears of the end of the last one.
+      if (this.ended === ended) this.hasEnded = true;
     });
   }
 
