@@ -52,20 +52,26 @@ const numbersInView = () =>
       .map(block => Number(/No\. (\d+)/.exec(block.textContent)?.[1] ?? 0)),
   );
 
-/** Puts something unreadable beside each kind of texts that the page has stored. */
-const damageKeptTexts = () =>
-  page().evaluate(async () => {
+/** Waits until the page has stored what was typed, and puts something unreadable beside each kind of texts. */
+const damageKeptTexts = (typed: string) =>
+  page().evaluate(async typed => {
     const answerOf = <Result>(request: IDBRequest<Result>) =>
       new Promise<Result>((resolve, reject) => {
         request.onsuccess = () => resolve(request.result);
         request.onerror = () => reject(request.error);
       });
     const database = await answerOf(indexedDB.open('keyval-store'));
-    const texts = database.transaction('keyval', 'readwrite').objectStore('keyval');
-    const { savedAt, ...kept } = await answerOf(texts.get('typed-texts'));
+    const open = () => database.transaction('keyval', 'readwrite').objectStore('keyval');
+    let texts = open();
+    let stored = await answerOf(texts.get('typed-texts'));
+    while (!JSON.stringify(stored)?.includes(typed)) {
+      texts = open();
+      stored = await answerOf(texts.get('typed-texts'));
+    }
+    const { savedAt, ...kept } = stored;
     const damaged = Object.entries(kept).map(([name, entries]) => [name, { ...(entries as object), broken: 7 }]);
     await answerOf(texts.put({ savedAt, ...Object.fromEntries(damaged), steerDrafts: null }, 'typed-texts'));
-  });
+  }, typed);
 
 test('one jumps to any place of a long task, reads on, and is back at its end for the next prompt', async () => {
   await open(LONG_TASK);
@@ -127,9 +133,8 @@ test('what was typed outlives a killed browser, and what waits is sent', async (
   }
   await press('New task');
   await page().locator('textarea').fill('Half a thou');
-  await new Promise(resolve => setTimeout(resolve, 400)); // the texts are stored shortly after the last key
 
-  await damageKeptTexts();
+  await damageKeptTexts('Half a thou');
   await room.workbench.killBrowser();
   await page().waitForFunction(() => document.querySelector('textarea')?.value === 'Half a thou');
   await page().keyboard.type('ght');

@@ -50,14 +50,33 @@ test('what is typed while agents ask arrives whole, and their questions are answ
   const { keyboard } = page;
   const text = 'Nothing that is typed while an agent asks something may get lost. '.repeat(3);
   const questions = [{ question: 'Which colour?', options: ['Red', 'Green', 'Blue'].map(label => ({ label })) }];
+  /** For how long nothing had been typed when the next dialog came. */
+  const pauseBeforeDialog = () =>
+    page.evaluate(
+      () =>
+        new Promise<number>(resolve => {
+          let lastKeyAt = 0;
+          const note = () => {
+            lastKeyAt = performance.now();
+          };
+          addEventListener('keydown', note, true);
+          new MutationObserver((_, observer) => {
+            if (!document.querySelector('[role="alertdialog"]')) return;
+            observer.disconnect();
+            removeEventListener('keydown', note, true);
+            resolve(performance.now() - lastKeyAt);
+          }).observe(document.body, { childList: true, subtree: true });
+        }),
+    );
   const typeWhile = async <Result>(begin: () => Promise<Result>) => {
     room.model.play({ tool: 'AskUserQuestion', input: { questions } }, 'Painted.');
     await page.locator('textarea').click();
+    const pause = pauseBeforeDialog();
     await keyboard.type(text.slice(0, 20));
     const id = await begin();
     await keyboard.type(text.slice(20), { delay: 20 });
     expect(await page.$eval('textarea', field => field.value)).toBe(text);
-    expect(await hasDialog()).toBe(false);
+    expect(await pause).toBeGreaterThan(900);
     await until(hasDialog, 'the dialog');
     await press('3');
     await keyboard.press('Enter');
