@@ -51,7 +51,10 @@ test('runs a command only when it was allowed', async () => {
   expect(existsSync(join(run.cwd, 'made'))).toBe(false);
 
   const allowed = run.call('exec', { command: 'touch made' });
-  run.approvals.resolve(await asked(2), 'allow-once');
+  const missed = await asked(2);
+  run.approvals.repeat();
+  expect(await asked(3)).toBe(missed);
+  run.approvals.resolve(missed, 'allow-once');
   await allowed;
   expect(existsSync(join(run.cwd, 'made'))).toBe(true);
 });

@@ -28,6 +28,8 @@ export interface Approvals {
   judge(command: CommandToApprove, stopped: AbortSignal): Promise<Verdict>;
   /** Returns false if the request is no longer open. */
   resolve(id: string, decision: OpenClawApprovalDecision): boolean;
+  /** Raises the open requests again, because a client may have missed them while its connection was down. */
+  repeat(): void;
 }
 
 /** A fully trusted session runs every command. For others the agent's policy decides. */
@@ -38,7 +40,7 @@ export function ruleFor({ security = 'full', ask = 'off' }: ExecApprovalPolicy, 
 }
 
 export function createApprovals({ home, raise }: { home: string; raise: RaiseEvent }): Approvals {
-  const open = new Map<string, (decision: OpenClawApprovalDecision) => void>();
+  const open = new Map<string, { settle(decision: OpenClawApprovalDecision): void; raise(): void }>();
   /** Compares whole commands: remembering just `bash -c` would allow everything. */
   const always = new Set<string>();
 
@@ -65,13 +67,15 @@ export function createApprovals({ home, raise }: { home: string; raise: RaiseEve
       const deny = () => settle('deny');
       const timer = setTimeout(deny, APPROVAL_TIMEOUT_MS);
       stopped.addEventListener('abort', deny);
-      open.set(id, settle);
       const { sessionKey, agentId, command: text, cwd } = command;
       const { security = 'full', ask: policyAsk = 'off' } = policy;
-      raise('exec.approval.requested', {
+      const payload = {
         id,
         request: { sessionKey, agentId, command: text, cwd, host: 'gateway', security, ask: policyAsk, blocking: true },
-      });
+      } as const;
+      const request = { settle, raise: () => raise('exec.approval.requested', payload) };
+      open.set(id, request);
+      request.raise();
     });
   }
 
@@ -88,9 +92,12 @@ export function createApprovals({ home, raise }: { home: string; raise: RaiseEve
       return decision === 'deny' ? 'denied' : 'run';
     },
     resolve(id, decision) {
-      const settle = open.get(id);
-      settle?.(decision);
-      return settle !== undefined;
+      const request = open.get(id);
+      request?.settle(decision);
+      return request !== undefined;
+    },
+    repeat() {
+      for (const request of open.values()) request.raise();
     },
   };
 }

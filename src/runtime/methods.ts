@@ -89,6 +89,7 @@ export function gatewayMethods(services: Services, runs: Runs, dreaming: Dreamin
 
     'sessions.subscribe': (_params, client) => {
       client.subscribed = true;
+      approvals.repeat();
       void scheduler().then(it => it.open());
       return { subscribed: true };
     },

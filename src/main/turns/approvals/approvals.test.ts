@@ -33,7 +33,7 @@ const ask = (kind: 'exec' | 'plugin', id: string, request: object) =>
 
 test('allows what does not delete, and shows the rest with its danger', async () => {
   ask('exec', 'a', { command: 'ls' });
-  ask('exec', ' b ', { command: 'rm -rf build', cwd: '/w' });
+  for (const _ of ['asked', 'repeated']) ask('exec', ' b ', { command: 'rm -rf build', cwd: '/w' });
   ask('exec', 'c', { command: 'rm x', sessionKey: 'agent:main:nobody:1' });
   gateway.raise('exec.approval.requested', { id: '', request: {} });
   expect(gateway.asked('exec.approval.resolve')).toMatchObject([{ params: { id: 'a', decision: 'allow-always' } }]);

@@ -50,7 +50,9 @@ export class Approvals {
 
   handleExecApprovalRequested(payload: unknown): void {
     const parsed = parseExecApprovalRequestedPayload(payload);
-    const sessionId = parsed && this.sessionOf(parsed, 'approval');
+    // The runtime repeats open questions when the link is back.
+    if (!parsed || this.pending.has(parsed.requestId)) return;
+    const sessionId = this.sessionOf(parsed, 'approval');
     if (!sessionId) return;
     const { requestId, sessionKey, request, shouldAutoApprove } = parsed;
     const approval = { requestId, sessionId, sessionKey, kind: 'exec' as const, blocking: request.blocking === true };
