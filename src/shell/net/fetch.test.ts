@@ -86,6 +86,23 @@ test('an abort ends the request, also while the body comes', async () => {
   ).rejects.toThrow();
 });
 
+test('a connection that the server closes while it is idle costs no request', async () => {
+  const known = new Set<unknown>();
+  let closed = 0;
+  const url = await serve(async (request, response) => {
+    if (known.has(request.socket)) {
+      closed++;
+      return void request.socket.destroy();
+    }
+    known.add(request.socket);
+    response.end(`${request.method} ${await read(request)}`);
+  });
+  const fetch = createFetch(new Proxies(''));
+  expect(await (await fetch(url)).text()).toBe('GET ');
+  expect(await (await fetch(url, { method: 'POST', body: 'x' })).text()).toBe('POST x');
+  expect(closed).toBe(1);
+});
+
 test('the proxy is used for others than this machine, and not in direct mode', async () => {
   const asked: string[] = [];
   const proxy = await serve((request, response) => {

@@ -70,13 +70,23 @@ function nextStep(step: Step, status: number, target: URL): Step {
   return { url: target.href, method: 'GET', headers, body: null };
 }
 
-function send(agent: ProxyAgent, { url, method, headers, body }: Step, signal: AbortSignal): Promise<IncomingMessage> {
+function send(agent: ProxyAgent, step: Step, signal: AbortSignal): Promise<IncomingMessage> {
+  const { url, method, headers, body } = step;
   return new Promise((resolve, reject) => {
     const request = url.startsWith('https:') ? requestHttps : requestHttp;
-    const outgoing: ClientRequest = request(url, { method, headers, agent, signal }, resolve);
-    outgoing.on('error', error =>
-      reject(signal.aborted ? signal.reason : new TypeError('fetch failed', { cause: error })),
-    );
+    let isAnswered = false;
+    const outgoing: ClientRequest = request(url, { method, headers, agent, signal }, answer => {
+      isAnswered = true;
+      resolve(answer);
+    });
+    outgoing.on('error', (error: NodeJS.ErrnoException) => {
+      if (isAnswered) return;
+      if (signal.aborted) return reject(signal.reason);
+      // A server may close an idle connection at the moment in which we use it again.
+      const wasIdle = outgoing.reusedSocket && (error.code === 'ECONNRESET' || error.code === 'EPIPE');
+      if (wasIdle && !(body instanceof Readable)) return resolve(send(agent, step, signal));
+      reject(new TypeError('fetch failed', { cause: error }));
+    });
     if (body instanceof Readable) body.on('error', error => outgoing.destroy(error)).pipe(outgoing);
     else outgoing.end(body);
   });
