@@ -1,12 +1,14 @@
 // @vitest-environment happy-dom
 import type { CoworkSession } from '@shared/cowork/records';
+import type { OpenClawEngineStatus } from '@shared/openclawEngine/records';
 import { installTestBridge } from '@support/windowBridge';
 import { configService } from '@window/services/config';
+import { notifyOpenClawStatus } from '@window/services/cowork/engine';
 import { type AgentSummary, agentSlice } from '@window/state/agentSlice';
 import { coworkSlice } from '@window/state/cowork';
 import { modelSlice } from '@window/state/modelSlice';
 import { store } from '@window/state/store';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { continueTask, startTask } from './sendTurn';
 
 test('a message goes once, and to the task in which it was written', async () => {
@@ -22,6 +24,20 @@ test('a message goes once, and to the task in which it was written', async () =>
     { sessionId: 'b', prompt: 'two', codingOptimized: false },
     { sessionId: 'a', prompt: 'three' },
   ]);
+});
+
+test('a message waits until the engine has started again', async () => {
+  const bridge = installTestBridge({ 'cowork:session:continue': () => ({ success: true }) });
+  const tell = (phase: string) => notifyOpenClawStatus({ phase } as OpenClawEngineStatus);
+  onTestFinished(() => tell('running'));
+  const isSent = () => bridge.calls.some(({ channel }) => channel === 'cowork:session:continue');
+  tell('starting');
+  const sent = continueTask('a')('one');
+  tell('starting');
+  await Promise.resolve();
+  expect(isSent()).toBe(false);
+  tell('running');
+  expect([await sent, isSent()]).toEqual([true, true]);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import type { CoworkImageAttachment, CoworkSession } from '@shared/cowork/records';
+import { OpenClawEnginePhase, type OpenClawEngineStatus } from '@shared/openclawEngine/records';
 import { configService } from '@window/services/config';
 import { buildCoworkContinuationSystemPrompt, coworkService } from '@window/services/cowork';
 import { isEngineReadyForSession } from '@window/services/engine/status';
@@ -17,18 +18,31 @@ import type { SubmitPrompt } from '../../composer';
 /** Drafts whose message is being sent. */
 const sending = new Set<string>();
 
+/** The user doesn't see a short restart of the engine, so the message waits for its end. */
+async function getStatusAfterStart(): Promise<OpenClawEngineStatus | null> {
+  const status = coworkService.getOpenClawEngineStatusSnapshot();
+  if (status?.phase !== OpenClawEnginePhase.Starting) return status;
+  return new Promise(resolve => {
+    const stopListening = coworkService.onOpenClawEngineStatus(next => {
+      if (next.phase === OpenClawEnginePhase.Starting) return;
+      stopListening();
+      resolve(next);
+    });
+  });
+}
+
 /** Ignores a second call while the first is still sending, as after a double click. */
 const guarded =
   (draftKey: string, send: SubmitPrompt): SubmitPrompt =>
   async (...turn) => {
     if (sending.has(draftKey)) return false;
-    const status = coworkService.getOpenClawEngineStatusSnapshot();
-    if (status && !isEngineReadyForSession(status)) {
-      showToast(t('coworkErrorEngineNotReady'));
-      return false;
-    }
     sending.add(draftKey);
     try {
+      const status = await getStatusAfterStart();
+      if (status && !isEngineReadyForSession(status)) {
+        showToast(t('coworkErrorEngineNotReady'));
+        return false;
+      }
       const wasSent = await send(...turn);
       if (wasSent) clearSelection(draftKey);
       return wasSent;

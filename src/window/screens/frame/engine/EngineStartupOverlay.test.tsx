@@ -45,12 +45,12 @@ test('it takes over from the start-up screen, and tells of long starts only', as
   expect(overlay()).toBeNull();
 
   await tell('starting');
-  await wait(200);
+  await wait(1_000);
   await tell('running');
   await wait(5_000);
   expect(overlay()).toBeNull();
   await tell('starting', 150);
-  await wait(300);
+  await wait(1_500);
   expect(overlay()!.className).toContain('animate-appear');
   expect([tip(), overlay()!.textContent]).toEqual([4, expect.stringContaining('100%')]);
   expect(overlay()!.textContent).not.toContain('longer than usual');

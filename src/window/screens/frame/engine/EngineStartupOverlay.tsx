@@ -10,7 +10,7 @@ import { readSplashTipIndex, TIP_KEYS } from './startupTips';
 
 const TIP_ROTATE_MS = 5_000;
 const SLOW_HINT_AFTER_MS = 15_000;
-const PATIENCE_MS = 300;
+const PATIENCE_MS = 1_500;
 
 // Kept outside the component, so that the next overlay continues where the last one ended.
 let rememberedTip: number | undefined;
@@ -20,7 +20,7 @@ let wasVisible = true;
 export function EngineStartupOverlay({ bootstrapping = false }: { bootstrapping?: boolean }) {
   const status = useEngineStatus();
   const isStarting = status?.phase === OpenClawEnginePhase.Starting;
-  // A restart for new settings is short, so the overlay waits before it appears.
+  // A restart for new settings is short, so the overlay waits before it appears. It would take the user's next click.
   const isLong = useLastsFor(isStarting, PATIENCE_MS);
   const isVisible = bootstrapping || (isStarting && (isLong || wasVisible));
   useEffect(() => {
