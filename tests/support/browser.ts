@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import puppeteer, { type Browser, type Page } from 'puppeteer-core';
+import puppeteer, { type Browser, type Locator, type Page } from 'puppeteer-core';
 import { until } from './until';
 
 /** For `CRUBELAI_BROWSER_ARGS`: opens the port through which a test looks into the window. */
@@ -25,10 +25,15 @@ export async function findWindowPage(browser: Browser): Promise<Page> {
   const isOurs = (url: string) => url.startsWith('http://workbench.localhost:') && !url.includes('/start?');
   const target = await browser.waitForTarget(target => target.type() === 'page' && isOurs(target.url()));
   const page = (await target.page())!;
+  const locate = page.locator.bind(page) as (selector: string) => Locator<Element>;
+  page.locator = ((selector: string) => locate(selector).filter(isUncovered)) as typeof page.locator;
   await page.evaluateOnNewDocument(tellTextChanges);
   await page.evaluate(tellTextChanges);
   return page;
 }
+
+/** While the engine starts, its notice covers the window and would take the clicks. */
+const isUncovered = () => !document.querySelector('.splash');
 
 /** Locators look again only when elements change, so a text that changes in its place has to change one as well. */
 function tellTextChanges(): void {
