@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { commandUntilDone } from '@support/commandUntilDone';
 import { listGatewayPids } from '@support/gatewayProcesses';
 import { hasFocus } from '@support/keyboard';
 import { type Services, startServices } from '@support/services';
@@ -82,10 +83,12 @@ test('renews a token that expires during a turn once for all who need it', async
 test('the gateway goes on when the user signs out, and the models of the account say why they cannot run', async () => {
   const first = await gateway();
   const asked = services.model.requests.length;
-  services.model.play({ tool: 'exec', input: { command: 'sleep 1' } });
+  const { command, done } = commandUntilDone(workbench.userData);
+  services.model.play({ tool: 'exec', input: { command } });
   await prompt('Wait a moment');
   await services.model.requested(asked + 1);
   await workbench.page.evaluate(() => window.desktopBridge.auth.logout());
+  done();
   await seeText('Your sign-in has expired');
   const answer = await workbench.page.evaluate(() =>
     window.desktopBridge.cowork.startSession({ prompt: 'Hi', modelOverride: 'crubelai-server/vorlo-fast' }),

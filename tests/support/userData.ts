@@ -18,16 +18,21 @@ export function readFiles(root: string): Record<string, string> {
 }
 
 /** Returns the names of the files below a directory that contain one of the texts. */
-export const findFilesWith = (root: string, texts: readonly string[]): string[] =>
-  fs
-    .readdirSync(root, { recursive: true, withFileTypes: true })
-    .filter(entry => entry.isFile())
-    .map(({ parentPath, name }) => path.join(parentPath, name))
-    .filter(file => {
+export function findFilesWith(root: string, texts: readonly string[]): string[] {
+  const entries = fs.readdirSync(root, { recursive: true, withFileTypes: true }).filter(entry => entry.isFile());
+  const files = entries.map(({ parentPath, name }) => path.join(parentPath, name));
+  try {
+    const found = files.filter(file => {
       const content = fs.readFileSync(file);
       return texts.some(text => content.includes(text));
-    })
-    .map(file => path.relative(root, file));
+    });
+    return found.map(file => path.relative(root, file));
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+    // A running program has renamed the file meanwhile, so its content is elsewhere now.
+    return findFilesWith(root, texts);
+  }
+}
 
 /** A user data directory of a program that has ended. */
 export async function createUserData(root: string, owner: string): Promise<void> {
