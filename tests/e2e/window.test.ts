@@ -92,10 +92,11 @@ test('a hidden window whose browser was ended opens anew', async () => {
   expect(await versionInNewWindow()).toMatch(/^\d/);
 });
 
-test('the end leaves no process behind', async () => {
+test('the end leaves no process behind, and no part outlives what it needs', async () => {
   const children = descendants(workbench.pid);
   expect(children.length).toBeGreaterThan(1);
   expect(await workbench.stop()).toBe(0);
+  expect(workbench.log()).not.toMatch(/A listener of .* failed/);
   await until(() => !children.some(isAlive), 'the end of all children', 3000);
 });
 

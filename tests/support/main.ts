@@ -28,7 +28,7 @@ export async function createTestMain() {
     settings: new Settings(store),
     protector,
     bridge: window.bridge,
-    mainWindow: { on() {}, ready: new Promise(() => {}), updateTitleBarOverlay() {} },
+    mainWindow: { on() {}, off() {}, ready: new Promise(() => {}), updateTitleBarOverlay() {} },
     lifecycle: {},
     onStop: (_place: string, stop: () => unknown) => stops.push(stop),
   } as unknown as Main;

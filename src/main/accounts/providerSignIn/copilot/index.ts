@@ -20,19 +20,22 @@ export function startCopilot(
     getCopilotToken: githubToken => auth.getCopilotToken(githubToken),
   });
   const account = new CopilotAccount({ auth, githubTokens, tokens });
-  onStop('accounts', () => {
-    account.cancel();
-    tokens.clearCopilotTokenState();
-  });
   // The settings take the account over when the user saves them. The page, or the program, may end before.
   const forgetUnused = () => {
     const isUsed = settings.get().providers?.[ProviderName.Copilot]?.authType === ProviderAuthType.OAuth;
     if (!isUsed && githubTokens.get()) account.signOut();
   };
   forgetUnused();
-  mainWindow.on('pageLost', () => {
+  const pageLost = () => {
     account.cancel();
     forgetUnused();
+  };
+  mainWindow.on('pageLost', pageLost);
+  onStop('accounts', () => {
+    // When the program ends, its window is closed after the database.
+    mainWindow.off('pageLost', pageLost);
+    account.cancel();
+    tokens.clearCopilotTokenState();
   });
 
   tokens.onCopilotTokenRefreshed(({ copilotToken: token, baseUrl }) =>
