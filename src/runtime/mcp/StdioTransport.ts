@@ -74,7 +74,10 @@ export class StdioTransport implements Transport {
   }
 
   async close(): Promise<void> {
-    if (this.child?.pid) killGroup(this.child.pid);
+    const { child } = this;
+    // Only once: after its end, the number can belong to another program.
+    this.child = undefined;
+    if (child?.pid) killGroup(child.pid);
   }
 
   private take(chunk: Buffer): void {
