@@ -1,3 +1,4 @@
+import { hasFocus } from '@support/keyboard';
 import { type Services, startServices } from '@support/services';
 import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
@@ -33,6 +34,11 @@ const find = (selector: string) => workbench.page.locator(selector).setTimeout(1
 const seeText = (text: string) => find(`::-p-text(${text})`).wait();
 const press = (role: string, name: string) => find(`::-p-aria([name="${name}"][role="${role}"])`).click();
 
+async function pressFocused(name: string): Promise<void> {
+  await hasFocus(workbench.page, name);
+  await workbench.page.keyboard.press('Enter');
+}
+
 async function signIn(): Promise<void> {
   const login = await services.browser.visit(await services.nextOpenedAddress());
   await login.click('button');
@@ -56,7 +62,7 @@ test('a model of the account leads to the sign-in, and gives way to an own one a
   await press('radio', 'Built-in');
   await find('::-p-text(Vorlo Deep)').click();
   await seeText('Sign in to use this model');
-  await workbench.page.keyboard.press('Enter');
+  await pressFocused('Sign in');
   await signIn();
   await seeText('My account');
 
@@ -89,7 +95,7 @@ test('an account that signs in over another brings its own credits and models', 
   await press('button', 'Choose a model: My own model');
   await press('radio', 'Built-in');
   await seeText('Vorlo Fast');
-  expect(await workbench.page.evaluate(() => document.body.textContent)).not.toContain('Vorlo Deep');
+  await workbench.page.waitForFunction(() => !document.body.textContent.includes('Vorlo Deep'));
 });
 
 test('a campaign comes before the banners, and one without a picture is passed over', async () => {
@@ -112,13 +118,13 @@ test('free credits are offered until they are claimed', async () => {
   await workbench.restart();
   await seeText('500 free credits for you');
   services.account.reward = { ...reward, campaignCode: 'another' };
-  await workbench.page.keyboard.press('Enter');
+  await pressFocused('Claim 500 credits');
   await seeText('This reward has ended');
 
   services.account.reward = reward;
   await workbench.restart();
   await seeText('500 free credits for you');
-  await workbench.page.keyboard.press('Enter');
+  await pressFocused('Claim 500 credits');
   await seeText('500 credits are yours');
   await press('button', 'My account');
   await seeText('570');

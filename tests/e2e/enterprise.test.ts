@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { runTask } from '@support/runTask';
 import { type ScriptedModel, startScriptedModel } from '@support/scriptedModel';
 import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
@@ -65,11 +66,7 @@ const engineRuns = () =>
 
 async function ask(number: number) {
   model.play('Done.');
-  const started = await workbench.page.evaluate(
-    cwd => window.desktopBridge.cowork.startSession({ prompt: 'Say something', cwd }),
-    userData,
-  );
-  expect(started).toMatchObject({ success: true });
+  await runTask(workbench.page, { prompt: 'Say something', cwd: userData });
   return model.requested(number);
 }
 

@@ -1,6 +1,7 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { runTask } from '@support/runTask';
 import { type ScriptedModel, startScriptedModel } from '@support/scriptedModel';
 import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
@@ -61,11 +62,7 @@ test('providers move to another installation in a file that only the password op
   await until(() => there.page.evaluate(() => !document.querySelector('[role="dialog"]')), 'the end of the save');
 
   model.play('Done.');
-  const started = await there.page.evaluate(
-    cwd => window.desktopBridge.cowork.startSession({ prompt: 'Say something', cwd }),
-    there.userData,
-  );
-  expect(started).toMatchObject({ success: true });
+  await runTask(there.page, { prompt: 'Say something', cwd: there.userData });
   expect((await model.requested(1)).headers.authorization).toBe(`Bearer ${KEY}`);
   expect(there.log()).not.toMatch(new RegExp(`${KEY}|${PASSWORD}`));
 });

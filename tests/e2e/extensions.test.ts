@@ -118,7 +118,7 @@ test('a question of a kit installs it and goes out with it, and a newer version 
   await page.locator('::-p-aria(Remove the kit)').wait();
   expect(fs.existsSync(skill)).toBe(true);
   room.model.play('Two minutes.');
-  await page.waitForFunction(() => document.activeElement?.matches('textarea'));
+  await page.waitForFunction(() => (document.activeElement as HTMLTextAreaElement).value?.includes('green tea'));
   await page.keyboard.press('Enter');
   await shows('Two minutes.');
   expect(JSON.stringify(room.model.requests.at(-1)!.body)).toContain('Knows how to make tea');

@@ -1,4 +1,5 @@
 import { focusedName, hasFocus } from '@support/keyboard';
+import { runTask } from '@support/runTask';
 import { type ScriptedModel, startScriptedModel } from '@support/scriptedModel';
 import { until } from '@support/until';
 import { startWorkbench, type Workbench } from '@support/workbench';
@@ -47,11 +48,7 @@ test('a key that was entered and tested answers the next task', async () => {
   await until(() => workbench.page.evaluate(() => !document.querySelector('[role="dialog"]')), 'the end of the save');
 
   model.play('Done.');
-  const started = await workbench.page.evaluate(
-    cwd => window.desktopBridge.cowork.startSession({ prompt: 'Say something', cwd }),
-    workbench.userData,
-  );
-  expect(started).toMatchObject({ success: true });
+  await runTask(workbench.page, { prompt: 'Say something', cwd: workbench.userData });
   const { headers, model: asked } = await model.requested(3);
   expect([headers.authorization, asked]).toEqual(['Bearer sk-of-the-user', 'scripted']);
   expect(workbench.log()).not.toContain('sk-of-the-user');
