@@ -185,7 +185,7 @@ test('whenever the process ends, and while it is brought in order too, all data 
     }
   }
   expect(seen.size).toBe(2);
-});
+}, 60_000); // some hundred restores, one for each moment
 
 test('a request file starts one restore', () => {
   const input = { userDataPath: userData, rollbackRootPath: rollbacks };
