@@ -86,9 +86,14 @@ test('one jumps to any place of a long task, reads on, and is back at its end fo
   const read: number[] = [];
   while ((read.at(-1) ?? 0) < 150) {
     read.push(...(await numbersInView()).filter(number => number > (read.at(-1) ?? 0)));
+    const top = await scroller!.evaluate(({ scrollTop }) => scrollTop);
     await page().mouse.wheel({ deltaY: 250 });
-    // The browser scrolls in a thread of its own, and the page learns of it with the second frame.
-    await page().evaluate(() => new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve))));
+    // The browser scrolls in a thread of its own, so the page learns of it later: never if the next messages are missing.
+    await scroller!.evaluate(async (element, before) => {
+      const frame = () => new Promise(resolve => requestAnimationFrame(resolve));
+      for (let frames = 0; frames < 30 && element.scrollTop === before; frames += 1) await frame();
+      await frame();
+    }, top);
   }
   expect(read).toEqual(read.map((_, index) => read[0]! + index));
   await page().focus('textarea');

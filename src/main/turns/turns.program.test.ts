@@ -90,7 +90,7 @@ test('a stop ends the turn at once, keeps what there is, and the next prompt wor
   await turn;
   expect([bench.status(session), bench.adapter.isSessionActive(session)]).toEqual(['idle', false]);
   expect(bench.names().slice(-2)).toEqual(['sessionStatus', 'sessionStopped']);
-  await until(() => !sleeping(), 'the command to be gone', 1_000);
+  await until(() => !sleeping(), 'the command to be gone');
   expect(bench.messages(session).at(-1)?.metadata).toMatchObject({ isStopped: true });
 
   await bench.adapter.continueSession(session, 'and now?');

@@ -67,16 +67,23 @@ afterEach(async () => {
 const generation = () => manager.getGatewayConnectionInfo().generation;
 const linked = () => until(() => adapter.getGatewayClient(), 'the link', 10_000);
 
-async function crash(): Promise<void> {
+/** Resolves to the moment when the program has heard of the crash. Its pause begins then. */
+function crash(): Promise<number> {
+  const heard = new Promise<number>(resolve => {
+    const stopListening = manager.onStatus(({ phase }) => {
+      if (phase !== 'error') return;
+      stopListening();
+      resolve(performance.now());
+    });
+  });
   process.kill(listGatewayPids(directory)[0]!, 'SIGKILL');
-  await until(() => manager.getStatus().phase === 'error', 'the word of the crash');
+  return heard;
 }
 
 test('a gateway that crashes whenever it runs comes back later each time, and in the end only for a prompt', async () => {
   for (const [crashes, pause] of PAUSES.entries()) {
     await linked();
-    await crash();
-    const crashedAt = performance.now();
+    const crashedAt = await crash();
     await until(() => generation() === crashes + 2, 'the next gateway', 10_000);
     expect(performance.now() - crashedAt).toBeGreaterThan(pause - 100);
   }

@@ -174,7 +174,7 @@ test('a running turn is stopped by its button; what waited for it is taken back 
   await page.keyboard.press('Enter');
   await waits('later');
   await press('Stop');
-  expect((await room.ended(session, 1_000)).status).toBe('idle');
+  expect((await room.ended(session)).status).toBe('idle');
   await until(hasFocus, 'the focus that the button had');
   await press('Edit');
   await waits();

@@ -30,7 +30,18 @@ const open = async (messages: object[], options = {}) => {
   await page.evaluate((...args) => window.conversation.open(...(args as [any, any])), messages, options);
   await page.waitForSelector('[data-conversation-scroller]');
 };
-const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));
+/** What loads late changes the height, and the browser scrolls in a thread of its own. Waits until neither happens. */
+const settled = () =>
+  page.evaluate(async () => {
+    const scroller = document.querySelector('[data-conversation-scroller]')!;
+    let before = '';
+    for (let still = 0; still < 12; ) {
+      await window.conversation.frame();
+      const now = `${scroller.scrollTop} ${scroller.scrollHeight}`;
+      still = now === before ? still + 1 : 0;
+      before = now;
+    }
+  });
 const position = () =>
   page.$eval('[data-conversation-scroller]', scroller => ({
     top: scroller.scrollTop,
@@ -76,7 +87,7 @@ test('the view follows an answer until its reader scrolls up, and comes back on 
 
   await page.mouse.move(500, 250);
   await page.mouse.wheel({ deltaY: -600 });
-  await pause(200);
+  await settled();
   expect(await grow([10, 60], 60)).toBe(0);
   expect((await position()).below).toBeGreaterThan(1000);
 
@@ -94,7 +105,7 @@ test('the view follows an answer until its reader scrolls up, and comes back on 
 
 test('content that changes its size while it loads leads nobody away from the end', async () => {
   await open(talk(4));
-  await pause(200);
+  await settled();
   const resize = (...heights: number[]) =>
     page.evaluate(async heights => {
       const text = [...document.querySelectorAll<HTMLElement>('.markdown-content')].at(-1)!;
@@ -104,9 +115,9 @@ test('content that changes its size while it loads leads nobody away from the en
       }
     }, heights);
   await resize(400);
-  await pause(100);
+  await settled();
   await resize(0, 60);
-  await pause(100);
+  await settled();
   expect(await position()).toMatchObject({ below: 0 });
 });
 
@@ -137,7 +148,7 @@ const readOn = () =>
 
 test('earlier messages come in above without moving what is read', async () => {
   await open(talk(60));
-  await pause(200);
+  await settled();
   await scrollUp();
   expect(await readOn()).toBeLessThan(1);
   expect(await page.$('[aria-label="New text below"]')).toBeNull();
@@ -145,7 +156,7 @@ test('earlier messages come in above without moving what is read', async () => {
 
 test('who scrolls on while earlier messages come in is not thrown back', async () => {
   await open(talk(60));
-  await pause(200);
+  await settled();
   await scrollUp();
   const moved = await page.evaluate(async () => {
     const { frame, store } = window.conversation;
@@ -172,7 +183,7 @@ test('a long turn gets its beginning without moving or folding what is read in i
   const messages = [...turns.slice(0, 40), message('long', 'user', 'Do it all'), ...calls, ...turns.slice(40)];
   // The first result comes without its call.
   await open(messages, { page: messages.length - messages.findIndex(({ id }) => id === 'result-5') });
-  await pause(200);
+  await settled();
   await scrollUp();
   await page.click('[data-message-id="call-8"] button');
   expect(await readOn()).toBeLessThan(1);
@@ -210,7 +221,7 @@ test('a line of the rail leads to any turn, from where one reads on to the end',
   await page.mouse.move(400, 300);
   while (((await numbers()).at(-1) ?? 0) < 100) {
     await page.mouse.wheel({ deltaY: 3000 });
-    await pause(50);
+    await new Promise(resolve => setTimeout(resolve, 50));
   }
   const read = await numbers();
   expect(read).toEqual(read.map((_, position) => read[0]! + Math.floor(position / 2)));
@@ -245,7 +256,7 @@ test('the rail is used by keyboard, and a message that is gone leaves the view w
 test('files that were made earlier get their cards when their turn comes in', async () => {
   const made = message('made', 'assistant', 'See [it](notes/report.md).');
   await open([message('first', 'user', 'Make it'), made, ...talk(20)]);
-  await pause(200);
+  await settled();
   await scrollUp();
   await readOn();
   await scrollUp();
@@ -287,7 +298,7 @@ test('a thought shows its newest line until its reader scrolls away', async () =
   await think(50);
   expect((await think(100)).below).toBeLessThan(1);
   await page.$eval('.overflow-y-auto .overflow-y-auto', box => box.scrollTo(0, 10));
-  await pause(100);
+  await settled();
   expect(await think(150)).toMatchObject({ scrollTop: 10 });
 });
 
@@ -307,11 +318,11 @@ test('what is unfolded stays where it was pressed', async () => {
     message('call', 'tool_use', '', { toolName: 'exec', toolInput: { command: 'make' }, toolUseId: 'a' }),
     message('result', 'tool_result', output, { toolUseId: 'a' }),
   ]);
-  await pause(200);
+  await settled();
   const row = (await page.$$('button[aria-expanded="false"]')).at(-1)!;
   const before = await row.boundingBox();
   await row.click();
-  await pause(100);
+  await settled();
   expect(await row.boundingBox()).toEqual(before);
   expect(await page.evaluate(() => document.body.textContent)).toContain('300 lines');
   expect(await page.$('[aria-label="New text below"]')).toBeNull();
@@ -326,7 +337,7 @@ test('a broken message costs its turn the looks, and nothing else', async () => 
     message('e', 'tool_use', '', { toolName: 7, toolInput: 'x' }),
     message('f', 'user', 'After'),
   ]);
-  await pause(300);
+  await settled();
   const text = await page.evaluate(() => document.body.textContent);
   for (const part of ['Before', 'fine', 'Broken', '<img src=x', 'After']) expect(text).toContain(part);
   expect(await page.$('img')).toBeNull();
