@@ -1,5 +1,7 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { startTestShell, type TestShell } from '@support/shell';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { PageNotifications } from './desktop/pageNotifications';
 import type { Windows } from './window/windows';
 
@@ -36,7 +38,12 @@ test('where the system has no service of its own, the window shows notifications
 });
 
 test('a window that started hidden gets its page for the first notification, and stays hidden', async () => {
-  const other = await startTestShell();
+  // Meanwhile the page tells that it has the focus, because the browser shows every new window.
+  const slowScript = createServer((_request, response) => setTimeout(() => response.end(), 1000));
+  await new Promise<void>(resolve => slowScript.listen(0, '127.0.0.1', resolve));
+  onTestFinished(() => void slowScript.close());
+  const { port } = slowScript.address() as AddressInfo;
+  const other = await startTestShell(`<!doctype html><script src="http://127.0.0.1:${port}"></script>`);
   const bounds = { x: 0, y: 0, width: 900, height: 700 };
   const window = other.shell.windows.create({ bounds, title: 'a', background: '#fff', bridge: true, hidden: true });
   const focused = vi.fn();

@@ -190,7 +190,8 @@ export class BrowserWindow implements ShellWindow {
   }
 
   private followFocus(): void {
-    const focused = this.pageFocused && !this.minimised;
+    // The browser shows a hidden window for a moment when it opens. The user has not seen anything in it.
+    const focused = this.pageFocused && this.visible && !this.minimised;
     if (focused === this.focused) return;
     this.focused = focused;
     if (focused) this.followSystemColours();
