@@ -153,6 +153,8 @@ test('a relaunch starts the program again once it has ended', async () => {
   expect(again.url()).toBe(page.url());
   const { port } = JSON.parse(readFileSync(join(folder, 'f/shell/address.json'), 'utf8'));
   expect(new URL(again.url()).port).toBe(String(port));
-  // It belongs to nobody now: this ends it through its page.
+  // It belongs to nobody now, so it is ended through its page.
+  const ended = new Promise(resolve => again.browser().once('disconnected', resolve));
   again.evaluate('link.invoke("end")').catch(() => undefined);
+  await ended;
 });

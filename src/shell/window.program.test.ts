@@ -119,6 +119,25 @@ test('a window whose browser was killed opens again when it is shown', async () 
   await loaded;
 });
 
+test('a window that is shown while its browser ends comes back with the next one', async () => {
+  const window = await started.open();
+  window.on('close', cancel => {
+    cancel();
+    window.hide();
+  });
+  const loaded = new Promise<void>(resolve => window.page.on('loaded', resolve));
+  await (await started.look()).browser().close();
+  const isGone = () =>
+    window.page.run('').then(
+      () => false,
+      () => true,
+    );
+  await until(isGone, 'the end of the page');
+  window.show();
+  await loaded;
+  expect([window.visible, window.minimised]).toEqual([true, false]);
+});
+
 test('a crashed page is there again when its window is shown', async () => {
   const window = await started.open();
   const ended = new Promise<string>(resolve => window.page.on('ended', resolve));

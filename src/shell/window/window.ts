@@ -55,6 +55,8 @@ export class BrowserWindow implements ShellWindow {
   private browser: Browser | undefined;
   private session: CDPSession | undefined;
   private opening = false;
+  /** How often the window has begun to get a page. */
+  private openings = 0;
   private pageFocused = false;
   private background: string;
   private frameColour = '';
@@ -240,6 +242,7 @@ export class BrowserWindow implements ShellWindow {
   private async open(): Promise<void> {
     if (this.opening) return;
     this.opening = true;
+    this.openings += 1;
     try {
       const first = this.firstPage();
       const { browser, session, gone, placed } = await this.world.browsers.open(this.profile, first.url, {
@@ -317,8 +320,11 @@ export class BrowserWindow implements ShellWindow {
     this.page.detach();
     this.placement.leave();
     if (this.destroyed) return;
+    const { openings } = this;
     const patience = new Promise<boolean>(resolve => setTimeout(resolve, LAST_WORD_MS, false));
     const crashed = !this.closing && (await Promise.race([this.browser?.ended, patience]));
+    // The user has asked for the window meanwhile, so it is neither closed nor in need of a new page.
+    if (this.openings > openings) return;
     if (crashed) {
       this.page.end('crashed');
       return;
