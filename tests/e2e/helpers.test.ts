@@ -156,7 +156,7 @@ test('helpers go on where they were after a crash of the gateway, and of the pro
     await end();
     await room.engineRuns();
     await until(async () => (await room.session(session)).status !== 'running', 'the end of the broken turn');
-    expect((await runsOf(session)).at(-1)).toMatchObject({ status: 'error' });
+    await until(async () => (await runsOf(session)).at(-1)?.status === 'error', 'the end of the broken helper');
     await room.say(session, 'Go on');
     expect((await room.ended(session)).messages.at(-1)?.content).toBe('Whole.');
     expect(JSON.stringify(room.model.requests.at(-1)!.body.messages.at(-1))).toContain('The other half.');

@@ -1,5 +1,5 @@
 import { writeFileSync } from 'node:fs';
-import { arrowTo, focusedName, hasFocus, tabTo } from '@support/keyboard';
+import { arrowTo, hasFocus, tabTo } from '@support/keyboard';
 import { untilDone } from '@support/scriptedModel/untilDone';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
@@ -8,7 +8,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 let room: TaskRoom;
 
 beforeAll(async () => {
-  room = await TaskRoom.open();
+  // Where it is afternoon now, because the task's "every day at 09:00" must not come during the test.
+  room = await TaskRoom.open({ env: { TZ: new Date().getUTCHours() < 12 ? 'Etc/GMT-12' : 'UTC' } });
   await room.workbench.agreeToPrivacy();
 });
 afterAll(() => room.close());
@@ -23,7 +24,7 @@ test('a task is set up in the form, runs, and shows what came of it', async () =
   await press('Schedule a task');
   await press('Save');
   await sees('Enter a name');
-  expect(await focusedName(room.workbench.page)).toBe('Name');
+  await hasFocus(room.workbench.page, 'Name');
   await fill('Name', 'Tea');
   await fill('What should the agent do?', 'Make tea.');
   await press('Save');
@@ -36,12 +37,14 @@ test('a task is set up in the form, runs, and shows what came of it', async () =
   await sees('Tea is ready');
   const { body } = await room.model.requested(1);
   expect(JSON.stringify(body.messages)).toContain('the scheduled task \\"Tea\\"');
-  await room.workbench.page.locator('::-p-text(Tea is ready)').click();
+  await room.workbench.page.locator('li ::-p-text(Tea is ready)').click();
   await room.workbench.page.locator('[role=dialog] ::-p-text(Make tea.)').wait();
   await room.workbench.page.locator(`[role=dialog] button[title="${notes}"]`).click();
   await sees('Three minutes, not five.');
-  await room.workbench.page.keyboard.press('Escape');
-  await room.workbench.page.keyboard.press('Escape');
+  for (const left of [1, 0]) {
+    await room.workbench.page.keyboard.press('Escape');
+    await until(async () => (await room.workbench.page.$$('[role=dialog]')).length === left, 'the end of a dialog');
+  }
   await press('Back');
 });
 

@@ -122,7 +122,7 @@ test('one stop ends them all, and no status says otherwise', async () => {
   );
   const turn = bench.adapter.startSession(session, 'go');
   await until(() => runtime.model.requests.length === 4, 'both helpers');
-  const child = runsOf(session)[1]!.childCoworkSessionId!;
+  const child = await until(() => runsOf(session)[1]?.childCoworkSessionId, 'the task of the critic');
   await until(() => bench.status(child) === 'running' && bench.rows(child).length > 1, 'the critic');
   bench.adapter.stopSession(session);
   await turn;
