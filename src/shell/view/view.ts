@@ -71,7 +71,11 @@ export class FrameView implements View {
     this.embedder = embedder;
     this.cookies = cookies;
     this.guestScript = guestSource(guestScript);
-    this.visits = new Visits(embedder.session, url => this.tryToLoad(url));
+    this.visits = new Visits(
+      embedder.session,
+      url => this.tryToLoad(url),
+      () => this.responds(),
+    );
   }
 
   get canGoBack(): boolean {
@@ -221,10 +225,14 @@ export class FrameView implements View {
   /** Stops the page's script if it does not respond. Otherwise it would be impossible to leave the page. */
   private async interrupt(): Promise<void> {
     const session = this.session;
-    if (!session || this.crashed) return;
-    const heard = session.send('Runtime.evaluate', { expression: '0' }).catch(() => undefined);
-    if ((await Promise.race([heard, wait(PATIENCE_MS, 'hangs')])) !== 'hangs' || this.crashed) return;
+    if (!session || this.crashed || (await this.responds()) || this.crashed) return;
     session.send('Runtime.terminateExecution').catch(() => undefined);
+  }
+
+  /** Returns false if the page's script keeps it busy for too long. */
+  private async responds(): Promise<boolean> {
+    const heard = this.session?.send('Runtime.evaluate', { expression: '0' }).catch(() => undefined);
+    return (await Promise.race([heard, wait(PATIENCE_MS, 'hangs')])) !== 'hangs';
   }
 
   private evaluate(expression: string): void {

@@ -1,8 +1,4 @@
-import { setTimeout as wait } from 'node:timers/promises';
-import type { CDPSession } from 'puppeteer-core';
-
-/** The page tells of its arrival a little before the browser has noted it. */
-const COMMIT_MS = 50;
+import type { CDPSession, Protocol } from 'puppeteer-core';
 
 interface Visit {
   /** The entry in the history of the window, which all its frames share. */
@@ -14,6 +10,7 @@ interface Visit {
 export class Visits {
   private readonly session: CDPSession;
   private readonly load: (url: string) => void;
+  private readonly hearPage: () => Promise<unknown>;
   private visits: Visit[] = [];
   private position = -1;
   /** Where the page will be that is being loaded again. */
@@ -21,9 +18,11 @@ export class Visits {
   private arrived: string[] = [];
   private last: Promise<unknown> = Promise.resolve();
 
-  constructor(session: CDPSession, load: (url: string) => void) {
+  /** `hearPage` waits for an answer of the view's page. */
+  constructor(session: CDPSession, load: (url: string) => void, hearPage: () => Promise<unknown>) {
     this.session = session;
     this.load = load;
+    this.hearPage = hearPage;
   }
 
   get canGoBack(): boolean {
@@ -61,11 +60,17 @@ export class Visits {
   }
 
   private async note(): Promise<void> {
-    await wait(COMMIT_MS);
-    const { entries, currentIndex } = await this.session.send('Page.getNavigationHistory');
-    // An application may have moved on meanwhile, so several addresses can be new.
+    let history: Protocol.Page.GetNavigationHistoryResponse | undefined;
+    // An application may move on meanwhile, so several addresses can be new.
+    for (let heard = 0; heard < this.arrived.length; ) {
+      heard = this.arrived.length;
+      // We hear of an arrival before the browser has noted it. Once the page answers, it has.
+      await this.hearPage();
+      history = await this.session.send('Page.getNavigationHistory');
+    }
+    if (!history) return;
+    const { entries, currentIndex } = history;
     const urls = this.arrived.splice(0);
-    if (!urls.length) return;
     const last = entries.findIndex(({ id }) => id === this.visits[this.position]?.entry);
     const fresh = last < 0 ? [] : entries.slice(last + 1, currentIndex);
     const before = fresh.slice(Math.max(0, fresh.length - urls.length + 1));
