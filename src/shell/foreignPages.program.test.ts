@@ -111,6 +111,14 @@ test('a view goes back and forward, also within an application, and leaves other
   expect(other.url).toBe('http://other.example/next');
 });
 
+test('what the user opens during a reload is not lost to it', async () => {
+  await show('http://a.example/changes', '/changes');
+  // From then on, the browser takes the page's own steps for those of its user.
+  await (await (await frameOf('/changes')).$('body'))!.click();
+  view.reload();
+  await show('http://a.example/opened', '/opened');
+});
+
 test('zoom changes the page as in a browser, and the picture shows what the user sees', async () => {
   await show('http://a.example/zoomed', '/zoomed');
   view.zoom(2);

@@ -44,6 +44,14 @@ const listBrowsers = () => listProcesses().filter(command => command.includes('/
 const shownPage = () =>
   until(() => room.workbench.page.frames().find(frame => frame.url() === address), 'the application');
 
+/** Key by key, as the page may change the field while it is empty. */
+async function enterAddress(text: string): Promise<void> {
+  const { page } = room.workbench;
+  await page.locator('[aria-label="Address"]').click({ count: 3 });
+  await page.keyboard.type(text);
+  await page.keyboard.press('Enter');
+}
+
 async function clickInPage(frame: Frame, selector: string): Promise<void> {
   const element = (await frame.waitForSelector(selector))!;
   // As a hand does it. The window trusts a click in a page only where the pointer is.
@@ -101,8 +109,7 @@ test('a page of the disk is shown by its path, and follows its file', async () =
   const { page } = room.workbench;
   const file = path.join(room.folder, 'my page.html');
   writeFileSync(file, '<h1>First</h1>');
-  await page.locator('[aria-label="Address"]').fill(file);
-  await page.keyboard.press('Enter');
+  await enterAddress(file);
   const shows = (text: string) =>
     until(async () => {
       const frame = page.frames().find(one => one.url().includes('/my%20page.html'));
@@ -121,8 +128,7 @@ test('a page of the disk is shown by its path, and follows its file', async () =
 
   const other = path.join(room.folder, 'other.html');
   writeFileSync(other, '<h1>Other</h1>');
-  await page.locator('[aria-label="Address"]').fill(other);
-  await page.keyboard.press('Enter');
+  await enterAddress(other);
   await until(() => page.frames().some(frame => frame.url().includes('/other.html')), 'the other page');
   await page.locator('[aria-label="Back"]').click();
   await shows('Second');

@@ -58,6 +58,8 @@ export class FrameView implements View {
   private guest: number | undefined;
   private loader = '';
   private lastFailure = '';
+  /** Settled once the browser knows of the last reload. */
+  private reloading: Promise<unknown> = Promise.resolve();
   private crashed = false;
 
   constructor(
@@ -120,10 +122,11 @@ export class FrameView implements View {
   }
 
   reload(): void {
-    this.leave().then(() => {
+    this.reloading = this.leave().then(async () => {
       // A crashed page can't reload itself.
-      if (this.crashed) this.tryToLoad(this.url);
-      else this.evaluate('location.reload()');
+      if (this.crashed) return this.tryToLoad(this.url);
+      this.evaluate('location.reload()');
+      await this.responds();
     });
   }
 
@@ -217,9 +220,11 @@ export class FrameView implements View {
     }
   }
 
-  private leave(): Promise<void> {
+  private async leave(): Promise<void> {
     this.isLeaving = true;
-    return this.interrupt();
+    // A reload that comes after the user's next step would take its place.
+    await this.reloading;
+    await this.interrupt();
   }
 
   /** Stops the page's script if it does not respond. Otherwise it would be impossible to leave the page. */
