@@ -2,10 +2,12 @@ import {
   type BrowserAnnotation,
   BrowserAnnotationAnchorKind,
   type BrowserAnnotationBatch,
+  type BrowserAnnotationElementChangeProperty,
   BrowserAnnotationScreenshotStatus,
   getBrowserAnnotationElementChanges,
 } from '@shared/cowork/browserAnnotations';
 import { t } from '@window/services/i18n';
+import type { TextKey } from '@window/texts';
 import { MessageSquarePlus } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { UnfoldingBadge } from './UnfoldingBadge';
@@ -76,7 +78,7 @@ function Row({ draftKey, batch, annotation, index }: RowProps) {
         {comment && <p className="line-clamp-2 wrap-anywhere">{comment}</p>}
         {getBrowserAnnotationElementChanges(elementEdit).map(({ property, originalValue, currentValue }) => (
           <p key={property} className="wrap-anywhere text-small text-text-secondary">
-            {toCssName(property)}: {show(originalValue)} → {show(currentValue)}
+            {nameOf(property)}: {show(originalValue)} → {show(currentValue)}
           </p>
         ))}
       </div>
@@ -84,7 +86,22 @@ function Row({ draftKey, batch, annotation, index }: RowProps) {
   );
 }
 
-const toCssName = (property: string) => property.replace(/[A-Z]/g, letter => `-${letter.toLowerCase()}`);
+/** Where the fields on the page are not called as the properties that they change. */
+const FIELDS: { [Property in BrowserAnnotationElementChangeProperty]?: string[] } = {
+  color: ['TextColor'],
+  backgroundColor: ['Background'],
+  fontFamily: ['Font'],
+  rowGap: ['Gap', 'Vertical'],
+  columnGap: ['Gap', 'Horizontal'],
+};
+
+/** Called as in the editor on the page. */
+function nameOf(property: BrowserAnnotationElementChangeProperty): string {
+  const words = FIELDS[property] ?? property.split(/(?<=^padding|^margin)/);
+  return words
+    .map(word => t(`artifactBrowserAnnotation${word[0]!.toUpperCase()}${word.slice(1)}` as TextKey))
+    .join(' ');
+}
 
 const show = (value: string | number | undefined) => (value === undefined || value === '' ? '—' : String(value));
 
