@@ -1,7 +1,8 @@
 import path from 'node:path';
 import type { Shell } from '@shell/types';
 import { afterEach, expect, test, vi } from 'vitest';
-import { configureUserDataPath, findAppDeepLink, withoutLinkSecrets } from './launch';
+import { configureUserDataPath, findAppDeepLink, receiveLaunches, withoutLinkSecrets } from './launch';
+import type { MainWindow } from './window/mainWindow';
 
 afterEach(() => void vi.restoreAllMocks());
 
@@ -31,4 +32,24 @@ test('a logged command line keeps no sign-in code', () => {
     'vudizizad://auth/callback',
     'VUDIZIZAD://auth',
   ]);
+});
+
+test('a program that is ending starts again when the user asks for it', () => {
+  vi.spyOn(console, 'debug').mockReturnValue();
+  let launch = (_argv: string[], _cwd: string) => {};
+  const app = {
+    on: (event: string, listener: typeof launch) => {
+      if (event === 'secondInstance') launch = listener;
+    },
+    relaunch: vi.fn(),
+  };
+  const mainWindow = { ready: new Promise(() => {}), focus: vi.fn() } as unknown as MainWindow;
+  const lifecycle = { isQuitting: false, isDataMigrationRestoreInProgress: false };
+  receiveLaunches({ app } as unknown as Shell, lifecycle, mainWindow, () => {});
+  launch([], '/');
+  expect(mainWindow.focus).toHaveBeenCalledOnce();
+  expect(app.relaunch).not.toHaveBeenCalled();
+  lifecycle.isQuitting = true;
+  launch([], '/');
+  expect(app.relaunch).toHaveBeenCalledOnce();
 });

@@ -34,6 +34,11 @@ export function receiveLaunches(
       console.log('[DataMigration] ignored second-instance activation while restore is in progress.');
       return;
     }
+    if (lifecycle.isQuitting) {
+      // The user has quit, but wants the program again before it has ended.
+      app.relaunch();
+      return;
+    }
     const link = findAppDeepLink(argv);
     if (link) openDeepLink(link);
     mainWindow.focus('second instance activation');

@@ -3,7 +3,8 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { runTool } from '../desktop/run';
 
-const ENDING_MS = 1_500;
+/** On a busy machine, a browser needs seconds to save its storage. */
+const ENDING_MS = 10_000;
 
 /**
  * Waits until no browser from an earlier run uses the profile, else a new one would quit at once. Usually the old one
