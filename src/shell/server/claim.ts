@@ -12,6 +12,7 @@ export interface Claim {
   port: number;
 }
 
+const ATTEMPTS = 5;
 const DRAWS = 20;
 
 /** The program runs already, but doesn't answer. */
@@ -46,23 +47,27 @@ export async function claimAddress(
   const { port, secret, standIn, holder } = address;
   const host = hostOf(port);
 
-  /** Returns whether a running program has taken this launch. */
-  async function offer(at: number): Promise<boolean> {
+  /** Tells whether a running program has taken this launch. */
+  async function offer(at: number) {
     const outcome = await handOver(at, host, secret, launch, patience);
     // It is busy. A second program would write to the same data.
     if (outcome === 'silent' && holder && isAlive(holder)) throw new HolderSilent(holder);
-    return outcome === 'taken';
+    return outcome;
   }
 
   // The running program may still use the replacement, although the usual port is free again.
-  if (standIn && (await offer(standIn))) return undefined;
+  if (standIn && (await offer(standIn)) === 'taken') return undefined;
 
-  const servers = await listen(port, answer(address));
-  if (servers) {
-    writeAddress(userData, { port, secret, holder: process.pid });
-    return { servers, address, port };
+  // If the user starts the program again while it ends, its port is free in a moment.
+  for (let attempt = 0, outcome = 'ending'; attempt < ATTEMPTS && outcome === 'ending'; attempt++) {
+    const servers = await listen(port, answer(address));
+    if (servers) {
+      writeAddress(userData, { port, secret, holder: process.pid });
+      return { servers, address, port };
+    }
+    outcome = await offer(port);
+    if (outcome === 'taken') return undefined;
   }
-  if (await offer(port)) return undefined;
 
   for (let draw = 0; draw < DRAWS; draw++) {
     const other = drawPort();

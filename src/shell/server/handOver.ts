@@ -45,25 +45,27 @@ export function createLaunchReceiver(secret: string, received: (launch: Launch) 
   };
 }
 
-/** Sends the launch to whoever has the port: our program, a stranger, or one that does not answer. */
+/** Sends the launch to whoever has the port: our program, one that is just ending, a stranger, or one that does not answer. */
 export async function handOver(
   port: number,
   host: string,
   secret: string,
   launch: Launch,
   patience = ANSWER_MS,
-): Promise<'taken' | 'stranger' | 'silent'> {
+): Promise<'taken' | 'ending' | 'stranger' | 'silent'> {
   const challenge = randomBytes(16).toString('hex');
   const greeting = await ask(port, host, patience, 'GET', { 'x-challenge': challenge });
   if (greeting === 'silent') return 'silent';
-  const holder = parseGreeting(greeting?.body);
+  if (!greeting) return 'ending';
+  const holder = parseGreeting(greeting.body);
   if (!holder || !matches(holder.proof, prove(secret, `holder ${challenge}`))) return 'stranger';
 
   const body = JSON.stringify(launch);
   const proof = prove(secret, `launch ${holder.challenge} ${body}`);
   const answer = await ask(port, host, patience, 'POST', { 'x-challenge': holder.challenge, 'x-proof': proof }, body);
   if (answer === 'silent') return 'silent';
-  if (answer?.status !== 204) throw new Error('The running program did not take over this start. Try again.');
+  if (!answer) return 'ending';
+  if (answer.status !== 204) throw new Error('The running program did not take over this start. Try again.');
   return 'taken';
 }
 
