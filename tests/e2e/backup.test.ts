@@ -3,6 +3,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { gunzipSync } from 'node:zlib';
+import { chooseLastFile } from '@support/fileDialog';
 import { arrowTo, hasFocus, tabTo } from '@support/keyboard';
 import { startKeyStore } from '@support/keyStore';
 import { needPrograms } from '@support/system';
@@ -54,9 +55,7 @@ async function backUp(workbench: Workbench): Promise<string> {
 async function restore(workbench: Workbench): Promise<void> {
   await press(workbench, 'Restore…');
   await press(workbench, 'Choose a backup…');
-  await workbench.page.waitForSelector('::-p-aria([role="option"])');
-  await workbench.page.keyboard.press('End');
-  await workbench.page.keyboard.press('Enter');
+  await chooseLastFile(workbench.page);
 }
 
 test('what changed since a backup is as before once the backup is restored', async () => {

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { chooseLastFile } from '@support/fileDialog';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
 import { afterAll, expect, test } from 'vitest';
@@ -112,9 +113,7 @@ test.skipIf(!disk)('a backup and a restore that find no room change nothing, and
   expect(fs.readFileSync(archive).equals(before)).toBe(true);
 
   const restore = ask('restore');
-  await page.waitForSelector('::-p-aria([role="option"])');
-  await page.keyboard.press('End');
-  await page.keyboard.press('Enter');
+  await chooseLastFile(page);
   const error = expect.stringContaining('The disk is too full');
   expect(await restore).toEqual({ success: false, scheduledRestart: false, error });
   makeRoom();
