@@ -294,3 +294,17 @@ test.each([
   await act(async () => raiseWindowEvent(CoworkUiEvent.FocusInput, request));
   expect([draft().text, draft().attachments.length]).toEqual([text, files]);
 });
+
+test.each([
+  ['Tab', false],
+  ['a', true],
+])('a late focus comes to the field after the key "%s": %s', async (key, comes) => {
+  await draw();
+  const elsewhere = container.appendChild(document.createElement('button'));
+  elsewhere.focus();
+  const since = performance.now();
+  elsewhere.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false, since });
+  await new Promise(requestAnimationFrame);
+  expect(document.activeElement === elsewhere).toBe(!comes);
+});

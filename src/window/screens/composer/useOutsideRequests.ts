@@ -46,10 +46,21 @@ export function useOutsideRequests({ ref, field, draftKey, onClear }: ReachableC
     if (document.activeElement === document.body) current?.focus();
   }, [field]);
 
+  const wentOnAt = useRef(Number.NEGATIVE_INFINITY);
+  useEffect(() => {
+    const note = (event: Event) => {
+      if (!(event instanceof KeyboardEvent) || event.key === 'Tab') wentOnAt.current = performance.now();
+    };
+    for (const name of ['keydown', 'pointerdown']) window.addEventListener(name, note, true);
+    return () => {
+      for (const name of ['keydown', 'pointerdown']) window.removeEventListener(name, note, true);
+    };
+  }, []);
+
   useEffect(
     () =>
       onWindowEvent(CoworkUiEvent.FocusInput, request => {
-        const { clear = true, text, resetCollaborationMode } = request ?? {};
+        const { clear = true, text, resetCollaborationMode, since = performance.now() } = request ?? {};
         const { dispatch, getState } = store;
         // The text may have been there before this request, and the user has gone on with it.
         const isBegun = hasText(text) && getState().cowork.draftPrompts[draftKey]?.startsWith(text);
@@ -68,6 +79,8 @@ export function useOutsideRequests({ ref, field, draftKey, onClear }: ReachableC
           dispatch(kitSlice.actions.clearActiveKits());
         }
         requestAnimationFrame(() => {
+          // On a busy machine this comes late, and the user may be elsewhere already.
+          if (wentOnAt.current > since) return;
           field.current?.focus();
           // The user may have to complete the text.
           if (text && !isBegun) field.current?.setSelectionRange(text.length, text.length);

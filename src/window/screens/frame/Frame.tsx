@@ -55,9 +55,10 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
   };
   const showCowork = () => showView(COWORK_VIEW);
   const newTask = () => {
+    const since = performance.now();
     showCowork();
     coworkService.clearSession({ restoreAgentSkills: true });
-    setTimeout(() => raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false }));
+    setTimeout(() => raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false, since }));
   };
   const showSettings = (request?: SettingsRequest) => {
     if (isCovered) heldRequest.current = request;
