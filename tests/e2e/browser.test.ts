@@ -24,10 +24,9 @@ beforeAll(async () => {
   address = `http://127.0.0.1:${(application.address() as AddressInfo).port}/`;
   room = await TaskRoom.open();
   const { page } = room.workbench;
-  await page.evaluate(() => window.desktopBridge.store.set('privacy_agreed', true));
   page.setDefaultTimeout(10_000);
   await page.setViewport({ width: 1440, height: 900 });
-  await page.reload();
+  await room.workbench.agreeToPrivacy();
 });
 afterAll(async () => {
   await room.close();
@@ -156,6 +155,9 @@ test('a web page that the agent wrote opens in the browser, by itself and from i
 test('sent messages show their marks after a restart', async () => {
   await room.workbench.restart();
   const { page } = room.workbench;
+  // The start of the engine covers the window.
+  await room.engineRuns();
+  await page.waitForFunction(() => !document.querySelector('.splash'));
   await page.locator('nav ::-p-text(Build a shop)').click();
   await page.locator('::-p-text(Marks: 1)').click();
   await page.waitForSelector('img[src^="data:image/png"]');

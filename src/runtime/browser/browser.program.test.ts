@@ -40,6 +40,13 @@ async function refOf(name: string): Promise<string> {
   return ref;
 }
 
+/** Adds what the tool tells later to what it has told, until these parts are in it. */
+const toldWith = (told: string, ...parts: string[]) =>
+  until(async () => {
+    told += (await browse({ action: 'wait', seconds: 0.1 })).text;
+    return parts.every(part => told.includes(part)) && told;
+  }, parts.join(' and '));
+
 beforeAll(async () => {
   await once(site.listen(0, '127.0.0.1'), 'listening');
   address = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`;
@@ -56,9 +63,7 @@ test('a page is shown as a tree, with what went wrong in it, and used like by a 
   const { text } = await browse({ action: 'open', url: address });
   expect(text).toContain('Shop');
   expect(text).toContain('heading "Shop"');
-  const later = (await browse({ action: 'wait', seconds: 0.2 })).text;
-  expect(text + later).toContain('It broke');
-  expect(text + later).toContain('/missing: status 404');
+  await toldWith(text, 'It broke', '/missing: status 404');
 
   await browse({ action: 'type', ref: await refOf('textbox "Name"'), text: 'Ann' });
   expect((await browse({ action: 'click', ref: await refOf('button "Greet"') })).text).toContain('Hello Ann');
@@ -80,13 +85,12 @@ test('questions are answered with no unless told otherwise; downloads and new ta
   expect((await browse({ action: 'click', ref, accept: true })).text).toContain('Deleted');
 
   const clicked = await browse({ action: 'click', ref: await refOf('link "Notes"') });
-  const { text } = await browse({ action: 'wait', seconds: 0.3 });
-  const path = /Downloaded: (.*)/.exec(clicked.text + text)?.[1] ?? '';
+  const path = /Downloaded: (.*)/.exec(await toldWith(clicked.text, 'Downloaded: '))?.[1] ?? '';
   expect(readFileSync(path, 'utf8')).toBe('saved');
 
   await browse({ action: 'click', ref: await refOf('link "Other"') });
-  const tabs = await browse({ action: 'tabs' });
-  expect(tabs.text.match(/^t\d+:/gm)).toHaveLength(2);
+  const countTabs = async () => (await browse({ action: 'tabs' })).text.match(/^t\d+:/gm)?.length;
+  await until(async () => (await countTabs()) === 2, 'the second tab');
   expect((await browse({ action: 'close' })).text).toMatch(/^Closed t\d+/);
 });
 

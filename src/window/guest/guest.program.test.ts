@@ -63,11 +63,19 @@ const command = (type: string, fields: object = {}) =>
 async function show(content: string, annotations: BrowserAnnotation[] = []): Promise<void> {
   html = content;
   const url = `${address}?${++visit}`;
+  // The shell hears of the page by another way than this test.
+  const ready = new Promise<void>(resolve => {
+    const off = view.on('ready', () => {
+      if (view.url !== url) return;
+      off();
+      resolve();
+    });
+  });
   await view.load(url);
+  await ready;
   frame = await until(() => page.frames().find(other => other.url() === url), 'the page');
   const isComplete = () => frame.evaluate(() => document.readyState === 'complete').catch(() => false);
   await until(isComplete, 'the whole page');
-  await new Promise(resolve => setTimeout(resolve, 100));
   command('start', { annotations });
   await until(() => frame.evaluate(() => !!document.querySelector('[data-crubel-browser-annotations]')), 'the layer');
 }
