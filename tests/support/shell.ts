@@ -1,7 +1,8 @@
-import { mkdtempSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { freeProfile } from '@shell/browser/leftover';
 import { createShell } from '@shell/index';
 import type { Shell, ShellWindow, WindowOptions } from '@shell/types';
 import { build } from 'esbuild';
@@ -64,6 +65,9 @@ export async function startTestShell(html = PAGE, browserArguments: string[] = [
     async close() {
       await browser?.disconnect();
       await Promise.all(shell.windows.all().map(window => window.destroy()));
+      // The browser ends after its last window, and would write into the folder again.
+      const profiles = readdirSync(join(userData, 'shell')).map(name => join(userData, 'shell', name));
+      await Promise.all(profiles.map(freeProfile));
       await removeFolder(folder);
     },
   };
