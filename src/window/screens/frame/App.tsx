@@ -20,6 +20,7 @@ export function App() {
         <SettingsDialog
           initialTab={settings.request.initialTab}
           initialTabRequestId={settings.request.requestId}
+          leaveRequestId={settings.request.leaveRequestId}
           notice={settings.request.notice}
           enterpriseConfig={startUp.state === 'started' ? startUp.enterpriseConfig : undefined}
           onClose={settings.close}

@@ -35,7 +35,7 @@ test('a view joins by one line, and keeps what was typed while another one is sh
   MAIN_VIEWS.push({ key: 'test', Screen: TestView, shortcut: ShortcutAction.OpenKits, sidebar });
 
   const root = createRoot(document.body.appendChild(document.createElement('div')));
-  const settings = { request: undefined, show: vi.fn(), close: vi.fn() };
+  const settings = { request: undefined, show: vi.fn(), leave: vi.fn(), close: vi.fn() };
   await act(async () =>
     root.render(
       <Provider store={store}>

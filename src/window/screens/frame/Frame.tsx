@@ -51,7 +51,7 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
   const showView = (key: string) => {
     store.dispatch(frameSlice.actions.setMainView(key));
     sidebar.makeRoom();
-    if (settings.request) settings.close();
+    settings.leave();
   };
   const showCowork = () => showView(COWORK_VIEW);
   const newTask = () => {
@@ -96,7 +96,10 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
   useInstalledSkills();
   useMainEvents({
     newTask,
-    openSettings: () => settings.show(),
+    openSettings: () => {
+      // The notice has to be answered first.
+      if (!asksForPrivacy) settings.show();
+    },
     openSession: sessionId => void openSession(sessionId, showCowork),
   });
 

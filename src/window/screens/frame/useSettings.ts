@@ -17,9 +17,14 @@ export interface SettingsRequest {
 
 let lastRequestId = 0;
 
+interface OpenSettings extends SettingsRequest {
+  requestId: number;
+  leaveRequestId?: number;
+}
+
 /** The settings over the window, and the latest request for them. */
 export function useSettings() {
-  const [request, setRequest] = useState<SettingsRequest & { requestId: number }>();
+  const [request, setRequest] = useState<OpenSettings>();
   // A tested provider is stored even after the settings were closed.
   useEffect(() => onWindowEvent('config-updated', refreshAvailableModels), []);
   return {
@@ -31,6 +36,11 @@ export function useSettings() {
       }
       lastRequestId += 1;
       setRequest({ ...wanted, requestId: lastRequestId });
+    },
+    /** Closes them once the user has decided about changes that are not saved. */
+    leave: () => {
+      lastRequestId += 1;
+      setRequest(open => open && { ...open, leaveRequestId: lastRequestId });
     },
     close: () => {
       setRequest(undefined);

@@ -12,7 +12,7 @@ import { Provider } from 'react-redux';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { usePendingChange } from './page';
 import { SETTINGS_PAGES } from './pages';
-import { SettingsDialog } from './SettingsDialog';
+import { SettingsDialog, type SettingsDialogProps } from './SettingsDialog';
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 
@@ -57,14 +57,17 @@ afterEach(async () => {
 async function open(initialTab = 'model') {
   onClose = vi.fn();
   root = createRoot(document.body.appendChild(document.createElement('div')));
-  await act(async () =>
+  await draw({ initialTab });
+}
+
+const draw = (props: Partial<SettingsDialogProps>) =>
+  act(async () =>
     root.render(
       <Provider store={store}>
-        <SettingsDialog initialTab={initialTab} notice="Set up a model first" onClose={onClose} />
+        <SettingsDialog notice="Set up a model first" onClose={onClose} {...props} />
       </Provider>,
     ),
   );
-}
 
 test('a tested provider is stored at once and switched on, everything else waits for the save', async () => {
   await open();
@@ -174,6 +177,17 @@ test('Escape asks before it drops changes, Cancel drops them', async () => {
   await press('Cancel');
   expect(onClose).toHaveBeenCalledTimes(2);
   expect(stored.app_config.useSystemProxy).not.toBe(true);
+});
+
+test('whoever goes elsewhere in the window is asked before changes are dropped', async () => {
+  await open('general');
+  await press('Use the system proxy');
+  await draw({ initialTab: 'general', leaveRequestId: 1 });
+  expect(onClose).not.toHaveBeenCalled();
+  await press('Keep editing');
+  await press('Use the system proxy');
+  await draw({ initialTab: 'general', leaveRequestId: 2 });
+  expect(onClose).toHaveBeenCalledTimes(1);
 });
 
 test('a provider without its key asks for it instead of going on', async () => {

@@ -26,6 +26,8 @@ export interface SettingsDialogProps {
   initialTab?: string;
   /** Changes with every request to open, so that an open dialog turns to the wanted page again. */
   initialTabRequestId?: string | number;
+  /** Changes when the user goes elsewhere, with a notification say. Asks before unsaved changes are lost. */
+  leaveRequestId?: number;
   /** Why the settings were opened, when the user did not ask for them. */
   notice?: string;
   /** What the user's organisation has decided. */
@@ -48,6 +50,7 @@ function listPages(enterpriseConfig: unknown, hasAccountService: boolean): Setti
 export function SettingsDialog({
   initialTab,
   initialTabRequestId,
+  leaveRequestId,
   notice,
   enterpriseConfig,
   onClose,
@@ -114,6 +117,10 @@ export function SettingsDialog({
     if (changes.some(({ current }) => current.hasChanges)) setIsAskingToDiscard(true);
     else onClose();
   };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each request
+  useEffect(() => {
+    if (leaveRequestId) close();
+  }, [leaveRequestId]);
 
   const save = async () => {
     if (isSaving) return;
