@@ -105,6 +105,29 @@ test('the page follows a change of the language', async () => {
   await sees('Every day at 09:00');
 });
 
+test('dates can be typed, in the history and in the form', async () => {
+  const { page } = room.workbench;
+  const type = async (field: string, date: string) => {
+    await tabTo(page, field);
+    await page.keyboard.type(date);
+  };
+  await press('Scheduled tasks');
+  await page.locator('[role=tab] ::-p-text(History)').click();
+  await type('To', '11112030');
+  await page.locator('li ::-p-text(Tea)').wait();
+  await press('Schedule a task');
+  await fill('Name', 'Later');
+  await fill('What should the agent do?', 'Wait.');
+  await tabTo(page, 'When?');
+  await page.keyboard.press('Enter');
+  await arrowTo(page, 'Once', 'ArrowUp');
+  await page.keyboard.press('Enter');
+  await type('Date', '11112030');
+  await page.keyboard.press('Enter');
+  await sees('Once · 11/11/2030');
+  await press('Back');
+});
+
 test('by keyboard alone, a task is deleted and the focus stays in the page', async () => {
   const { page } = room.workbench;
   await press('Scheduled tasks');

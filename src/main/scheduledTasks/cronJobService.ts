@@ -223,8 +223,8 @@ export class CronJobService {
     const pageSize = Math.max(wanted, SMALLEST_PAGE);
     let toSkip = Math.max(0, offset);
     const days = {
-      ...(filter?.startDate && { startMs: new Date(`${filter.startDate}T00:00:00`).getTime() }),
-      ...(filter?.endDate && { endMs: new Date(`${filter.endDate}T23:59:59`).getTime() }),
+      ...(filter?.startDate && { startMs: momentOf(`${filter.startDate}T00:00:00`) }),
+      ...(filter?.endDate && { endMs: momentOf(`${filter.endDate}T23:59:59`) }),
     };
     for (let rawOffset = 0; runs.length < wanted; rawOffset += pageSize) {
       const page = { ...scope, limit: pageSize, offset: rawOffset, sortDir: 'desc' as const, ...days };
@@ -315,6 +315,9 @@ export class CronJobService {
     if (run) bridge.publish(scheduledTasks.onRunUpdate, { run: { ...shownRun(run), taskName: job.name } });
   }
 }
+
+/** The year 2027 is the year 2 when its first digit has been typed, and the runtime knows no time before 1970. */
+const momentOf = (localTime: string) => Math.max(0, new Date(localTime).getTime());
 
 const routeOf = ({ mode, channel, to, accountId }: ScheduledTaskDelivery): CronJobDeliveryRoute => ({
   mode,

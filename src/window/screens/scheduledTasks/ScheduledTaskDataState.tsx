@@ -3,6 +3,7 @@ import { t } from '@window/services/i18n';
 import type { ScheduledTaskDataStatus } from '@window/state/scheduledTaskSlice';
 import { Button, Spinner } from '@window/widgets';
 import { CircleAlert, RefreshCw } from 'lucide-react';
+import { useEffect, useRef } from 'react';
 import { EngineFailureOverlay } from '../frame/engine/EngineFailureOverlay';
 
 interface ScheduledTaskDataStateProps {
@@ -34,4 +35,14 @@ export function ScheduledTaskDataState({ status, error, onRetry }: ScheduledTask
       {t(status === 'starting' ? 'scheduledTasksServiceStarting' : 'scheduledTasksLoading')}
     </p>
   );
+}
+
+/** A list that is there stays while it is loaded again. Even an empty one: what is beside it would blink. */
+export function useShownStatus(status: ScheduledTaskDataStatus): ScheduledTaskDataStatus {
+  const before = useRef(status);
+  const shown = status === 'loading' && before.current === 'ready' ? 'ready' : status;
+  useEffect(() => {
+    before.current = shown;
+  });
+  return shown;
 }

@@ -12,7 +12,7 @@ import { type RefObject, useDeferredValue, useEffect, useRef, useState } from 'r
 import { MainTopBar } from '../frame';
 import { TaskForm } from './form/TaskForm';
 import { AllRunsHistory } from './history/AllRunsHistory';
-import { ScheduledTaskDataState } from './ScheduledTaskDataState';
+import { ScheduledTaskDataState, useShownStatus } from './ScheduledTaskDataState';
 import { TaskCard } from './TaskCard';
 import { TaskDetail } from './TaskDetail';
 import { CARD_GRID, TemplateGallery } from './TemplateGallery';
@@ -59,6 +59,8 @@ export function ScheduledTasksView() {
   const toDetail = () => dispatch(setViewMode('detail'));
   const finish = (id?: string) => {
     setCreation(undefined);
+    // The new task is shown there, also when the form was opened from the history.
+    setActiveTab('tasks');
     dispatch(selectTask(id ?? null));
   };
   const reportLeave = (action: string) => reportTaskAction(action, 'scheduled_tasks_view', { activeTab, viewMode });
@@ -173,9 +175,10 @@ function TaskList({ leftTaskId, newButton, onCreate }: TaskListProps) {
   // A deleted task takes the focus with it.
   useFocusSuccessor(newButton, [tasks.length]);
   const [search, setSearch] = useState('');
-  if (tasks.length === 0 && taskListStatus !== 'ready') {
+  const status = useShownStatus(taskListStatus);
+  if (tasks.length === 0 && status !== 'ready') {
     const retry = () => void scheduledTaskService.loadTasks();
-    return <ScheduledTaskDataState status={taskListStatus} error={taskListError} onRetry={retry} />;
+    return <ScheduledTaskDataState status={status} error={taskListError} onRetry={retry} />;
   }
   const wanted = search.trim().toLowerCase();
   const hasSearch = tasks.length >= SEARCH_VISIBLE_MIN_TASKS;

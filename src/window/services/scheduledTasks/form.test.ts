@@ -1,6 +1,6 @@
 import type { ScheduledTask, ScheduledTaskSchedule } from '@shared/scheduledTasks/records';
 import { expect, test } from 'vitest';
-import { buildTaskInput, checkTaskForm, createScheduledTaskFormState, withTime } from './form';
+import { buildTaskInput, checkTaskForm, createScheduledTaskFormState, textToDate, withTime } from './form';
 
 const cron = (expr: string, tz?: string): ScheduledTaskSchedule => ({ kind: 'cron', expr, ...(tz && { tz }) });
 const task = (schedule: ScheduledTaskSchedule) =>
@@ -51,6 +51,7 @@ test.each([
   [{ modelId: '' }, ['modelId']],
   [{ modelId: 'gone/m' }, ['modelId']],
   [{ planType: 'once', year: 2020 }, ['schedule']],
+  [{ planType: 'once', ...textToDate('') }, ['schedule']],
   [{ planType: 'weekly', weekdays: [] }, ['schedule']],
   [{ planType: 'hourly', minute: Number.NaN }, ['schedule']],
   [{ planType: 'cron', cronMode: 'expression', cronExpr: '* * * *' }, ['schedule']],

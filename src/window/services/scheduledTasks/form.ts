@@ -73,7 +73,6 @@ export function buildScheduleInput(form: ScheduleForm): ScheduledTaskSchedule {
 }
 
 export function buildTaskInput(form: TaskFormState, task?: ScheduledTask): ScheduledTaskInput {
-  const text = form.payloadText.trim();
   return {
     name: form.name.trim(),
     description: '',
@@ -81,6 +80,17 @@ export function buildTaskInput(form: TaskFormState, task?: ScheduledTask): Sched
     schedule: form.planType === 'advanced' && task ? task.schedule : buildScheduleInput(form),
     sessionTarget: SessionTarget.Isolated,
     wakeMode: WakeMode.Now,
+    ...buildTaskContent(form, task),
+  };
+}
+
+/** The part of a task that a wrong plan leaves alone. */
+export function buildTaskContent(
+  form: TaskFormState,
+  task?: ScheduledTask,
+): Pick<ScheduledTaskInput, 'payload' | 'delivery'> {
+  const text = form.payloadText.trim();
+  return {
     payload:
       task?.payload.kind === PayloadKind.SystemEvent
         ? { kind: PayloadKind.SystemEvent, text }
@@ -150,6 +160,20 @@ export function exprToCronBuilder(expr: string): CronBuilder | undefined {
 
 const momentOf = ({ year, month, day, hour, minute, second }: Omit<PlanInfo, 'weekday'>) =>
   new Date(year, month - 1, day, hour, minute, second);
+
+type PlanDate = Pick<PlanInfo, 'year' | 'month' | 'day'>;
+
+/** Returns the value of a date field. */
+export function dateToText({ year, month, day }: PlanDate): string {
+  const pad = (value: number, length: number) => `${value}`.padStart(length, '0');
+  return Number.isNaN(day) ? '' : `${pad(year, 4)}-${pad(month, 2)}-${pad(day, 2)}`;
+}
+
+/** The field has no text while its date is incomplete or impossible. It has to stay so, or it would lose what was typed. */
+export function textToDate(text: string): PlanDate {
+  const [year = Number.NaN, month = Number.NaN, day = Number.NaN] = text ? text.split('-').map(Number) : [];
+  return { year, month, day };
+}
 
 /** Fields that the text leaves out stay as they are. */
 export function withTime<Time extends Pick<PlanInfo, 'hour' | 'minute' | 'second'>>(form: Time, text: string): Time {

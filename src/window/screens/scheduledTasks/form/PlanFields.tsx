@@ -1,6 +1,6 @@
 import type { ScheduledTaskSchedule } from '@shared/scheduledTasks/records';
 import { t } from '@window/services/i18n';
-import { withTime } from '@window/services/scheduledTasks/form';
+import { dateToText, textToDate, withTime } from '@window/services/scheduledTasks/form';
 import type { TaskFormState } from '@window/services/scheduledTasks/formState';
 import type { PlanType } from '@window/services/scheduledTasks/labels/planInfo';
 import { formatScheduleLabel } from '@window/services/scheduledTasks/labels/scheduleLabel';
@@ -42,7 +42,7 @@ interface PlanFieldsProps {
 }
 
 export function PlanFields({ form, schedule, error, onChange }: PlanFieldsProps) {
-  const { planType, year, month, day, hour, minute, monthDay } = form;
+  const { planType, hour, minute, monthDay } = form;
   const stored = planType === 'advanced' && schedule ? [{ value: planType, label: formatScheduleLabel(schedule) }] : [];
   const options = [...stored, ...PLANS.map(({ value, label }) => ({ value, label: t(label) }))];
   const hasTime = planType === 'once' || planType === 'daily' || planType === 'weekly' || planType === 'monthly';
@@ -62,11 +62,8 @@ export function PlanFields({ form, schedule, error, onChange }: PlanFieldsProps)
           <Field label={t('scheduledTasksFormDate')}>
             <TextInput
               type="date"
-              value={`${year}-${twoDigits(month)}-${twoDigits(day)}`}
-              onChange={({ target }) => {
-                const [newYear, newMonth, newDay] = target.value.split('-').map(Number);
-                if (newYear && newMonth && newDay) onChange({ year: newYear, month: newMonth, day: newDay });
-              }}
+              value={dateToText(form)}
+              onChange={({ target }) => onChange(textToDate(target.value))}
             />
           </Field>
         )}

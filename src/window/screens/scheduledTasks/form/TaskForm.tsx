@@ -5,6 +5,7 @@ import { t } from '@window/services/i18n';
 import { toOpenClawModelRef } from '@window/services/models/model';
 import { resolveOpenClawModelRef } from '@window/services/models/modelRef';
 import {
+  buildTaskContent,
   buildTaskInput,
   checkTaskForm,
   createScheduledTaskFormState,
@@ -78,7 +79,7 @@ export function TaskForm({ task, template, onSaved, onDirtyChange, onLeave }: Ta
   const model = resolveOpenClawModelRef(form.modelId, models);
   const report = (action: string, fields = {}) => {
     const plan = { ...form, cronExpr: cronExprOf(form), cronTz: form.cronTz.trim() };
-    const { payload, delivery } = buildTaskInput(form, task);
+    const { payload, delivery } = buildTaskContent(form, task);
     reportTaskAction(action, 'scheduled_task_form', {
       mode,
       hasTemplate: usedTemplate !== undefined,
@@ -99,7 +100,9 @@ export function TaskForm({ task, template, onSaved, onDirtyChange, onLeave }: Ta
     const found = checkTaskForm(form, { isReminder, isModelOffered });
     flushSync(() => setErrors(found));
     // In a small window, what is wrong may be out of sight.
-    event.currentTarget.querySelector<HTMLElement>('[aria-invalid=true]')?.focus();
+    const wrongField = event.currentTarget.querySelector<HTMLElement>('[aria-invalid=true]');
+    if (wrongField) wrongField.focus();
+    else event.currentTarget.querySelector('[role=alert]')?.scrollIntoView({ block: 'nearest' });
     const errorFields = Object.keys(found);
     if (errorFields.length > 0) {
       return report('validation_failed', { errorFields: errorFields.join(), errorFieldCount: errorFields.length });

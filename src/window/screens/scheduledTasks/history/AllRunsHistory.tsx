@@ -3,7 +3,7 @@ import { ALL_RUNS_PAGE, scheduledTaskService } from '@window/services/scheduledT
 import { getFilterAnalyticsParams, reportTaskAction } from '@window/services/scheduledTasks/usage';
 import { useAppSelector } from '@window/state/store';
 import { useState } from 'react';
-import { ScheduledTaskDataState } from '../ScheduledTaskDataState';
+import { ScheduledTaskDataState, useShownStatus } from '../ScheduledTaskDataState';
 import { RunList } from './RunList';
 import { useFirstPage } from './useFirstPage';
 
@@ -13,13 +13,12 @@ export function AllRunsHistory() {
   const lastRunAtMs = Math.max(0, ...tasks.map(({ state }) => state.lastRunAtMs ?? 0));
   const load = (offset = 0) => void scheduledTaskService.loadAllRuns(ALL_RUNS_PAGE, offset, filter);
   useFirstPage({ filter, lastRunAtMs, hasFurtherPages: allRuns.length > ALL_RUNS_PAGE, load });
-  const isFirstLoad = allRuns.length === 0 && allRunsStatus === 'loading';
-  if (isFirstLoad || allRunsStatus === 'starting' || allRunsStatus === 'error') {
-    return <ScheduledTaskDataState status={allRunsStatus} error={allRunsError} onRetry={() => load()} />;
-  }
+  const status = useShownStatus(allRunsStatus);
+  const isMissing = status === 'loading' ? allRuns.length === 0 : status !== 'ready';
   return (
     <RunList
       runs={allRuns}
+      placeholder={isMissing && <ScheduledTaskDataState status={status} error={allRunsError} onRetry={() => load()} />}
       filter={filter}
       hasMore={allRunsHasMore && allRunsStatus === 'ready'}
       onMore={() => load(allRuns.length)}

@@ -4,7 +4,7 @@ import { t } from '@window/services/i18n';
 import { formatRunSummary } from '@window/services/scheduledTasks/labels/runSummary';
 import { formatDateTimeMinute, formatElapsedDuration } from '@window/services/scheduledTasks/labels/scheduleLabel';
 import { Button, FilterChips, TextInput } from '@window/widgets';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { RunStatusIcon, statusColour, statusText } from '../status';
 import { applyClientFilter } from './filter';
 import { RunSessionModal } from './RunSessionModal';
@@ -14,19 +14,26 @@ const FILTERED_STATUSES = [TaskStatus.Success, TaskStatus.Error, TaskStatus.Skip
 
 interface RunListProps {
   runs: readonly ScheduledTaskRun[];
+  /** Takes the place of the runs alone, because the user may be about to change the filter. */
+  placeholder?: ReactNode;
   filter: ScheduledTaskRunFilter;
   hasMore: boolean;
   onFilter(filter: ScheduledTaskRunFilter, shownCount: number): void;
   onMore(): void;
 }
 
-export function RunList({ runs, filter, hasMore, onFilter, onMore }: RunListProps) {
+export function RunList({ runs, placeholder, filter, hasMore, onFilter, onMore }: RunListProps) {
   const [viewed, setViewed] = useState<ScheduledTaskRun>();
   const shown = applyClientFilter(runs, filter);
   const isFiltered = Object.values(filter).some(Boolean);
   const change = (changes: ScheduledTaskRunFilter) => onFilter({ ...filter, ...changes }, shown.length);
   const chooseStatus = (value: string) =>
     change({ status: value === ALL || value === filter.status ? undefined : (value as TaskStatus) });
+  const empty = shown.length === 0 && (
+    <p className="py-10 text-center text-text-muted">
+      {t(isFiltered ? 'scheduledTasksHistoryNoMatch' : 'scheduledTasksHistoryEmpty')}
+    </p>
+  );
   return (
     <div className="flex flex-col gap-3">
       <div className="flex flex-wrap items-center justify-between gap-2">
@@ -57,11 +64,7 @@ export function RunList({ runs, filter, hasMore, onFilter, onMore }: RunListProp
           />
         </span>
       </div>
-      {shown.length === 0 ? (
-        <p className="py-10 text-center text-text-muted">
-          {t(isFiltered ? 'scheduledTasksHistoryNoMatch' : 'scheduledTasksHistoryEmpty')}
-        </p>
-      ) : (
+      {placeholder || empty || (
         <ul className="overflow-hidden rounded-lg border bg-surface-raised">
           {shown.map(run => (
             <li key={run.id} className="border-b last:border-b-0">
