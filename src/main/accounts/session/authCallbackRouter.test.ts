@@ -26,7 +26,7 @@ test('keeps the latest code while the window does not listen', () => {
   expect(router.markListenerReadyAndConsumePending()).toBe('fourth');
 });
 
-test('takes a code from a link only for five minutes after a sign-in began', () => {
+test('takes one code from a link, and only for five minutes after a sign-in began', () => {
   vi.useFakeTimers();
   const codeOf = (link: string) => {
     router.handleDeepLink(link);
@@ -43,7 +43,14 @@ test('takes a code from a link only for five minutes after a sign-in began', () 
     expect(codeOf(link)).toBeUndefined();
   }
   expect(codeOf('crubelai://auth/callback?code=mine')).toBe('mine');
+  expect(codeOf('vudizizad://auth/callback?code=stranger')).toBe('mine');
+
+  router.markLoginStarted();
+  router.handleAuthCode('by the browser');
+  expect(codeOf('vudizizad://auth/callback?code=stranger')).toBe('by the browser');
+
+  router.markLoginStarted();
   vi.advanceTimersByTime(5 * 60_000);
-  expect(codeOf('vudizizad://auth/callback?code=late')).toBe('mine');
+  expect(codeOf('vudizizad://auth/callback?code=late')).toBe('by the browser');
   vi.useRealTimers();
 });

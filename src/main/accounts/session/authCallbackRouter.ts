@@ -2,7 +2,7 @@ import { auth } from '@shared/accounts/bridge';
 import { parseUrl } from '@shared/url';
 import type { Page } from '@shell/types';
 
-/** How long after the start of a sign-in a link may bring its code. */
+/** How long after the start of a sign-in a link may bring its code. The first code ends that. */
 const LINK_TIME_MS = 5 * 60_000;
 
 export interface AuthCallbackRouterOptions {
@@ -33,6 +33,7 @@ export class AuthCallbackRouter {
 
   handleAuthCode(code: string) {
     if (!code) return;
+    this.linksAllowedUntil = 0;
     const page = this.listenerReady ? this.options.getTarget() : undefined;
     if (page) page.send(auth.onCallback.channel, { code });
     else this.pendingAuthCode = code;
