@@ -1,7 +1,8 @@
 import type { SecureCredentialStore, SqliteStore } from '@main/storage';
 import { APP_CONFIG_KEY } from '@shared/app/appConfig';
 import { CODING_PLAN_CREDENTIAL_REF } from '@shared/codingPlanAccount/constants';
-import { isRecord } from '@shared/json';
+import { trimmedText } from '@shared/cowork/text';
+import { recordOf } from '@shared/json';
 import { ProviderName } from '@shared/providers';
 
 /** Earlier versions kept the coding plan's key among the settings, where the window can read it. */
@@ -9,18 +10,18 @@ export function migrateLegacyCodingPlanCredential(
   store: Pick<SqliteStore, 'get' | 'set'>,
   credentials: Pick<SecureCredentialStore, 'isAvailable' | 'set'>,
 ): void {
-  const config = store.get(APP_CONFIG_KEY);
-  const providers = isRecord(config) && isRecord(config.providers) ? config.providers : {};
-  const provider = providers[ProviderName.KelvraCoding];
-  const key = isRecord(provider) && typeof provider.apiKey === 'string' ? provider.apiKey.trim() : '';
-  if (!isRecord(config) || !isRecord(provider) || !key) return;
+  const config = recordOf(store.get(APP_CONFIG_KEY));
+  const providers = recordOf(config.providers);
+  const provider = recordOf(providers[ProviderName.KelvraCoding]);
+  const key = trimmedText(provider.apiKey);
+  if (!key) return;
   if (!credentials.isAvailable()) {
     console.warn('[CodingPlan] OS credential encryption unavailable; legacy API key migration deferred.');
     return;
   }
   credentials.set(CODING_PLAN_CREDENTIAL_REF, key);
-  const api = isRecord(config.api) ? config.api : {};
-  const isSameKey = typeof api.key === 'string' && api.key.trim() === key;
+  const api = recordOf(config.api);
+  const isSameKey = trimmedText(api.key) === key;
   const moved = { ...provider, apiKey: '', credentialRef: CODING_PLAN_CREDENTIAL_REF };
   store.set(APP_CONFIG_KEY, {
     ...config,

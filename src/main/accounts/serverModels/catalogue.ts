@@ -4,7 +4,7 @@ import { sanitizeUrlForLog } from '@main/ground/logSanitizer';
 import type { ServerModels } from '@main/providers/types';
 import type { ServerModelItem, ServerModelMetadata } from '@shared/accounts/serverModels';
 import { AuthSessionChangeReason } from '@shared/accounts/session';
-import { isRecord } from '@shared/json';
+import { recordOf } from '@shared/json';
 import type { Accounts } from '../types';
 import { syncServerModelConfigIfNeeded } from './configSync';
 import { readServerModelItems } from './readItems';
@@ -119,7 +119,7 @@ export class ServerModelCatalogue {
     if (!response.ok) throw new Error(`Server model request failed with HTTP ${response.status}.`);
     const answer: unknown = await response.json();
     console.log('[Auth:getModels] Response data:', JSON.stringify(answer).slice(0, 500));
-    const { code, message, data } = isRecord(answer) ? answer : {};
+    const { code, message, data } = recordOf(answer);
     if (code === 0 && Array.isArray(data)) return readServerModelItems(data);
     throw new Error((typeof message === 'string' && message) || 'Server model response is invalid.');
   }

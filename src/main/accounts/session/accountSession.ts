@@ -11,7 +11,7 @@ import {
   type AuthUser,
   type AuthUserResult,
 } from '@shared/accounts/session';
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import { t } from '../texts';
 import { AuthSessionManager, resolveAuthSessionStatusFromError } from './authSessionManager';
 import type { AuthStore } from './authStore';
@@ -205,7 +205,7 @@ export class AccountSession extends EventEmitter<Events> {
   }
 
   private normalizeQuota(raw: unknown): AuthQuota {
-    const quota = normalizeAuthQuota(isRecord(raw) ? raw : {}, {
+    const quota = normalizeAuthQuota(recordOf(raw), {
       freePlanName: t('authPlanFree'),
       standardPlanName: t('authPlanStandard'),
       fallbackSubscriptionStatus: this.cachedSubscriptionStatus,
@@ -230,8 +230,7 @@ async function readData(response: Response, otherwise: string): Promise<Record<s
 
 /** Everything that isn't an answer of the service, such as a web page, is empty. */
 async function readAnswer(response: Response): Promise<Record<string, unknown>> {
-  const answer: unknown = await response.json().catch(() => undefined);
-  return isRecord(answer) ? answer : {};
+  return recordOf(await response.json().catch(() => undefined));
 }
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');

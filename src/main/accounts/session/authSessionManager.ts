@@ -8,7 +8,7 @@ import {
   AuthSessionStatus,
 } from '@shared/accounts/session';
 import { hasText } from '@shared/cowork/text';
-import { isRecord, parseJson } from '@shared/json';
+import { parseJson, recordOf } from '@shared/json';
 
 export interface AuthTokens {
   accessToken: string;
@@ -204,9 +204,9 @@ export class AuthSessionManager {
 }
 
 function readRefreshAnswer({ ok, status }: Response, body: unknown): { attempt: Attempt; newRefreshToken?: string } {
-  const { code, data } = isRecord(body) ? body : {};
+  const { code, data } = recordOf(body);
   const errorCode = Number.isFinite(code) ? (code as number) : undefined;
-  const { accessToken, refreshToken } = isRecord(data) ? data : {};
+  const { accessToken, refreshToken } = recordOf(data);
   const facts = { httpStatus: status, errorCode };
   if (ok && errorCode === 0 && hasText(accessToken)) {
     return {

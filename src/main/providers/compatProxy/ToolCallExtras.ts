@@ -1,7 +1,7 @@
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import { GEMINI_FALLBACK_THOUGHT_SIGNATURE } from '@shared/providers/thoughtSignature';
 import { googleSignature, normalizeToolCallExtraContent } from './convert/extraContent';
-import { type Fields, toArray, toObject, toText } from './convert/fields';
+import { type Fields, toArray, toText } from './convert/fields';
 import { isGeminiProvider } from './shape/tools';
 
 const MAX_TOOL_CALL_EXTRA_CONTENT_CACHE = 1_000;
@@ -20,8 +20,8 @@ export class ToolCallExtras {
   }
 
   cacheToolCallExtraContentFromOpenAIResponse(body: unknown): void {
-    const { message } = toObject(toArray(toObject(body).choices)[0]);
-    for (const call of toArray(toObject(message).tool_calls).filter(isRecord)) {
+    const { message } = recordOf(toArray(recordOf(body).choices)[0]);
+    for (const call of toArray(recordOf(message).tool_calls).filter(isRecord)) {
       this.cacheToolCallExtraContent(toText(call.id), normalizeToolCallExtraContent(call));
     }
   }
@@ -29,7 +29,7 @@ export class ToolCallExtras {
   /** Adds what is missing to the tool calls of a request. */
   hydrateOpenAIRequestToolCalls(request: Fields, provider: string | undefined, baseURL: string): void {
     const fallback = isGeminiProvider(provider, baseURL) ? GEMINI_FALLBACK_THOUGHT_SIGNATURE : undefined;
-    const calls = toArray(request.messages).flatMap(message => toArray(toObject(message).tool_calls));
+    const calls = toArray(request.messages).flatMap(message => toArray(recordOf(message).tool_calls));
     for (const call of calls.filter(isRecord)) {
       if (normalizeToolCallExtraContent(call) !== undefined) continue;
       const known = this.toolCallExtraContentById.get(toText(call.id));

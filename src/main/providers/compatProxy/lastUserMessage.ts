@@ -1,6 +1,6 @@
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import { CURRENT_USER_REQUEST_MARKER, LOCAL_TIME_CONTEXT_MARKER, SYSTEM_INSTRUCTIONS_MARKER } from '@shared/runtime';
-import { toArray, toObject, toText } from './convert/fields';
+import { toArray, toText } from './convert/fields';
 
 const MAX_LENGTH = 100;
 
@@ -16,9 +16,9 @@ const TIME_CONTEXT_PREFIX_RE = new RegExp(`^\\s*(${time}[^]*?)?(${request}|$)`);
 
 /** Returns the beginning of what the user wrote last, without the sections that the program adds. */
 export function extractLastUserMessageText(body: unknown): string | null {
-  const written = toArray(toObject(body).messages)
+  const written = toArray(recordOf(body).messages)
     .filter(message => isRecord(message) && message.role === 'user')
-    .map(message => firstTextOf(toObject(message).content))
+    .map(message => firstTextOf(recordOf(message).content))
     .findLast(Boolean);
   const text = written?.replace(METADATA_PREFIX_RE, '').replace(TIME_CONTEXT_PREFIX_RE, '').trim();
   return text?.slice(0, MAX_LENGTH) || null;
@@ -26,6 +26,6 @@ export function extractLastUserMessageText(body: unknown): string | null {
 
 function firstTextOf(content: unknown): string {
   if (typeof content === 'string') return content;
-  const blocks = toArray(content).map(toObject);
+  const blocks = toArray(content).map(recordOf);
   return toText(blocks.find(({ type, text }) => type === 'text' && typeof text === 'string')?.text);
 }

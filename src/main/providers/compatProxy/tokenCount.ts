@@ -1,11 +1,10 @@
-import { isRecord } from '@shared/json';
-import { toObject } from './convert/fields';
+import { isRecord, recordOf } from '@shared/json';
 
 const BYTES_PER_TOKEN = 3;
 const COUNTED_FIELDS = ['text', 'content', 'system', 'name', 'description'];
 
 export function estimateAnthropicCountTokensRequestInputTokens(body: unknown): number {
-  const { system, messages, tools } = toObject(body);
+  const { system, messages, tools } = recordOf(body);
   return estimateTokenCountFromUnknown([system, messages, tools]);
 }
 

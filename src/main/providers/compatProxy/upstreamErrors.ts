@@ -1,4 +1,4 @@
-import { isRecord, parseJson } from '@shared/json';
+import { isRecord, parseJson, recordOf } from '@shared/json';
 
 const isCode = (value: unknown): value is string | number => typeof value === 'string' || typeof value === 'number';
 const isMessage = (value: unknown): value is string => typeof value === 'string' && value !== '';
@@ -11,7 +11,7 @@ export function extractErrorMessage(raw: string): string {
 
 export function extractErrorMessageFromObject(parsed: unknown): string | null {
   if (!isRecord(parsed)) return null;
-  const error = isRecord(parsed.error) ? parsed.error : {};
+  const error = recordOf(parsed.error);
   const message = [error.message, parsed.message].find(isMessage);
   if (message) return message;
   const code = [parsed.code, error.code].find(isCode);

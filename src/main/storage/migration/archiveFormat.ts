@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { errorText } from '@shared/errorText';
-import { isRecord } from '@shared/json';
+import { recordOf } from '@shared/json';
 import type { SqliteMigrationSummary } from './sqliteSummary';
 import type { OpenClawStateMigrationSummary } from './stateSummary';
 
@@ -49,8 +49,7 @@ export function readMigrationManifestSync(root: string): DataMigrationManifest {
 
 function parse(text: string): Record<string, unknown> {
   try {
-    const manifest: unknown = JSON.parse(text);
-    return isRecord(manifest) ? manifest : {};
+    return recordOf(JSON.parse(text));
   } catch (error) {
     throw new Error(`Backup archive contains an unreadable ${MANIFEST_FILE_NAME}: ${errorText(error)}`);
   }

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import fs from 'node:fs';
 import { hasText } from '@shared/cowork/text';
 import { errorText } from '@shared/errorText';
-import { isRecord, parseJson } from '@shared/json';
+import { isRecord, parseJson, recordOf } from '@shared/json';
 import type Database from 'better-sqlite3';
 import { sha256, sha256OfFile } from '../hashing';
 import { readDatabase, runCheck } from '../snapshots/sqliteFile';
@@ -186,10 +186,10 @@ function readSessionCountsByAgentId(db: Database.Database): Record<string, numbe
 function readAppConfigProviderSummary(db: Database.Database) {
   const text = hasTable(db, 'kv') && db.prepare("SELECT value FROM kv WHERE key = 'app_config'").pluck().get();
   const config = typeof text === 'string' ? parseJson(text) : undefined;
-  const { api, providers } = isRecord(config) ? config : {};
-  const entries = Object.entries(isRecord(providers) ? providers : {}).sort(([a], [b]) => (a < b ? -1 : 1));
+  const { api, providers } = recordOf(config);
+  const entries = Object.entries(recordOf(providers)).sort(([a], [b]) => (a < b ? -1 : 1));
   const keysWhere = (isWanted: (provider: Record<string, unknown>, key: string) => boolean) =>
-    entries.filter(([key, provider]) => isWanted(isRecord(provider) ? provider : {}, key)).map(([key]) => key);
+    entries.filter(([key, provider]) => isWanted(recordOf(provider), key)).map(([key]) => key);
   return {
     ...(typeof text === 'string' && text !== '' && { appConfigChecksumSha256: sha256(text) }),
     primaryApiKeyPresent: isRecord(api) && hasText(api.key),

@@ -5,7 +5,7 @@ import type { Fetch } from '@main/ground/fetchSecurely';
 import type { ProviderSignIns } from '@shared/accounts/providerSignIn';
 import { textOrNothing } from '@shared/cowork/text';
 import { hideSecret } from '@shared/hideSecret';
-import { isRecord, parseJson } from '@shared/json';
+import { parseJson, recordOf } from '@shared/json';
 import { decodeJwtPayload, jwtExpiry } from '@shared/jwt';
 import {
   CODEX_AUTH_FILE,
@@ -168,13 +168,13 @@ const portInUse = (redirectUri: string) =>
 const emailOf = ({ idToken }: CodexTokens) => textOrNothing(decodeJwtPayload(idToken).email);
 
 function readTokens(answer: unknown): OpenAICodexTokens {
-  const { access_token, refresh_token, id_token, expires_in } = isRecord(answer) ? answer : {};
+  const { access_token, refresh_token, id_token, expires_in } = recordOf(answer);
   const accessToken = textOrNothing(access_token);
   const refreshToken = textOrNothing(refresh_token);
   if (!accessToken || !refreshToken) throw new Error('Token exchange returned an incomplete payload');
   const tokens: CodexTokens = { accessToken, refreshToken, idToken: textOrNothing(id_token) };
   const account = decodeJwtPayload(tokens.idToken)[ACCOUNT_CLAIM];
-  const { chatgpt_account_id, chatgpt_account_user_id } = isRecord(account) ? account : {};
+  const { chatgpt_account_id, chatgpt_account_user_id } = recordOf(account);
   return {
     ...tokens,
     accountId: textOrNothing(chatgpt_account_id) ?? textOrNothing(chatgpt_account_user_id),

@@ -1,16 +1,16 @@
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import { googleSignature, withExtraContent } from './extraContent';
-import { type Fields, pick, toArray, toObject, toText } from './fields';
+import { type Fields, pick, toArray, toText } from './fields';
 
 /** Converts a Messages request into one for chat completions. `tool_choice` keeps its form. */
 export function anthropicToOpenAI(body: unknown): Fields {
-  const request = toObject(body);
+  const request = recordOf(body);
   const messages = toArray(request.messages).flatMap(message => {
-    const { role, content } = toObject(message);
+    const { role, content } = recordOf(message);
     return convertMessageToOpenAI(toText(role) || 'user', content);
   });
   const tools = toArray(request.tools)
-    .map(toObject)
+    .map(recordOf)
     .filter(({ type }) => type !== 'BatchTool')
     .map(toFunctionTool);
   return {
@@ -25,7 +25,7 @@ export function anthropicToOpenAI(body: unknown): Fields {
 }
 
 function systemMessages(system: unknown): Fields[] {
-  const texts = typeof system === 'string' ? [system] : toArray(system).map(block => toText(toObject(block).text));
+  const texts = typeof system === 'string' ? [system] : toArray(system).map(block => toText(recordOf(block).text));
   return texts.filter(Boolean).map(content => ({ role: 'system', content }));
 }
 
@@ -37,7 +37,7 @@ const toFunctionTool = ({ name, description, input_schema }: Fields): Fields => 
 /** Tool results become messages of their own. They come first, because they answer the message before. */
 function convertMessageToOpenAI(role: string, content: unknown): Fields[] {
   if (typeof content === 'string') return [{ role, content }];
-  const blocks = toArray(content).map(toObject);
+  const blocks = toArray(content).map(recordOf);
   if (blocks.length === 0) return [{ role, content: null }];
 
   const results = blocks.filter(({ type }) => type === 'tool_result').map(toToolMessage);
@@ -68,7 +68,7 @@ const toToolMessage = ({ tool_use_id, content }: Fields): Fields => ({
 function toContentPart({ type, text, source }: Fields): Fields[] {
   if (type === 'text') return toText(text) ? [{ type, text }] : [];
   if (type !== 'image') return [];
-  const { media_type, data } = toObject(source);
+  const { media_type, data } = recordOf(source);
   if (!toText(data)) return [];
   return [{ type: 'image_url', image_url: { url: `data:${toText(media_type) || 'image/png'};base64,${data}` } }];
 }
@@ -89,7 +89,7 @@ const stringifyUnknown = (value: unknown): string => (typeof value === 'string' 
 
 /** Removes the format "uri", which some providers refuse. */
 function cleanSchema(schema: unknown): Fields {
-  const cleaned = { ...toObject(schema) };
+  const cleaned = { ...recordOf(schema) };
   if (cleaned.format === 'uri') delete cleaned.format;
   if (isRecord(cleaned.properties)) {
     const properties = Object.entries(cleaned.properties);

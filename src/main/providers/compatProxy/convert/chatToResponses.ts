@@ -1,6 +1,6 @@
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import { normalizeToolCallExtraContent, withExtraContent } from './extraContent';
-import { type Fields, normalizeFunctionArguments, pick, toArray, toNumber, toObject, toText } from './fields';
+import { type Fields, normalizeFunctionArguments, pick, toArray, toNumber, toText } from './fields';
 
 /** Converts a request for chat completions into one for the Responses API. */
 export function convertChatCompletionsRequestToResponsesRequest(chat: Fields): Fields {
@@ -32,14 +32,14 @@ function toInputItems({ role, content, tool_call_id, tool_calls }: Fields): Fiel
   if (role === 'assistant') {
     const text = extractTextFromChatContent(content);
     const said = text ? [{ role, content: [{ type: 'output_text', text }] }] : [];
-    return [...said, ...toArray(tool_calls).map(toObject).flatMap(toFunctionCall)];
+    return [...said, ...toArray(tool_calls).map(recordOf).flatMap(toFunctionCall)];
   }
   const parts = convertUserChatContentToResponsesInput(content);
   return parts.length ? [{ role: toText(role) || 'user', content: parts }] : [];
 }
 
 function toFunctionCall(call: Fields): Fields[] {
-  const { name, arguments: input } = toObject(call.function);
+  const { name, arguments: input } = recordOf(call.function);
   const callId = toText(call.call_id) || toText(call.id);
   if (!callId || !toText(name)) return [];
   const item = {
@@ -67,15 +67,15 @@ function withAllOutputs(items: Fields[]): Fields[] {
 function extractTextFromChatContent(content: unknown): string {
   if (typeof content === 'string') return content;
   return toArray(content)
-    .map(part => toText(toObject(part).text))
+    .map(part => toText(recordOf(part).text))
     .join('');
 }
 
 function convertUserChatContentToResponsesInput(content: unknown): Fields[] {
-  const parts = typeof content === 'string' ? [{ type: 'text', text: content }] : toArray(content).map(toObject);
+  const parts = typeof content === 'string' ? [{ type: 'text', text: content }] : toArray(content).map(recordOf);
   return parts.flatMap(({ type, text, image_url }: Fields): Fields[] => {
     if (type === 'text') return toText(text) ? [{ type: 'input_text', text }] : [];
-    const url = toText(toObject(image_url).url) || toText(image_url);
+    const url = toText(recordOf(image_url).url) || toText(image_url);
     return type === 'image_url' && url ? [{ type: 'input_image', image_url: url }] : [];
   });
 }
@@ -86,7 +86,7 @@ function normalizeResponsesToolsFromChat(tools: unknown): Fields[] {
     .filter(isRecord)
     .flatMap(tool => {
       if (tool.type !== 'function') return [tool];
-      const inside = toObject(tool.function);
+      const inside = recordOf(tool.function);
       const name = toText(tool.name) || toText(inside.name);
       const description = toText(tool.description) || toText(inside.description);
       const parameters = tool.parameters ?? inside.parameters;
@@ -108,6 +108,6 @@ function normalizeResponsesToolChoiceFromChat(choice: unknown): unknown {
   const type = toText(choice.type).toLowerCase();
   if (type === 'any') return 'required';
   if (['auto', 'none', 'required'].includes(type)) return type;
-  const name = toText(choice.name) || toText(toObject(choice.function).name);
+  const name = toText(choice.name) || toText(recordOf(choice.function).name);
   return ['function', 'tool'].includes(type) && name ? { type: 'function', name } : choice;
 }

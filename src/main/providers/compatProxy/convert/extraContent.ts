@@ -1,4 +1,5 @@
-import { type Fields, toObject, toText } from './fields';
+import { recordOf } from '@shared/json';
+import { type Fields, toText } from './fields';
 
 export const googleSignature = (signature: string) => ({ google: { thought_signature: signature } });
 
@@ -8,7 +9,7 @@ export const googleSignature = (signature: string) => ({ google: { thought_signa
  */
 export function normalizeToolCallExtraContent(toolCall: Fields): unknown {
   if (toolCall.extra_content !== undefined) return toolCall.extra_content;
-  const call = toObject(toolCall.function);
+  const call = recordOf(toolCall.function);
   if (call.extra_content !== undefined) return call.extra_content;
   const signature = toText(call.thought_signature);
   return signature ? googleSignature(signature) : undefined;

@@ -3,7 +3,6 @@ import { isRecord } from '@shared/json';
 /** A JSON object that nobody has checked. */
 export type Fields = Record<string, unknown>;
 
-export const toObject = (value: unknown): Fields => (isRecord(value) ? value : {});
 export const toArray = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 export const toText = (value: unknown): string => (typeof value === 'string' ? value : '');
 export const toNumber = (value: unknown): number | null =>

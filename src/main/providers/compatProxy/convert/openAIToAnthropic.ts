@@ -1,13 +1,13 @@
-import { parseJson } from '@shared/json';
+import { parseJson, recordOf } from '@shared/json';
 import { normalizeToolCallExtraContent, withExtraContent } from './extraContent';
-import { type Fields, toArray, toObject, toText } from './fields';
+import { type Fields, toArray, toText } from './fields';
 
 /** Converts a whole answer of chat completions into a message. */
 export function openAIToAnthropic(body: unknown): Fields {
-  const answer = toObject(body);
-  const choice = toObject(toArray(answer.choices)[0]);
-  const message = toObject(choice.message);
-  const usage = toObject(answer.usage);
+  const answer = recordOf(body);
+  const choice = recordOf(toArray(answer.choices)[0]);
+  const message = recordOf(choice.message);
+  const usage = recordOf(answer.usage);
   const thinking = toText(message.reasoning_content) || toText(message.reasoning);
   return {
     id: toText(answer.id),
@@ -16,7 +16,7 @@ export function openAIToAnthropic(body: unknown): Fields {
     content: [
       ...(thinking ? [{ type: 'thinking', thinking }] : []),
       ...textsOf(message.content).map(text => ({ type: 'text', text })),
-      ...toArray(message.tool_calls).map(call => toToolUse(toObject(call))),
+      ...toArray(message.tool_calls).map(call => toToolUse(recordOf(call))),
     ],
     model: toText(answer.model),
     stop_reason: mapStopReason(toText(choice.finish_reason)),
@@ -26,12 +26,12 @@ export function openAIToAnthropic(body: unknown): Fields {
 }
 
 function textsOf(content: unknown): string[] {
-  const parts = typeof content === 'string' ? [{ type: 'text', text: content }] : toArray(content).map(toObject);
+  const parts = typeof content === 'string' ? [{ type: 'text', text: content }] : toArray(content).map(recordOf);
   return parts.flatMap(({ type, text }) => (type === 'text' && toText(text) ? [toText(text)] : []));
 }
 
 function toToolUse(call: Fields): Fields {
-  const { name, arguments: input } = toObject(call.function);
+  const { name, arguments: input } = recordOf(call.function);
   return {
     type: 'tool_use',
     id: toText(call.id),

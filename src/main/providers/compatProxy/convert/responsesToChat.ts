@@ -1,10 +1,10 @@
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import { normalizeToolCallExtraContent, withExtraContent } from './extraContent';
-import { type Fields, normalizeFunctionArguments, toArray, toNumber, toObject, toText } from './fields';
+import { type Fields, normalizeFunctionArguments, toArray, toNumber, toText } from './fields';
 
 /** Events of a stream contain the response in a field. */
 export const resolveResponsesObject = (body: unknown): Fields => {
-  const payload = toObject(body);
+  const payload = recordOf(body);
   return isRecord(payload.response) ? payload.response : payload;
 };
 
@@ -36,11 +36,11 @@ const TEXT_TYPES: readonly unknown[] = ['output_text', 'text', 'input_text'];
 
 const textPartsOf = ({ content }: Fields) =>
   toArray(content)
-    .map(toObject)
+    .map(recordOf)
     .flatMap(({ type, text }) => (TEXT_TYPES.includes(type) && toText(text) ? [{ type: 'text', text }] : []));
 
 function extractResponsesReasoningText({ summary, text }: Fields): string {
-  const parts = toArray(summary).map(part => toText(toObject(part).text));
+  const parts = toArray(summary).map(part => toText(recordOf(part).text));
   return parts.join('') || toText(text);
 }
 
@@ -55,13 +55,13 @@ function toToolCall(item: Fields): Fields[] {
 const OUTPUT_LIMITS: readonly unknown[] = ['max_output_tokens', 'max_tokens'];
 
 export function detectResponsesFinishReason({ output, status, incomplete_details }: Fields): string {
-  if (toArray(output).some(item => toObject(item).type === 'function_call')) return 'tool_calls';
-  const isCut = status === 'incomplete' && OUTPUT_LIMITS.includes(toObject(incomplete_details).reason);
+  if (toArray(output).some(item => recordOf(item).type === 'function_call')) return 'tool_calls';
+  const isCut = status === 'incomplete' && OUTPUT_LIMITS.includes(recordOf(incomplete_details).reason);
   return isCut ? 'length' : 'stop';
 }
 
 export function usageOfResponse(response: Fields) {
-  const usage = toObject(response.usage);
+  const usage = recordOf(response.usage);
   return {
     prompt_tokens: toNumber(usage.input_tokens) ?? toNumber(usage.prompt_tokens) ?? 0,
     completion_tokens: toNumber(usage.output_tokens) ?? toNumber(usage.completion_tokens) ?? 0,

@@ -1,13 +1,13 @@
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import { ProviderName } from '@shared/providers';
 import { GEMINI_HOST } from '@shared/providers/modelUrls';
-import { type Fields, toArray, toObject, toText } from '../convert/fields';
+import { type Fields, toArray, toText } from '../convert/fields';
 
 const SKILL_TOOL = 'skill';
 
 const nameOf = (tool: unknown) => {
-  const { name, function: inside } = toObject(tool);
-  return (toText(name) || toText(toObject(inside).name)).trim().toLowerCase();
+  const { name, function: inside } = recordOf(tool);
+  return (toText(name) || toText(recordOf(inside).name)).trim().toLowerCase();
 };
 
 /** OpenAI's models use skills through the tools for files. */
@@ -57,7 +57,7 @@ const GEMINI_UNSUPPORTED_SCHEMA_KEYS: ReadonlySet<string> = new Set([
 export function sanitizeToolsForGemini(request: Fields, provider: string | undefined, baseURL: string): void {
   if (!isGeminiProvider(provider, baseURL)) return;
   for (const tool of toArray(request.tools)) {
-    for (const holder of [tool, toObject(tool).function]) {
+    for (const holder of [tool, recordOf(tool).function]) {
       if (isRecord(holder) && holder.parameters !== undefined) {
         holder.parameters = sanitizeSchemaForGemini(holder.parameters);
       }

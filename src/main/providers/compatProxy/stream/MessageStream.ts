@@ -1,6 +1,6 @@
-import { isRecord, parseJson } from '@shared/json';
+import { isRecord, parseJson, recordOf } from '@shared/json';
 import { normalizeToolCallExtraContent, withExtraContent } from '../convert/extraContent';
-import { type Fields, toArray, toObject, toText } from '../convert/fields';
+import { type Fields, toArray, toText } from '../convert/fields';
 import { mapStopReason } from '../convert/openAIToAnthropic';
 import type { ToolCallExtras } from '../ToolCallExtras';
 import { formatSSEEvent } from './formatSSEEvent';
@@ -48,13 +48,13 @@ export class MessageStream {
     this.ensureMessageStart(chunk);
     const choice = toArray(chunk.choices)[0];
     if (!isRecord(choice)) return;
-    const delta = toObject(choice.delta);
+    const delta = recordOf(choice.delta);
     const reasoning = delta.reasoning_content === undefined ? delta.reasoning : delta.reasoning_content;
     this.addText('thinking', toText(reasoning));
     this.addText('text', toText(delta.content));
-    for (const call of toArray(delta.tool_calls)) this.takeToolCall(toObject(call));
+    for (const call of toArray(delta.tool_calls)) this.takeToolCall(recordOf(call));
     const finishReason = toText(choice.finish_reason);
-    if (finishReason) this.emitMessageDelta(finishReason, toObject(chunk.usage));
+    if (finishReason) this.emitMessageDelta(finishReason, recordOf(chunk.usage));
   }
 
   ensureMessageStart({ id, model }: Fields): void {
@@ -93,7 +93,7 @@ export class MessageStream {
   private takeToolCall(element: Fields): void {
     const index = typeof element.index === 'number' ? element.index : 0;
     const id = toText(element.id);
-    const { name, arguments: input } = toObject(element.function);
+    const { name, arguments: input } = recordOf(element.function);
     let call = this.toolCalls.get(index);
     // Some providers send several calls under one index.
     if (!call || (id && call.id && call.id !== id)) call = newToolCall(index);

@@ -1,6 +1,6 @@
-import { isRecord } from '@shared/json';
+import { isRecord, recordOf } from '@shared/json';
 import { normalizeToolCallExtraContent } from '../convert/extraContent';
-import { type Fields, normalizeFunctionArguments, toArray, toObject, toText } from '../convert/fields';
+import { type Fields, normalizeFunctionArguments, toArray, toText } from '../convert/fields';
 import {
   convertResponsesToOpenAIResponse,
   detectResponsesFinishReason,
@@ -152,8 +152,8 @@ export class ResponsesStream {
   /** For providers that only send the finished response. Its function calls follow in any case. */
   private emitFallbackContent(response: Fields): void {
     const { id, model, choices } = convertResponsesToOpenAIResponse(response);
-    const { reasoning_content, content } = toObject(toObject(toArray(choices)[0]).message);
-    const parts = typeof content === 'string' ? [content] : toArray(content).map(part => toText(toObject(part).text));
+    const { reasoning_content, content } = recordOf(recordOf(toArray(choices)[0]).message);
+    const parts = typeof content === 'string' ? [content] : toArray(content).map(part => toText(recordOf(part).text));
     const deltas = [{ reasoning: toText(reasoning_content) }, ...parts.map(text => ({ content: text }))];
     for (const delta of deltas) this.message.processOpenAIChunk({ id, model, choices: [{ delta }] });
   }
