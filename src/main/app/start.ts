@@ -28,7 +28,7 @@ export async function start(shell: Shell, windowRoot: string) {
     fs.mkdirSync(userData, { recursive: true });
     keepToUser(userData);
     if (!(await shell.app.lock())) {
-      console.log('Already running: its window has been brought to the front.');
+      console.log('Already running: its window will come to the front.');
       process.exit(0);
     }
     initLogger(path.join(userData, 'logs'));
