@@ -24,13 +24,7 @@ export interface Shell {
     relaunch(executable?: string): void;
     /** Lets the system open links with these schemes in the program. Only for the usual user data directory. */
     deepLinks(schemes: string[]): Promise<void>;
-    on: On<{
-      secondInstance(argv: string[], cwd: string): void;
-      quit(cancel: Cancel): void;
-      allWindowsClosed(): void;
-      activate(): void;
-      resume(): void;
-    }>;
+    on: On<AppEvents>;
   };
   windows: { create(options: WindowOptions): ShellWindow; all(): ShellWindow[] };
   handle(channel: string, handler: (event: { sender: Page }, ...args: any[]) => unknown): Off;
@@ -119,6 +113,15 @@ export interface Shell {
   };
 }
 
+export interface AppEvents {
+  /** The user has started the program again. Raised once somebody listens, even if that is later. */
+  secondInstance(argv: string[], cwd: string): void;
+  quit(cancel: Cancel): void;
+  allWindowsClosed(): void;
+  activate(): void;
+  resume(): void;
+}
+
 export interface WindowOptions {
   /** Without `url` and `html` the window shows the program's own page. */
   url?: string;
@@ -168,18 +171,20 @@ export interface ShellWindow {
   close(): void;
   /** Closes the window without the event `close`. */
   destroy(): Promise<void>;
-  on: On<{
-    close(cancel: Cancel): void;
-    closed(): void;
-    ready(): void;
-    focus(): void;
-    blur(): void;
-    resize(): void;
-    move(): void;
-    maximise(): void;
-    unmaximise(): void;
-    fullScreen(on: boolean): void;
-  }>;
+  on: On<WindowEvents>;
+}
+
+export interface WindowEvents {
+  close(cancel: Cancel): void;
+  closed(): void;
+  ready(): void;
+  focus(): void;
+  blur(): void;
+  resize(): void;
+  move(): void;
+  maximise(): void;
+  unmaximise(): void;
+  fullScreen(on: boolean): void;
 }
 
 export interface Page {
@@ -195,12 +200,14 @@ export interface Page {
   view(frameName: string, o?: { guestScript?: string; partition?: string }): Promise<View>;
   /** Deletes what the sites in all windows have stored. */
   forgetSites(what: 'cookies' | 'cache'): Promise<void>;
-  on: On<{
-    loaded(): void;
-    failed(code: number, text: string): void;
-    ended(reason: string): void;
-    navigating(e: { isMainFrame: boolean; isInPlace: boolean }): void;
-  }>;
+  on: On<PageEvents>;
+}
+
+export interface PageEvents {
+  loaded(): void;
+  failed(code: number, text: string): void;
+  ended(reason: string): void;
+  navigating(e: { isMainFrame: boolean; isInPlace: boolean }): void;
 }
 
 /** A frame of a page that works like an embedded browser. */
@@ -217,17 +224,19 @@ export interface View {
   zoom(factor: number): void;
   capture(): Promise<Uint8Array>;
   send(message: unknown): void;
-  on: On<{
-    started(): void;
-    stopped(): void;
-    failed(code: number): void;
-    ready(): void;
-    title(text: string): void;
-    navigated(url: string, inPage: boolean): void;
-    /** Whether the view can go back or forward may have changed. */
-    history(): void;
-    message(message: unknown): void;
-  }>;
+  on: On<ViewEvents>;
+}
+
+export interface ViewEvents {
+  started(): void;
+  stopped(): void;
+  failed(code: number): void;
+  ready(): void;
+  title(text: string): void;
+  navigated(url: string, inPage: boolean): void;
+  /** Whether the view can go back or forward may have changed. */
+  history(): void;
+  message(message: unknown): void;
 }
 
 /** The global `guestHost` in the guest script of a view. It is the script's only connection to the program. */

@@ -1,21 +1,14 @@
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { homedir } from 'node:os';
+import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { SAVING_MS } from '../browser/leftover';
 import { registerDeepLinks } from '../desktop/deepLinks/deepLinks';
 import { Events } from '../events';
 import type { Launch } from '../server/handOver';
-import type { Cancel, On, Shell } from '../types';
+import type { AppEvents, On, Shell } from '../types';
 import { type OwnCommand, wordsOfThisStart } from './ownCommand';
-import { applicationData, downloads, temporary } from './paths';
-
-type AppEvents = {
-  secondInstance(argv: string[], cwd: string): void;
-  quit(cancel: Cancel): void;
-  allWindowsClosed(): void;
-  activate(): void;
-  resume(): void;
-};
+import { applicationData, downloads } from './paths';
 
 export interface AppOptions {
   /** Short name without spaces, for the program's entries in the system. */
@@ -68,7 +61,7 @@ export class App {
     this.paths = {
       appData,
       userData: join(appData, name),
-      temp: temporary(),
+      temp: tmpdir(),
       home: homedir(),
       app: root,
       resources: root,
@@ -117,7 +110,7 @@ export class App {
       if (this.next) startAfterUs(this.next);
       process.exit(code || Number(this.failed));
     };
-    setTimeout(end, CLOSING_MS);
+    setTimeout(end, SAVING_MS);
     this.holdings.release().then(end, end);
   }
 
@@ -139,9 +132,6 @@ export class App {
     this.events.emit('allWindowsClosed');
   }
 }
-
-/** A browser that hangs is ended after this time. On a busy machine it needs seconds to save its storage. */
-const CLOSING_MS = 10_000;
 
 /** Waits until this process has ended and released the lock. */
 const WAIT_AND_START = `

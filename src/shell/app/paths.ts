@@ -1,15 +1,11 @@
 import { execFileSync } from 'node:child_process';
-import { homedir, tmpdir } from 'node:os';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 
 export function applicationData(): string {
   if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support');
   if (process.platform === 'win32') return process.env.APPDATA ?? join(homedir(), 'AppData', 'Roaming');
   return process.env.XDG_CONFIG_HOME || join(homedir(), '.config');
-}
-
-export function temporary(): string {
-  return tmpdir();
 }
 
 export function downloads(): string {

@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { runTool } from '../desktop/run';
 
-/** On a busy machine, a browser needs seconds to save its storage. */
-const ENDING_MS = 10_000;
+/** On a busy machine, a browser that ends needs seconds to save its storage. After this time it counts as hanging. */
+export const SAVING_MS = 10_000;
 
 /**
  * Waits until no browser from an earlier run uses the profile, else a new one would quit at once. Usually the old one
@@ -15,7 +15,7 @@ export async function freeProfile(profile: string): Promise<void> {
   if (!pid || !isRunning(pid)) return;
   const command = await runTool('ps', ['-o', 'args=', '-p', String(pid)]);
   if (!command.ok || !command.output.includes(profile)) return; // the number has gone to another program
-  const patience = performance.now() + ENDING_MS;
+  const patience = performance.now() + SAVING_MS;
   while (isRunning(pid)) {
     if (performance.now() > patience) signal(pid, 'SIGKILL');
     await wait(20);

@@ -47,7 +47,7 @@ export async function claimAddress(
   const { port, secret, standIn, holder } = address;
   const host = hostOf(port);
 
-  /** Tells whether a running program has taken this launch. */
+  /** Returns what came of the launch, unless our program has the port and is silent. */
   async function offer(at: number) {
     const outcome = await handOver(at, host, secret, launch, patience);
     // It is busy. A second program would write to the same data.
@@ -59,14 +59,15 @@ export async function claimAddress(
   if (standIn && (await offer(standIn)) === 'taken') return undefined;
 
   // If the user starts the program again while it ends, its port is free in a moment.
-  for (let attempt = 0, outcome = 'ending'; attempt < ATTEMPTS && outcome === 'ending'; attempt++) {
+  for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     const servers = await listen(port, answer(address));
     if (servers) {
       writeAddress(userData, { port, secret, holder: process.pid });
       return { servers, address, port };
     }
-    outcome = await offer(port);
+    const outcome = await offer(port);
     if (outcome === 'taken') return undefined;
+    if (outcome !== 'ending') break;
   }
 
   for (let draw = 0; draw < DRAWS; draw++) {

@@ -45,7 +45,10 @@ export function createLaunchReceiver(secret: string, received: (launch: Launch) 
   };
 }
 
-/** Sends the launch to whoever has the port: our program, one that is just ending, a stranger, or one that does not answer. */
+/**
+ * Sends the launch to whoever has the port. Only our program takes it. "ending" means that nobody answered at the port, or
+ * that the connection broke off.
+ */
 export async function handOver(
   port: number,
   host: string,

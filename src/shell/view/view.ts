@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { CDPSession } from 'puppeteer-core';
 import { Events } from '../events';
-import type { Rect, View } from '../types';
+import type { Rect, View, ViewEvents } from '../types';
 import { errorCode } from '../window/errorCodes';
 import { type SiteCookies, watchNetwork } from './cookies';
 import { GUEST_BINDING, GUEST_WORLD, type GuestReport, guestSource, ownCookiesSource } from './guest';
@@ -13,17 +13,6 @@ const PATIENCE_MS = 1_000;
 
 /** A page of the web may not lead a frame to this machine, as it may lead a browser's tab. */
 const LED_TO_THIS_MACHINE = 'net::ERR_BLOCKED_BY_LOCAL_NETWORK_ACCESS_CHECKS';
-
-type ViewEvents = {
-  started(): void;
-  stopped(): void;
-  failed(code: number): void;
-  ready(): void;
-  title(text: string): void;
-  navigated(url: string, inPage: boolean): void;
-  history(): void;
-  message(message: unknown): void;
-};
 
 /** What a view needs of the page around it. */
 export interface Embedder {
@@ -123,7 +112,7 @@ export class FrameView implements View {
 
   reload(): void {
     this.reloading = this.leave().then(async () => {
-      // A crashed page can't reload itself.
+      // A crashed page can't reload itself. We don't wait for its load, which itself waits for this reload.
       if (this.crashed) return this.tryToLoad(this.url);
       this.evaluate('location.reload()');
       await this.responds();

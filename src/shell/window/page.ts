@@ -4,19 +4,12 @@ import type { WebSocket } from 'ws';
 import { isHeadless } from '../browser/browser';
 import { Events } from '../events';
 import { isEmptyPage } from '../server/server';
-import type { Page, Rect, View } from '../types';
+import type { Page, PageEvents, Rect, View } from '../types';
 import { Views } from '../view/views';
 import { type CallMessage, FRAME_PRESSED, fillHoles } from '../wire';
 import { errorCode } from './errorCodes';
 import { cutPicture } from './picture';
 import { carryOut, decide, type RequestRules } from './requests';
-
-type PageEvents = {
-  loaded(): void;
-  failed(code: number, text: string): void;
-  ended(reason: string): void;
-  navigating(e: { isMainFrame: boolean; isInPlace: boolean }): void;
-};
 
 /** Permissions that our pages have without asking the user. */
 const GRANTED = [

@@ -1,19 +1,13 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
-import type { Rect } from '../types';
+import type { Rect, WindowEvents } from '../types';
 import { correctedSize, type Geometry, readGeometry, type SizeRule } from './geometry';
 
 const SETTLE_MS = 200;
 
-/** Events about the window's position and state. */
-export interface PlacementEvents {
-  resize(): void;
-  move(): void;
-  maximise(): void;
-  unmaximise(): void;
-  fullScreen(on: boolean): void;
+type PlacementEvents = Pick<WindowEvents, 'resize' | 'move' | 'maximise' | 'unmaximise' | 'fullScreen'> & {
   /** The user restored the window from the task bar. */
   restored(): void;
-}
+};
 
 /** Position and state of a window, as last reported by the browser. */
 export class Placement {

@@ -6,18 +6,10 @@ import type { Scheme } from '../browser/preferences';
 import type { Screens } from '../desktop/screens';
 import { Events } from '../events';
 import { EMPTY_PATH, type WindowServer } from '../server/server';
-import type { Cancel, MenuItem, Off, Rect, ShellWindow, WindowOptions } from '../types';
+import type { MenuItem, Off, Rect, ShellWindow, WindowEvents, WindowOptions } from '../types';
 import { WindowPage } from './page';
-import { Placement, type PlacementEvents } from './placement';
+import { Placement } from './placement';
 import { wrapBridgeScript } from './script';
-
-type WindowEvents = Omit<PlacementEvents, 'restored'> & {
-  close(cancel: Cancel): void;
-  closed(): void;
-  ready(): void;
-  focus(): void;
-  blur(): void;
-};
 
 /** Windows opened by a page have `mayNavigate`, which limits the sites they can visit. */
 export type BrowserWindowOptions = WindowOptions & { mayNavigate?(url: string): boolean };
