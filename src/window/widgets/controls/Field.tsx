@@ -28,15 +28,18 @@ export function Field({ label, hint, error, children }: FieldProps) {
   );
 }
 
-/** A setting in a list: its name and what it does on the left, its control on the right. */
+/**
+ * A setting in a list: its name and what it does on the left, its control on the right. Below it, if large text leaves no
+ * room for both.
+ */
 export function SettingRow({ label, hint, children }: Omit<FieldProps, 'error'>) {
   return (
-    <div className="flex items-center justify-between gap-6 py-3">
-      <div className="min-w-0">
+    <div className="flex flex-wrap items-center gap-x-6 gap-y-2 py-3">
+      <div className="min-w-0 flex-1 basis-40">
         <div className="font-medium">{label}</div>
         {hint && <p className="text-small text-text-muted">{hint}</p>}
       </div>
-      <div className="shrink-0">{children}</div>
+      <div className="ml-auto shrink-0">{children}</div>
     </div>
   );
 }
