@@ -121,6 +121,24 @@ describe('at the start', () => {
     await vi.advanceTimersByTimeAsync(90_000);
     expect(getUser).toHaveBeenCalledTimes(2);
   });
+
+  test('models that could not be loaded are asked for again until they are there', async () => {
+    vi.useFakeTimers();
+    const getModels = vi.fn<() => object>(() => ({ success: false, error: 'HTTP 500' }));
+    open({ 'auth:getModels': getModels });
+    await authService.init();
+    expect(models()).toEqual([['own', true]]);
+    getModels.mockReturnValue({ success: true, models: [{ modelId: 'hosted' }] });
+    await vi.advanceTimersByTimeAsync(90_000);
+    expect(models()[0]).toEqual(['hosted', true]);
+    expect(getModels).toHaveBeenCalledTimes(2);
+
+    getModels.mockReturnValue({ success: false, error: 'HTTP 500' });
+    await authService.loadServerModels();
+    await authService.logout();
+    await vi.advanceTimersByTimeAsync(90_000);
+    expect(getModels).toHaveBeenCalledTimes(3);
+  });
 });
 
 test('a session that ends tells the user once and takes its models along', async () => {

@@ -157,8 +157,7 @@ class AuthService {
       void this.fetchProfileSummary();
     } else if (status === TemporarilyUnavailable) {
       dispatch(actions.setAuthTemporarilyUnavailable(answer));
-      clearTimeout(this.retry);
-      this.retry = setTimeout(() => void this.refreshAuthState(), RETRY_MS);
+      this.refreshSoon();
     } else {
       this.applyLoggedOutState(status === Expired);
     }
@@ -192,10 +191,15 @@ class AuthService {
     return answer.data;
   }
 
-  /** Keeps the last known models if the service does not answer. */
+  /** If the service does not answer, keeps the last known models and asks again soon. */
   async loadServerModels(): Promise<void> {
+    const { session } = this;
     const answer = await this.ask(window.desktopBridge.auth.getModels());
-    if (!answer) return console.debug('[Auth] server model load returned no models');
+    if (!answer) {
+      console.debug('[Auth] server model load returned no models');
+      if (session === this.session) this.refreshSoon();
+      return;
+    }
     const models = mapAvailableServerModelsToModels(answer.models);
     dispatch(setServerModels(models));
     console.debug(`[Auth] loaded ${models.length} server model(s) into renderer state`);
@@ -258,6 +262,11 @@ class AuthService {
     if (!store.getState().auth.isLoggedIn || now - this.lastRefreshTime <= REFRESH_ON_FOCUS_MS) return;
     this.lastRefreshTime = now;
     this.refresh();
+  }
+
+  private refreshSoon(): void {
+    clearTimeout(this.retry);
+    this.retry = setTimeout(() => this.refresh(), RETRY_MS);
   }
 
   private refresh(): void {

@@ -20,9 +20,12 @@ export function buildApiConfigNotice(error?: string): ApiConfigNotice {
 export function getAccountNotice({
   service,
   isLoggedIn,
+  isLoading,
   sessionStatus,
-}: Pick<AuthState, 'service' | 'isLoggedIn' | 'sessionStatus'>) {
+}: Pick<AuthState, 'service' | 'isLoggedIn' | 'isLoading' | 'sessionStatus'>) {
   if (!service) return undefined;
+  // Only the account of somebody who is signed in takes time to load.
+  if (isLoading) return 'modelsReturnWithAccount';
   if (!isLoggedIn) return 'modelsComeWithAccount';
   return sessionStatus === AuthSessionStatus.TemporarilyUnavailable ? 'modelsReturnWithAccount' : undefined;
 }

@@ -13,15 +13,16 @@ test.each([
 });
 
 test.each([
-  [false, false, 'unauthenticated', undefined],
-  [true, false, 'unauthenticated', 'modelsComeWithAccount'],
-  [true, true, 'temporarily_unavailable', 'modelsReturnWithAccount'],
-  [true, true, 'authenticated', undefined],
+  [false, false, false, 'unauthenticated', undefined],
+  [true, true, false, 'unauthenticated', 'modelsReturnWithAccount'],
+  [true, false, false, 'unauthenticated', 'modelsComeWithAccount'],
+  [true, false, true, 'temporarily_unavailable', 'modelsReturnWithAccount'],
+  [true, false, true, 'authenticated', undefined],
 ] as const)(
-  'with an account service (%s), signed in (%s) and "%s", a missing model is explained by %s',
-  (hasService, isLoggedIn, sessionStatus, notice) => {
+  'with an account service (%s), loading (%s), signed in (%s) and "%s", a missing model is explained by %s',
+  (hasService, isLoading, isLoggedIn, sessionStatus, notice) => {
     const service = hasService ? { api: 'https://a.example', portal: 'https://a.example' } : null;
-    expect(getAccountNotice({ service, isLoggedIn, sessionStatus })).toBe(notice);
+    expect(getAccountNotice({ service, isLoading, isLoggedIn, sessionStatus })).toBe(notice);
   },
 );
 
