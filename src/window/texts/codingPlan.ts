@@ -34,6 +34,7 @@ export const codingPlanTexts = {
   codingPlanNoExpiry: ['长期有效', 'further notice'],
   codingPlanCalls: ['调用次数', 'Calls'],
   codingPlanTotalQuota: ['总额度', 'Total quota'],
+  codingPlanQuotaLeft: ['剩余 / 总计', 'left / total'],
   codingPlanFiveHourWindow: ['5 小时用量', 'Last 5 hours'],
   codingPlanWeeklyWindow: ['每周用量', 'This week'],
   codingPlanMonthlyWindow: ['每月用量', 'This month'],

@@ -25,7 +25,13 @@ export function PlanItem({ plan, ...choice }: KeyChoice & { plan: CodingPlan }) 
       </div>
       <div className="flex flex-col gap-3 empty:hidden">
         {quota && (
-          <Usage label={t('codingPlanTotalQuota')} summary={describeQuota(quota)} percent={quota.usedPercent} />
+          <Usage
+            label={t('codingPlanTotalQuota')}
+            // The rows below show what is used.
+            hint={Number.isFinite(quota.remaining) ? t('codingPlanQuotaLeft') : undefined}
+            summary={describeQuota(quota)}
+            percent={quota.usedPercent}
+          />
         )}
         <WindowUsageRow label={t('codingPlanFiveHourWindow')} usage={windows?.fiveHour} />
         <WindowUsageRow label={t('codingPlanWeeklyWindow')} usage={windows?.weekly} />
