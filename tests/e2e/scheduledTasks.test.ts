@@ -33,7 +33,8 @@ test('a task is set up in the form, runs, and shows what came of it', async () =
   const notes = `${room.folder}/notes.md`;
   writeFileSync(notes, 'Three minutes, not five.');
   room.model.play(`Tea is ready, with [notes](${notes}).`);
-  await press('Run now');
+  // As the impatient do.
+  await room.workbench.page.locator('::-p-aria([name="Run now"][role="button"])').click({ count: 2 });
   await sees('Tea is ready');
   const { body } = await room.model.requested(1);
   expect(JSON.stringify(body.messages)).toContain('the scheduled task \\"Tea\\"');

@@ -29,6 +29,8 @@ export function ScheduledTasksView() {
   const selected = tasks.find(({ id }) => id === selectedTaskId);
   const [creation, setCreation] = useState<{ template?: ScheduledTaskTemplate }>();
   const [activeTab, setActiveTab] = useState<Tab>('tasks');
+  // Stays while the user looks at one task after the other.
+  const [search, setSearch] = useState('');
   const [isDirty, setIsDirty] = useState(false);
   const [pendingLeave, setPendingLeave] = useState<() => void>();
   const isShown = useAppSelector(({ frame }) => frame.mainView === 'scheduledTasks');
@@ -126,6 +128,8 @@ export function ScheduledTasksView() {
                     <TaskList
                       leftTaskId={left.current.taskId}
                       newButton={newButton}
+                      search={search}
+                      onSearch={setSearch}
                       onCreate={template => setCreation({ template })}
                     />
                   )}
@@ -167,14 +171,15 @@ interface CardsProps {
 }
 
 interface TaskListProps extends CardsProps {
+  search: string;
+  onSearch(text: string): void;
   onCreate(template?: ScheduledTaskTemplate): void;
 }
 
-function TaskList({ leftTaskId, newButton, onCreate }: TaskListProps) {
+function TaskList({ leftTaskId, newButton, search, onSearch, onCreate }: TaskListProps) {
   const { tasks, taskListStatus, taskListError } = useAppSelector(({ scheduledTask }) => scheduledTask);
   // A deleted task takes the focus with it.
   useFocusSuccessor(newButton, [tasks.length]);
-  const [search, setSearch] = useState('');
   const status = useShownStatus(taskListStatus);
   if (tasks.length === 0 && status !== 'ready') {
     const retry = () => void scheduledTaskService.loadTasks();
@@ -194,7 +199,7 @@ function TaskList({ leftTaskId, newButton, onCreate }: TaskListProps) {
           aria-label={t('scheduledTasksSearch')}
           placeholder={t('scheduledTasksSearch')}
           value={search}
-          onChange={event => setSearch(event.target.value)}
+          onChange={event => onSearch(event.target.value)}
           className="max-w-72"
         />
       )}

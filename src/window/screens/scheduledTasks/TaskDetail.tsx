@@ -19,7 +19,8 @@ interface TaskDetailProps {
 export function TaskDetail({ task, onBack, onEdit }: TaskDetailProps) {
   const { dialog, isRunning, toggle, runOrStop, askToDelete } = useTaskActions(task);
   const { name, schedule, payload, state } = task;
-  const status = getTaskDisplayStatus(task);
+  // The switch tells whether the task is off. That would hide how its last run ended.
+  const status = getTaskDisplayStatus({ state, enabled: true });
   return (
     <div className="flex flex-col gap-5">
       <header className="flex flex-wrap items-center gap-2">
@@ -30,7 +31,11 @@ export function TaskDetail({ task, onBack, onEdit }: TaskDetailProps) {
           </IconButton>
           <h2 className="min-w-0 text-title font-semibold wrap-anywhere">{name}</h2>
         </div>
-        <Button icon={isRunning ? <CircleStop size={15} /> : <Play size={15} />} onClick={runOrStop}>
+        <Button
+          icon={isRunning ? <CircleStop size={15} /> : <Play size={15} />}
+          // The second click of a double click would stop what the first has started.
+          onClick={({ detail }) => detail < 2 && runOrStop()}
+        >
           {t(isRunning ? 'scheduledTasksStop' : 'scheduledTasksRunNow')}
         </Button>
         <Button icon={<EditIcon className="size-4" />} onClick={onEdit}>
