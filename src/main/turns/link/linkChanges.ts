@@ -1,4 +1,3 @@
-import { isCronSessionKey } from '@shared/cowork/sessionKeys';
 import { GATEWAY_CLIENT_DISCONNECTED, RunStatus } from '@shared/runtime';
 import { lookForHelpers } from '../events/helperEvents';
 import { catchUpWithMissedEvents } from '../history/toolBackfill';
@@ -15,7 +14,7 @@ import { isCurrentTurn, type Turns } from '../turns';
 /** Fails all running turns, because their gateway is gone. */
 export function linkLost(turns: Turns, reason: string): void {
   for (const turn of [...turns.activeTurns.values()]) {
-    if (isCronSessionKey(turn.sessionKey)) {
+    if (turn.isJobRun) {
       jobRunBreaksOff(turns, turn.sessionId);
       continue;
     }

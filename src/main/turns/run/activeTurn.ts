@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { isCronSessionKey } from '@shared/cowork/sessionKeys';
 import type { MediaPollState } from '../history';
 import type { PlanModeState } from '../planMode/recovery';
 import { type Settlement, settlementOf } from '../settlement/settlement';
@@ -66,6 +67,11 @@ export class ActiveTurn implements MediaPollState {
     this.firstResponseTiming = firstResponseTiming ?? createFirstResponseTiming();
     if (readOnly) this.planMode = { recoveryAttempted: false, suppressedToolCallIds: new Set() };
     this.settlement = settlementOf(turns, this);
+  }
+
+  /** Whether a scheduled job began the run, not the user. */
+  get isJobRun(): boolean {
+    return isCronSessionKey(this.sessionKey);
   }
 }
 

@@ -143,9 +143,9 @@ function markStopped(turns: Turns, sessionId: string): void {
 export function stopAllSessions(turns: Turns): void {
   for (const sessionId of turns.lines.sessionIds) {
     turns.lines.dropWaiting(sessionId);
-    const isJobRun = isCronSessionKey(turns.activeTurns.get(sessionId)?.sessionKey);
+    const turn = turns.activeTurns.get(sessionId);
     // The runtime notes itself that the program's end has interrupted a job.
-    if (isJobRun) endTurn(turns, sessionId, { status: CoworkSessionStatus.Idle, tell() {} });
+    if (turn?.isJobRun) endTurn(turns, sessionId, { status: CoworkSessionStatus.Idle, tell() {} });
     else stopSession(turns, sessionId);
   }
 }

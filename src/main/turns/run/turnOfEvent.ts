@@ -24,7 +24,7 @@ export function resolveTurnForEvent(turns: Turns, payload: Record<string, unknow
   // Its turn began with the run. Without one, the run comes into the conversation afterwards.
   if (isCronSessionKey(sessionKey)) return undefined;
   const sessionId = resolveSessionIdBySessionKey(turns, sessionKey);
-  if (!sessionId || isCronSessionKey(turns.activeTurns.get(sessionId)?.sessionKey)) return undefined;
+  if (!sessionId || turns.activeTurns.get(sessionId)?.isJobRun) return undefined;
   ensureActiveTurn(turns, sessionId, sessionKey, runId);
   bindRunIdToTurn(turns, sessionId, runId);
   return turns.activeTurns.get(sessionId);
