@@ -44,8 +44,9 @@ export default function DocxSubRenderer({ artifact }: PreviewProps) {
   const zoom = useOfficePreviewZoom();
   useRegisterOfficePreviewZoomControls(zoom, !!drawn);
   useShown(drawn, page);
-  useZoomed(drawn, page, zoom.zoomFactor, useElementSize(place)?.width);
-  useCentred(drawn, page, pageCount);
+  const width = useElementSize(place)?.width;
+  useZoomed(drawn, page, zoom.zoomFactor, width);
+  useCentred(drawn, page, pageCount, width);
 
   useEffect(() => {
     page?.addEventListener('wheel', zoom.handleNativeWheelZoom, { passive: false });
@@ -105,17 +106,18 @@ function useZoomed(drawn: DrawnDocx | null, page: Document | null, zoomFactor: n
     const { style } = drawn.container;
     const before = Number(style.zoom) || fit * zoomFactor;
     const view = page.documentElement;
-    const { scrollTop } = view;
+    const { scrollTop, scrollLeft, scrollWidth, clientWidth } = view;
     style.zoom = `${fit * zoomFactor}`;
     view.scrollTop = (scrollTop * fit * zoomFactor) / before;
+    view.scrollLeft = ((scrollLeft + clientWidth / 2) * view.scrollWidth) / scrollWidth - clientWidth / 2;
   }, [drawn, page, zoomFactor, width]);
 }
 
 /** Beside pages that lie on their side, the others are in the middle. */
-function useCentred(drawn: DrawnDocx | null, page: Document | null, pageCount: number | null): void {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a wide page may come late
+function useCentred(drawn: DrawnDocx | null, page: Document | null, pageCount: number | null, width = 0): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a wide page may come late, and the view may be resized
   useLayoutEffect(() => {
     const view = page?.documentElement;
     if (view) view.scrollLeft = (view.scrollWidth - view.clientWidth) / 2;
-  }, [drawn, page, pageCount]);
+  }, [drawn, page, pageCount, width]);
 }
