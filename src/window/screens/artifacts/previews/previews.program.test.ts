@@ -127,6 +127,26 @@ test('a section numbers its pages as it says, with the footer of the one before 
   expect(await pagesOf('foreword')).toEqual(['forewordNo iv/4', 'thanksNo v/4', 'chapterNo 1/4', 'endNo 2/4']);
 });
 
+test('beside a wider page, the others stay in the middle when the view is resized or zoomed', async () => {
+  const size = (width: number) => `<w:pgSz w:w="${width}" w:h="6000"/>`;
+  const section = (width: number) => `<w:p><w:pPr><w:sectPr>${size(width)}</w:sectPr></w:pPr></w:p>`;
+  const body = paragraph('upright') + section(12_240) + paragraph('wide') + section(24_000);
+  await page.setViewport({ width: 400, height: 600 });
+  await show('document', 'wide.docx', await documentOf(body));
+  await pagesOf('upright');
+  const isCentred = (least: number) => {
+    const { contentDocument, clientWidth } = document.querySelector('iframe')!;
+    const { left, right, width } = contentDocument!.querySelector('section')!.getBoundingClientRect();
+    return width > least && Math.abs(left + right - clientWidth) < 20;
+  };
+  await page.setViewport({ width: 1000, height: 700 });
+  await page.waitForFunction(isCentred, {}, 800);
+  await page.$eval('iframe', frame => {
+    frame.contentDocument!.dispatchEvent(new WheelEvent('wheel', { ctrlKey: true, deltaY: -100, cancelable: true }));
+  });
+  await page.waitForFunction(isCentred, {}, 850);
+});
+
 test('nothing foreign gets out of its place, or asks anybody for anything', async () => {
   const before = await page.$eval('textarea', area => getComputedStyle(area).backgroundImage);
   const attack = `0;} * {background: url(${address}/docx) red !important} .x {a: b`;
@@ -172,6 +192,7 @@ test('a sheet of many rows has only those on the page that can be seen', async (
 
 test.each([
   ['an archive that unpacks without end', 'bomb.docx', () => new Uint8Array(30 << 20), 'too large to be shown'],
+  ['a document that calls itself a presentation', 'c.pptx', () => '<document/>', 'not what its name says'],
   ['a picture that calls itself a document', 'c.docx', undefined, 'not what its name says'],
   ['a document with a password', 'd.docx', undefined, 'protected with a password'],
 ])('%s says why it is not shown', async (_name, fileName, text, reason) => {

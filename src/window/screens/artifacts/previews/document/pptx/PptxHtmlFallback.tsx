@@ -1,3 +1,4 @@
+import type { Artifact } from '@window/services/artifacts';
 import { useCallback } from 'react';
 import { normalizeLocalFilePath } from '../../frame/filePaths';
 import { PreviewWait } from '../../frame/PreviewWait';
@@ -9,11 +10,12 @@ import { SlideCount } from './SlideCount';
 const MOST_PAGES = 20;
 
 /** Agents often make a presentation from web pages, and leave these beside it. */
-export function PptxHtmlFallback({ filePath, data }: { filePath?: string; data: ArrayBuffer }) {
+export function PptxHtmlFallback({ artifact, data }: { artifact: Artifact; data: ArrayBuffer }) {
+  const { filePath } = artifact;
   const load = useCallback(async () => (filePath ? readSlidePages(normalizeLocalFilePath(filePath)) : []), [filePath]);
   const { data: pages } = useLoaded(load);
   if (!pages) return <PreviewWait />;
-  if (pages.length === 0) return <PptxTextFallback data={data} />;
+  if (pages.length === 0) return <PptxTextFallback artifact={artifact} data={data} />;
   return (
     <div className="flex h-full flex-col">
       <SlideCount count={pages.length} />

@@ -39,7 +39,7 @@ export default function PptxSubRenderer({ artifact }: PreviewProps) {
   return (
     <PreviewFrame artifact={artifact} file={file}>
       {({ bytes, slides }) =>
-        slides ? <SlideDeck {...slides} /> : <PptxHtmlFallback filePath={filePath} data={bytes} />
+        slides ? <SlideDeck {...slides} /> : <PptxHtmlFallback artifact={artifact} data={bytes} />
       }
     </PreviewFrame>
   );

@@ -1,13 +1,23 @@
+import type { Artifact } from '@window/services/artifacts';
 import { t } from '@window/services/i18n';
 import { useCallback } from 'react';
+import { FileInfoFallback } from '../../frame/FileInfoFallback';
 import { PreviewWait } from '../../frame/PreviewWait';
 import { useLoaded } from '../../frame/useLoaded';
+import { describeDocumentFailure } from '../file/describeDocumentFailure';
 import { parsePptxSlides } from './parsePptxSlides';
 import { SlideCount } from './SlideCount';
 
-export function PptxTextFallback({ data }: { data: ArrayBuffer }) {
-  const load = useCallback(() => parsePptxSlides(data).catch(() => []), [data]);
-  const { data: slides } = useLoaded(load);
+export function PptxTextFallback({ artifact, data }: { artifact: Artifact; data: ArrayBuffer }) {
+  const load = useCallback(async () => {
+    try {
+      return await parsePptxSlides(data);
+    } catch (error) {
+      throw describeDocumentFailure(error);
+    }
+  }, [data]);
+  const { data: slides, error } = useLoaded(load);
+  if (error !== null) return <FileInfoFallback artifact={artifact} reason={error} />;
   if (!slides) return <PreviewWait />;
   return (
     <div className="flex h-full flex-col">

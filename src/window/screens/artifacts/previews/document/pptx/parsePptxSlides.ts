@@ -1,4 +1,5 @@
 import JSZip from 'jszip';
+import { DocumentFailure } from '../file/failure';
 
 export interface SlideText {
   /** From 1. */
@@ -11,6 +12,8 @@ const numberOf = (name: string) => Number(/\d+/.exec(name)![0]);
 /** What is written on the slides, for when nothing else of them can be shown. */
 export async function parsePptxSlides(bytes: ArrayBuffer | Uint8Array): Promise<SlideText[]> {
   const zip = await JSZip.loadAsync(bytes);
+  // Documents and workbooks are archives, too.
+  if (zip.file(/^ppt\//).length === 0) throw new DocumentFailure('artifactDocumentDamaged');
   const slides = zip.file(/^ppt\/slides\/slide\d+\.xml$/).sort((a, b) => numberOf(a.name) - numberOf(b.name));
   return Promise.all(
     slides.map(async (slide, index) => {
