@@ -3,6 +3,7 @@ import path from 'node:path';
 import { untilDone } from '@support/scriptedModel/untilDone';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
+import { userOf } from '@support/user';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let room: TaskRoom;
@@ -13,9 +14,9 @@ beforeAll(async () => {
 });
 afterAll(() => room.close());
 
-const see = (text: string) => room.workbench.page.locator(`::-p-text(${text})`).setTimeout(15_000).wait();
-const press = (name: string) => room.workbench.page.locator(`::-p-aria(${name}[role="button"])`).click();
+const { see, press, openTask, send } = userOf(() => room.workbench.page);
 const pageText = () => room.workbench.page.evaluate(() => document.body.textContent);
+
 test('a command is watched while it runs, and the written file is at hand afterwards', async () => {
   const file = path.join(room.folder, 'notes.md');
   const watched = room.commandUntilDone();
@@ -25,7 +26,7 @@ test('a command is watched while it runs, and the written file is at hand afterw
     `All done, see [the notes](file://${file}).`,
   );
   const id = await room.start('Write the notes');
-  await room.workbench.page.locator('nav ::-p-text(Write the notes)').click();
+  await openTask('Write the notes');
   await see('step 2');
   expect(await pageText()).not.toContain('step 5');
   watched.done();
@@ -44,7 +45,7 @@ test('no line of an answer moves while one reads it, nor when the turn ends', as
   const lines = Array.from({ length: 5 }, (_, number) => [{ text: `Line ${number + 1}.\n\n` }, { pause: 300 }]).flat();
   room.model.play([{ thinking: 'A long thought. '.repeat(300) }, { text: 'Line 0.\n\n' }, watched, ...lines]);
   await room.start('Think, then tell');
-  await page.locator('nav ::-p-text(Think, then tell)').click();
+  await openTask('Think, then tell');
   await see('Line 0.');
   const places = await page.evaluateHandle(() => {
     const line = [...document.querySelectorAll('p')].find(({ textContent }) => textContent === 'Line 0.')!;
@@ -64,12 +65,11 @@ test('no line of an answer moves while one reads it, nor when the turn ends', as
 });
 
 test('an answer of 300,000 characters is whole on screen', async () => {
-  const { page } = room.workbench;
   const parts = Array.from({ length: 100 }, () => ({ text: `${'Many words. '.repeat(250)}\n\n` }));
   const seen = untilDone();
   room.model.play([{ text: 'The beginning.\n\n' }, seen, ...parts, { text: 'The very end.' }]);
   const id = await room.start('Tell everything');
-  await page.locator('nav ::-p-text(Tell everything)').click();
+  await openTask('Tell everything');
   await see('The beginning.');
   seen.done();
   await room.ended(id);
@@ -83,8 +83,7 @@ test('a plan changes nothing until it is confirmed', async () => {
   room.model.play(`Here is my plan.\n<proposed_plan>\nSummary: add a cache\n${steps}</proposed_plan>`);
   await press('Add');
   await page.locator('::-p-aria(Plan mode)').click();
-  await page.locator('textarea').fill('Plan a cache');
-  await page.keyboard.press('Enter');
+  await send('Plan a cache');
   await see('add a cache');
 
   room.model.play({ tool: 'write', input: { path: file, content: 'cached' } }, 'The cache is there.');
@@ -106,14 +105,13 @@ test('who has scrolled up sees a message that he sends', async () => {
   const { page } = room.workbench;
   room.model.play('One line.\n\n'.repeat(200), 'The second answer.');
   await room.ended(await room.start('Fill the page'));
-  await page.locator('nav ::-p-text(Fill the page)').click();
+  await openTask('Fill the page');
   await see('One line.');
   const scroller = await page.waitForSelector('[data-conversation-scroller]');
   await scroller!.hover();
   await page.mouse.wheel({ deltaY: -2000 });
   await page.waitForSelector('[aria-label="Go to the end"]');
-  await page.locator('textarea').fill('And on');
-  await page.keyboard.press('Enter');
+  await send('And on');
   await see('The second answer.');
   await until(
     () =>

@@ -2,6 +2,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
+import { userOf } from '@support/user';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let room: TaskRoom;
@@ -12,8 +13,7 @@ beforeAll(async () => {
 });
 afterAll(() => room.close());
 
-const see = (text: string) => room.workbench.page.locator(`::-p-text(${text})`).setTimeout(15_000).wait();
-const press = (name: string) => room.workbench.page.locator(`::-p-aria(${name}[role="button"])`).click();
+const { see, press, openTask, send } = userOf(() => room.workbench.page);
 
 test('a question aside is answered while the task goes on, and leaves no trace in it', async () => {
   const { page } = room.workbench;
@@ -27,7 +27,7 @@ test('a question aside is answered while the task goes on, and leaves no trace i
     'Done with it all.',
   );
   const id = await room.start('Do the steps');
-  await page.locator('nav ::-p-text(Do the steps)').click();
+  await openTask('Do the steps');
   await see('nine minutes');
 
   const answer = await page.waitForSelector('[data-cowork-assistant-message-id] p');
@@ -64,7 +64,7 @@ test('a conversation is taken along as text, picture and data', async () => {
   const home = path.join(path.dirname(room.workbench.userData), 'home');
   /** Saves the file under the name that the dialog proposes. */
   const save = async (item: string, extension: string) => {
-    await page.locator(`::-p-aria(${item}[role="menuitem"])`).click();
+    await press(item, 'menuitem');
     await page.waitForSelector('::-p-aria(File name[role="textbox"])', { timeout: 20_000 });
     await page.keyboard.press('Enter');
     const read = () => {
@@ -75,8 +75,8 @@ test('a conversation is taken along as text, picture and data', async () => {
     return until(read, `the file ${extension}`);
   };
   await page.locator('nav ::-p-text(Tell me twice)').hover();
-  await page.locator('::-p-aria([name="More for Tell me twice"])').click();
-  await page.locator('::-p-aria(Export[role="menuitem"])').click();
+  await press('More for Tell me twice');
+  await press('Export', 'menuitem');
   expect((await save('Markdown', '.md')).toString()).toMatch(
     /^# Tell me twice\n.*## 🤖 Assistant\n\nSecond answer\.\n$/s,
   );
@@ -100,13 +100,12 @@ test('a goal is set from the menu and pursued, and an early answer begins anothe
   room.model.play('I am ready.');
   const id = await room.start('Prepare');
   await room.ended(id);
-  await page.locator('nav ::-p-text(Prepare)').click();
+  await openTask('Prepare');
   await see('I am ready.');
   await press('Add');
-  await page.locator('::-p-aria(Goal[role="menuitem"])').click();
+  await press('Goal', 'menuitem');
   room.model.play('One.', [{ tool: 'goal', input: { action: 'complete', note: 'Counted.' } }], 'Counted to two.');
-  await page.locator('textarea').fill('Count to two');
-  await page.keyboard.press('Enter');
+  await send('Count to two');
   await see('Goal reached');
   await page.waitForSelector('[role="status"][aria-label^="Complete"]');
 

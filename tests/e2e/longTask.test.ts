@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import path from 'node:path';
-import { tabTo } from '@support/keyboard';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
+import { userOf } from '@support/user';
 import Database from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
@@ -11,9 +11,7 @@ const LONG_TASK = 'A task of 10,000 messages';
 let room: TaskRoom;
 let longTask: string;
 const page = () => room.workbench.page;
-const see = (text: string) => page().locator(`::-p-text(${text})`).setTimeout(15_000).wait();
-const press = (name: string) => page().locator(`::-p-aria(${name}[role="button"])`).click();
-const open = (title: string) => page().locator(`nav ::-p-text(${title})`).click();
+const { see, press, openTask, send, go } = userOf(page);
 
 beforeAll(async () => {
   room = await TaskRoom.open();
@@ -74,7 +72,7 @@ const damageKeptTexts = (typed: string) =>
   }, typed);
 
 test('one jumps to any place of a long task, reads on, and is back at its end for the next prompt', async () => {
-  await open(LONG_TASK);
+  await openTask(LONG_TASK);
   await see('No. 10000:');
   const rail = await page().waitForSelector('[role="toolbar"]');
   await rail!.evaluate(element => element.scrollTo(0, 0));
@@ -101,16 +99,14 @@ test('one jumps to any place of a long task, reads on, and is back at its end fo
   await see('No. 10000:');
 
   room.model.play('The newest answer.');
-  await page().locator('textarea').fill('And now?');
-  await page().keyboard.press('Enter');
+  await send('And now?');
   await see('The newest answer.');
   await see('No. 10000:');
 }, 90_000);
 
 test('a task is found and opened by keyboard alone', async () => {
   await press('New task');
-  await tabTo(page(), 'Search tasks');
-  await page().keyboard.press('Enter');
+  await go('Search tasks');
   await page().waitForSelector('[role="combobox"]:focus');
   await page().keyboard.type('10,000');
   await until(() => page().$('[role="option"] mark'), 'the task');
@@ -128,12 +124,10 @@ test('what was typed outlives a killed browser, and what waits is sent', async (
     await held;
     return 'At last.';
   });
-  await page().locator('textarea').fill('Take your time');
-  await page().keyboard.press('Enter');
+  await send('Take your time');
   await room.model.requested(asked + 1);
   for (const text of ['First follow-up', 'Second follow-up']) {
-    await page().locator('textarea').fill(text);
-    await page().keyboard.press('Enter');
+    await send(text);
     await until(() => page().$(`[aria-label="Waiting: ${text}"]`), text);
   }
   await press('New task');
@@ -145,7 +139,7 @@ test('what was typed outlives a killed browser, and what waits is sent', async (
   await page().keyboard.type('ght');
   await page().reload(); // at once, before the usual time of storing
   await page().waitForFunction(() => document.querySelector('textarea')?.value === 'Half a thought');
-  await open(LONG_TASK);
+  await openTask(LONG_TASK);
   await page().waitForSelector('[aria-label="Waiting: Second follow-up"]');
   room.model.play('To the first.', 'To the second.');
   release();

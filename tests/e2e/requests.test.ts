@@ -4,6 +4,7 @@ import path from 'node:path';
 import { untilDone } from '@support/scriptedModel/untilDone';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
+import { userOf } from '@support/user';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let room: TaskRoom;
@@ -14,13 +15,12 @@ beforeAll(async () => {
 });
 afterAll(() => room.close());
 
-const seeText = (text: string) => room.workbench.page.locator(`::-p-text(${text})`).setTimeout(15_000).wait();
-const pressButton = (name: string) => room.workbench.page.locator(`::-p-aria(${name}[role="button"])`).click();
+const { see, press } = userOf(() => room.workbench.page);
 const hasDialog = () => room.workbench.page.evaluate(() => !!document.querySelector('[role="alertdialog"]'));
 const dialogGone = () => until(async () => !(await hasDialog()), 'the end of the dialog');
 
 /** Keys that come with a dialog are dropped, so a user waits too. */
-const press = async (key: string) => {
+const pressKey = async (key: string) => {
   await new Promise(resolve => setTimeout(resolve, 450));
   await room.workbench.page.keyboard.press(key as 'Enter');
 };
@@ -30,14 +30,14 @@ test('questions outlive a reload, and their answers reach the agent', async () =
   const questions = [ask('Which colour?', 'Red', 'Blue'), ask('Which size?', 'Small', 'Large')];
   room.model.play({ tool: 'AskUserQuestion', input: { questions } }, 'Painted.');
   const id = await room.start('paint the door');
-  await seeText('Which colour?');
+  await see('Which colour?');
   await room.workbench.page.keyboard.press('1'); // typed on
   await room.workbench.page.reload();
-  await seeText('Which colour?');
-  await press('2');
-  await seeText('Which size?');
-  await press('1');
-  await pressButton('Answer');
+  await see('Which colour?');
+  await pressKey('2');
+  await see('Which size?');
+  await pressKey('1');
+  await press('Answer');
   await dialogGone();
   expect((await room.ended(id)).messages.at(-1)?.content).toBe('Painted.');
   const heard = JSON.stringify(room.model.requests.at(-1)?.body.messages);
@@ -78,17 +78,17 @@ test('what is typed while agents ask arrives whole, and their questions are answ
     expect(await page.$eval('textarea', field => field.value)).toBe(text);
     expect(await pause).toBeGreaterThan(900);
     await until(hasDialog, 'the dialog');
-    await press('3');
+    await pressKey('3');
     await keyboard.press('Enter');
     await dialogGone();
     return id;
   };
-  await pressButton('New task');
+  await press('New task');
   await page.locator('textarea').fill(''); // what was typed before the reload is back
   const id = await typeWhile(() => room.start('paint the fence'));
   await room.ended(id);
   await page.locator('::-p-text(paint the fence)').click();
-  await seeText('Painted.');
+  await see('Painted.');
   await typeWhile(() => room.say(id, 'once more'));
   expect((await room.ended(id)).messages.filter(({ content }) => content === 'Painted.')).toHaveLength(2);
 });
@@ -117,9 +117,9 @@ test('the user sees the command that the agent wants to run, and after a no noth
         : { tool: 'exec', input: { command } },
   );
   const id = await room.start('tidy up');
-  await seeText(command);
-  await seeText('Deletes whole folders');
-  await pressButton('Leave it');
+  await see(command);
+  await see('Deletes whole folders');
+  await press('Leave it');
   await dialogGone();
   expect((await room.ended(id)).messages.at(-1)?.content).toBe('I left it.');
   expect(fs.readFileSync(path.join(room.folder, 'build/page.html'), 'utf8')).toBe('whole');
@@ -133,12 +133,12 @@ test('a refused command is not run, whatever happens to the window meanwhile', a
 
   room.model.play({ tool: 'exec', input: { command: 'rm kept.txt' } }, 'It stays.');
   const id = await room.start('delete the file');
-  await seeText('rm kept.txt');
-  await press('Escape'); // puts it aside
+  await see('rm kept.txt');
+  await pressKey('Escape'); // puts it aside
   await dialogGone();
   await room.workbench.page.reload();
-  await seeText('rm kept.txt');
-  await pressButton('Deny');
+  await see('rm kept.txt');
+  await press('Deny');
   await dialogGone();
   expect((await room.ended(id)).messages.at(-1)?.content).toBe('It stays.');
   expect(fs.existsSync(kept)).toBe(true);
@@ -151,7 +151,7 @@ test('an answer is complete although the link was cut in the middle of it', asyn
   room.model.play([{ text: `${words} `, pieces: 30 }, cut, { text: 'The end.' }]);
   const id = await room.start('talk');
   await page.locator('::-p-text(talk)').click();
-  await seeText('word59');
+  await see('word59');
   await page.evaluate(async () => {
     const { send } = WebSocket.prototype;
     const socket = await new Promise<WebSocket>(resolve => {
@@ -165,7 +165,7 @@ test('an answer is complete although the link was cut in the middle of it', asyn
     socket.close();
   });
   cut.done();
-  await seeText('The end.');
+  await see('The end.');
   await room.ended(id);
   const shown = await page.evaluate(() => document.querySelector('main')!.textContent);
   expect(shown.split('word7 ').length).toBe(2);

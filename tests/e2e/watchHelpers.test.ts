@@ -1,5 +1,6 @@
 import { helperScript, spawn } from '@support/helperScript';
 import { TaskRoom } from '@support/taskRoom';
+import { userOf } from '@support/user';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let room: TaskRoom;
@@ -10,10 +11,10 @@ beforeAll(async () => {
 });
 afterAll(() => room.close());
 
+const { see, press, send } = userOf(() => room.workbench.page);
+
 test('the user watches a helper from its call to its end', async () => {
   const { page } = room.workbench;
-  const see = (text: string, place = 'body') => page.locator(`${place} ::-p-text(${text})`).setTimeout(15_000).wait();
-  const press = (name: string) => page.locator(`::-p-aria(${name}[role="button"])`).click();
   let end = () => {};
   const isSeen = new Promise<void>(resolve => {
     end = resolve;
@@ -25,8 +26,7 @@ test('the user watches a helper from its call to its end', async () => {
       { text: 'many.' },
     ]),
   );
-  await page.locator('textarea').fill('Count the trees');
-  await page.keyboard.press('Enter');
+  await send('Count the trees');
   await see('Waiting for 2 helpers');
   await press('Elms');
   await see('Working', '[data-artifact-panel]');

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import puppeteer, { type Browser, type Locator, type Page } from 'puppeteer-core';
+import puppeteer, { type Browser, Locator, type Page } from 'puppeteer-core';
 import { until } from './until';
 
 /** For `CRUBELAI_BROWSER_ARGS`: opens the port through which a test looks into the window. */
@@ -32,8 +32,25 @@ export async function findWindowPage(browser: Browser): Promise<Page> {
   return page;
 }
 
-/** While the engine starts, its notice covers the window and would take the clicks. */
+/** While the engine starts, its notice covers the window. A user then sees nothing below, and would type in vain. */
 const isUncovered = () => !document.querySelector('.splash');
+
+for (const action of ['click', 'hover', 'fill'] as const) {
+  const act: (...args: any[]) => Promise<void> = Locator.prototype[action];
+  Locator.prototype[action] = function (this: Locator<Element>, ...args: unknown[]) {
+    return act.apply(this.filter(isOnTop), args);
+  };
+}
+
+/** Whatever lies on top of an element, such as a dialog that is still closing, would take the click from it. */
+function isOnTop(element: Element): boolean {
+  // The page has replaced it. The locator finds that out, and looks for its successor.
+  if (!element.isConnected) return true;
+  element.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'instant' });
+  const { x, y, width, height } = element.getBoundingClientRect();
+  const root = element.getRootNode() as Document | ShadowRoot;
+  return element.contains(root.elementFromPoint(x + width / 2, y + height / 2));
+}
 
 /** Locators look again only when elements change, so a text that changes in its place has to change one as well. */
 function tellTextChanges(): void {
