@@ -7,7 +7,7 @@ export const webConsoleTexts = {
   ],
   webNotPaired: [
     'Web 控制台尚未配对，请从桌面端点击“打开 Web 控制台”。',
-    'This browser is not paired yet. Choose "Open web console" in the desktop window.',
+    'This browser is not paired yet. Open the web console in the settings of the desktop window.',
   ],
   webCallFailed: ['Web RPC {method} 执行失败', 'The request {method} failed'],
   webNotReached: ['无法连接主程序', 'The program cannot be reached'],
