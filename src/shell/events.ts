@@ -7,7 +7,8 @@ export class Events<E> {
   private listeners = new Map<keyof E, Listener[]>();
 
   readonly on: On<E> = (event, listener) => {
-    const entry = listener as Listener;
+    // Wrapped, so that a listener can be registered twice and removed once.
+    const entry: Listener = (...args) => (listener as Listener)(...args);
     this.listeners.set(event, [...(this.listeners.get(event) ?? []), entry]);
     return () => {
       // Replace the list instead of changing it: a listener may remove itself while `emit` walks the list.

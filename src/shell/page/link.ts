@@ -1,3 +1,4 @@
+import { Events } from '../events';
 import {
   type AnswerMessage,
   type CallMessage,
@@ -22,7 +23,8 @@ export class Link {
   private waiting: string[] = []; // calls made before the socket is connected
   private calls = new Map<number, OpenCall>();
   private lastId = 0;
-  private listeners = new Map<string, ((payload: any) => void)[]>();
+  private events = new Events<Record<string, (payload: any) => void>>();
+  readonly on = this.events.on;
 
   constructor(settings: PageSettings) {
     this.settings = settings;
@@ -41,23 +43,13 @@ export class Link {
     });
   }
 
-  on(channel: string, callback: (payload: any) => void): () => void {
-    // Wrapped, so that a callback can be registered twice and removed once.
-    const entry = (payload: unknown) => callback(payload);
-    this.listeners.set(channel, [...(this.listeners.get(channel) ?? []), entry]);
-    return () => {
-      const rest = this.listeners.get(channel)?.filter(other => other !== entry) ?? [];
-      this.listeners.set(channel, rest);
-    };
-  }
-
   private connect(again: boolean): void {
     const socket = new WebSocket(this.settings.socket);
     socket.onopen = () => {
       socket.send(this.settings.token);
       for (const text of this.waiting.splice(0)) socket.send(text);
       this.socket = socket;
-      if (again) this.raise(RECONNECTED, undefined);
+      if (again) this.events.emit(RECONNECTED, undefined);
     };
     socket.onmessage = event => this.receive(JSON.parse(event.data));
     socket.onclose = () => {
@@ -65,7 +57,7 @@ export class Link {
       this.socket = undefined;
       if (wasOpen) {
         this.rejectCalls();
-        this.raise(DISCONNECTED, undefined);
+        this.events.emit(DISCONNECTED, undefined);
       }
       setTimeout(() => this.connect(again || wasOpen), RETRY_MS);
     };
@@ -73,23 +65,13 @@ export class Link {
 
   private receive(message: AnswerMessage | EventMessage): void {
     if (typeof message[0] === 'string') {
-      this.raise(message[0], message[1]);
+      this.events.emit(message[0], message[1]);
       return;
     }
     const call = this.calls.get(message[0]);
     this.calls.delete(message[0]);
     if (message.length === 3) call?.reject(new Error(message[2]));
     else call?.resolve(message[1]);
-  }
-
-  private raise(channel: string, payload: unknown): void {
-    for (const listener of this.listeners.get(channel) ?? []) {
-      try {
-        listener(payload);
-      } catch (error) {
-        reportError(error); // one listener's fault keeps no other from hearing
-      }
-    }
   }
 
   private rejectCalls(): void {
