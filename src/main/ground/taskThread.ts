@@ -71,13 +71,17 @@ export class TaskThread<Tasks extends Record<string, Task>> {
     let answer: Exclude<Answer, { news: unknown }>;
     try {
       answer = await new Promise((resolve, reject) => {
+        let reason = new Error('The work was ended.');
         listen(thread, listeners.signal, {
           message(message: Answer) {
             if ('news' in message) onNews?.(message.news as never);
             else resolve(message);
           },
-          error: reject,
-          exit: () => reject(new Error('The work was ended.')),
+          // It can overtake an answer, which is here at the exit.
+          error(error) {
+            reason = error;
+          },
+          exit: () => reject(reason),
         });
         if (limitMs) limit = setTimeout(() => reject(new TaskTimeout()), limitMs);
         thread.postMessage(order);
