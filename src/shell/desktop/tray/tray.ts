@@ -17,8 +17,9 @@ export class Tray {
       this.icon ??= this.open();
       await (await this.icon).show(content);
     } catch (error) {
-      if (!this.failed) console.warn('[Shell] The icon beside the clock could not be shown:', error);
+      if (this.failed) return;
       this.failed = true;
+      console.warn(`[Shell] The icon beside the clock could not be shown: ${(error as Error).message}`);
     }
   }
 
