@@ -1,7 +1,7 @@
 import { pathToFileURL } from 'node:url';
 import type { Language } from '../dialogs/texts';
+import { escapeXml } from '../escapeXml';
 import type { Shell } from '../types';
-import { escapeXml } from './escapeXml';
 import type { BusObject, SessionBus } from './sessionBus';
 
 type Notification = Parameters<Shell['notifications']['show']>[0];

@@ -4,8 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Browser, type BrowserSettings, isHeadless } from '../browser/browser';
 import { drawProfile } from '../browser/browsers';
-
-const asHtml = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
+import { escapeXml } from '../escapeXml';
 
 /**
  * Shows an error on a page that works without the program's directory and server. Resolves when the user closes it, or
@@ -13,7 +12,7 @@ const asHtml = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charC
  */
 export async function showErrorPage(title: string, text: string, button: string): Promise<void> {
   if (isHeadless()) return;
-  const html = `<!doctype html><meta charset="utf-8"><title>${asHtml(title)}</title><style>
+  const html = `<!doctype html><meta charset="utf-8"><title>${escapeXml(title)}</title><style>
 :root { color-scheme: light dark; font: 14px/22px system-ui, sans-serif }
 body { margin: 0; padding: 28px; box-sizing: border-box; height: 100vh; display: flex; flex-direction: column;
   background: light-dark(#f8f9fb, #0f1117); color: light-dark(#1b1f2a, #e8eaf0) }
@@ -21,7 +20,7 @@ h1 { font-size: 18px; margin: 0 0 12px }
 p { margin: 0; flex: 1; overflow: auto; white-space: pre-wrap; overflow-wrap: anywhere; user-select: text }
 button { align-self: end; margin-top: 20px; padding: 8px 22px; border: 0; border-radius: 8px; font: inherit;
   background: light-dark(#2457d6, #7ea2ff); color: light-dark(#fff, #0f1117) }
-</style><h1>${asHtml(title)}</h1><p>${asHtml(text)}</p><button autofocus onclick="window.close()">${asHtml(button)}</button>`;
+</style><h1>${escapeXml(title)}</h1><p>${escapeXml(text)}</p><button autofocus onclick="window.close()">${escapeXml(button)}</button>`;
   const url = `data:text/html;charset=utf-8;base64,${Buffer.from(html).toString('base64')}`;
   const userData = mkdtempSync(join(tmpdir(), 'error-'));
   const settings: BrowserSettings = {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { IncomingMessage, RequestListener, Server, ServerResponse } from 'node:http';
+import { escapeXml } from '../escapeXml';
 import type { Off } from '../types';
 import type { Address } from './addressFile';
 import { claimAddress, hostOf } from './claim';
@@ -136,7 +137,7 @@ export class WindowServer {
 function sendEmptyPage(response: ServerResponse, parameters: URLSearchParams): void {
   const background = parameters.get('background') ?? '';
   const colour = /^#[0-9a-f]{3,8}$/i.test(background) ? background : '#ffffff';
-  const title = (parameters.get('title') ?? '').replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
+  const title = escapeXml(parameters.get('title') ?? '');
   response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' });
   response.end(
     `<!doctype html><meta name="google" content="notranslate"><title>${title}</title><body style="background:${colour}">`,

@@ -2,8 +2,8 @@ import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { OwnCommand } from '../../app/ownCommand';
+import { escapeXml } from '../../escapeXml';
 import { removeIfPresent, writeIfChanged } from '../entryFile';
-import { escapeXml } from '../escapeXml';
 import type { runTool } from '../run';
 import type { LoginItems } from './loginItem';
 
