@@ -1,4 +1,4 @@
-import { type CellObject, type ParsingOptions, read, type WorkBook, type WorkSheet } from '@e965/xlsx';
+import { type CellObject, type ParsingOptions, read, SSF, type WorkBook, type WorkSheet } from '@e965/xlsx';
 import { getExtension } from '../../frame/filePaths';
 import { fontsByCell } from './cellFonts';
 import { getColumnWidth, getDefaultColumnWidth } from './measures';
@@ -33,7 +33,7 @@ export function openWorkbook(bytes: ArrayBuffer, fileName: string): SheetReader 
     // Of a text, everything stays what it is: "00123" and "1-2", too.
     ...(isText
       ? { type: 'string', raw: true, ...(extension === '.tsv' && { FS: '\t' }) }
-      : { type: 'array', cellStyles: true, bookFiles: true }),
+      : { type: 'array', cellStyles: true, cellNF: true, bookFiles: true }),
   };
   const first = read(source, { ...options, sheets: 0 });
   return {
@@ -116,9 +116,25 @@ function toSheetCell(cell: CellObject | undefined, font: Partial<SheetCell> | un
 }
 
 /** Scripts write formulas without their results. Nothing is calculated here, so these show what is to be calculated. */
-function textOf({ t, w, v, f }: CellObject): string {
+function textOf({ t, w, v, f, z }: CellObject): string {
   if (f && (t === 'z' || v === undefined)) return `=${f}`;
-  return t === 'z' ? '' : (w ?? `${v ?? ''}`);
+  if (t === 'z') return '';
+  return w ?? (typeof v === 'number' && typeof z === 'string' ? formatNumber(v, z) : `${v ?? ''}`);
+}
+
+/** What stays as it is in a format, then what is only a sign in it: a dot ends a day or month unless digits follow. */
+const FORMAT_PART = /"[^"]*"|\\.|[_*].|\[[^\]]*\]|([^\p{ASCII}]+|\.(?![0#?]))/gu;
+
+/** The reader gives up on formats such as "yyyy年m月" and "dd.mm.yyyy", whose signs scripts write without quotes. */
+function formatNumber(value: number, format: string): string {
+  try {
+    return SSF.format(
+      format.replace(FORMAT_PART, (part, sign) => (sign ? `"${sign}"` : part)),
+      value,
+    );
+  } catch {
+    return `${value}`;
+  }
 }
 
 function fillOf({ s }: CellObject): string | undefined {

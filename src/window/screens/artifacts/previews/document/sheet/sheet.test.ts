@@ -1,4 +1,4 @@
-import { utils, write } from '@e965/xlsx';
+import { utils, type WorkSheet, write } from '@e965/xlsx';
 import { expect, test } from 'vitest';
 import {
   columnName,
@@ -64,6 +64,18 @@ test('a workbook: from its first used cell to the last one that has something to
     ],
   ]);
   expect(isCut).toBe(false);
+});
+
+test.each([
+  ['dd.mm.yyyy hh:mm', '05.03.2026 14:30'],
+  ['yyyy年m月d日', '2026年3月5日'],
+  ['¥#,##0.00', '¥46,086.60'],
+  ['[Red]#,##0.0 "°"x°', '46,086.6 °x°'],
+  ['mm:ss.0°', '30:00.0°'],
+])('a number in the format %s, as scripts write it, is %s', (format, text) => {
+  const sheet = { A1: { t: 'n', v: 46_086 + 14.5 / 24, z: format }, '!ref': 'A1' } as WorkSheet;
+  const bytes: ArrayBuffer = write({ SheetNames: ['One'], Sheets: { One: sheet } }, { type: 'array' });
+  expect(textsOf(bytes, 'a.xlsx')).toEqual([[text]]);
 });
 
 test('a merge beyond the rows read hides those that exist', () => {
