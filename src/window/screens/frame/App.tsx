@@ -22,6 +22,7 @@ export function App() {
           initialTabRequestId={settings.request.requestId}
           leaveRequestId={settings.request.leaveRequestId}
           notice={settings.request.notice}
+          onSignIn={settings.request.onSignIn}
           enterpriseConfig={startUp.state === 'started' ? startUp.enterpriseConfig : undefined}
           onClose={settings.close}
         />

@@ -13,6 +13,8 @@ export interface SettingsRequest {
   initialTab?: string;
   /** Why the settings open, when the user did not ask for them. */
   notice?: string;
+  /** Offered beside the notice. */
+  onSignIn?(): void;
 }
 
 let lastRequestId = 0;

@@ -88,6 +88,15 @@ test('a tested provider is stored at once and switched on, everything else waits
   expect(onClose).toHaveBeenCalledTimes(1);
 });
 
+test('whoever misses a model can sign in instead, which closes the settings', async () => {
+  await open();
+  const onSignIn = vi.fn();
+  await draw({ initialTab: 'model', onSignIn });
+  await press('Sign in');
+  expect(onSignIn).toHaveBeenCalledOnce();
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
 test('a failed test says status and reason, and stores nothing', async () => {
   answer = () => ({ ...ANSWER, ok: false, status: 401, data: { error: { message: 'Wrong key' } } });
   await open();

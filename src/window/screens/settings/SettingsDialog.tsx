@@ -30,6 +30,8 @@ export interface SettingsDialogProps {
   leaveRequestId?: number;
   /** Why the settings were opened, when the user did not ask for them. */
   notice?: string;
+  /** Lets the user sign in to their account instead, which closes the settings. */
+  onSignIn?(): void;
   /** What the user's organisation has decided. */
   enterpriseConfig?: unknown;
   onClose(): void;
@@ -52,6 +54,7 @@ export function SettingsDialog({
   initialTabRequestId,
   leaveRequestId,
   notice,
+  onSignIn,
   enterpriseConfig,
   onClose,
 }: SettingsDialogProps) {
@@ -188,7 +191,22 @@ export function SettingsDialog({
               </IconButton>
             </header>
             {error && <Banner isError text={error} onClose={() => setError(undefined)} />}
-            {shownNotice && <Banner text={shownNotice} onClose={() => setShownNotice(undefined)} />}
+            {shownNotice && (
+              <Banner text={shownNotice} onClose={() => setShownNotice(undefined)}>
+                {/* Other pages sign in to other accounts. */}
+                {onSignIn && shownNotice === notice && page.key === initialTab && (
+                  <Button
+                    size="small"
+                    onClick={() => {
+                      onSignIn();
+                      close();
+                    }}
+                  >
+                    {t('login')}
+                  </Button>
+                )}
+              </Banner>
+            )}
             {pages.map(each => (
               <SettingsDialogProvider key={each.key} value={commandsFor(each)}>
                 <PagePanel page={each} isShown={each === page} />

@@ -1,3 +1,4 @@
+import { authService } from '@window/services/auth';
 import { isInBrowser } from '@window/services/capabilities';
 import { coworkService } from '@window/services/cowork';
 import { useEngineStatus } from '@window/services/engine/useEngineStatus';
@@ -42,7 +43,11 @@ function Task() {
     const { noticeI18nKey, noticeExtra } = buildApiConfigNotice(error);
     const accountNotice = getAccountNotice(store.getState().auth);
     const sentences = [t(noticeI18nKey), accountNotice && t(accountNotice), noticeExtra].filter(Boolean);
-    showSettings({ initialTab: 'model', notice: sentences.join(getLanguage() === 'zh' ? '' : ' ') });
+    showSettings({
+      initialTab: 'model',
+      notice: sentences.join(getLanguage() === 'zh' ? '' : ' '),
+      onSignIn: accountNotice === 'modelsComeWithAccount' ? () => void authService.login() : undefined,
+    });
   };
   const { hasFailed, start } = useCoworkStart(setUpModel);
   useReportActiveSession((isShown && sessionId) || null);
