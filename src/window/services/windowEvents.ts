@@ -20,7 +20,7 @@ export interface WindowEvents {
   'app:ask-ai': string;
   'config-updated': undefined;
   'theme:default-changed': { mode: 'light' | 'dark' | 'system'; themeId: string };
-  [CoworkUiEvent.FocusInput]: FocusRequest | undefined;
+  [CoworkUiEvent.FocusInput]: { clear?: boolean; text?: string; resetCollaborationMode?: boolean } | undefined;
   [CoworkUiEvent.ShortcutSearch]: undefined;
   [CoworkUiEvent.ShortcutStopSession]: undefined;
   [CoworkUiEvent.ShortcutToggleArtifacts]: undefined;
@@ -30,14 +30,6 @@ export interface WindowEvents {
   /** The id of a run, or null for the list of all. */
   [CoworkUiEvent.SelectSubagent]: string | null;
   [CoworkUiEvent.OpenShareOptions]: { sessionId: string };
-}
-
-interface FocusRequest {
-  clear?: boolean;
-  text?: string;
-  resetCollaborationMode?: boolean;
-  /** When the user asked for it, as `performance.now()`. By default, when the event is raised. */
-  since?: number;
 }
 
 /** An error stays longer than other toasts, since there is more to read. */

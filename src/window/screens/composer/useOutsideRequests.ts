@@ -60,7 +60,7 @@ export function useOutsideRequests({ ref, field, draftKey, onClear }: ReachableC
   useEffect(
     () =>
       onWindowEvent(CoworkUiEvent.FocusInput, request => {
-        const { clear = true, text, resetCollaborationMode, since = performance.now() } = request ?? {};
+        const { clear = true, text, resetCollaborationMode } = request ?? {};
         const { dispatch, getState } = store;
         // The text may have been there before this request, and the user has gone on with it.
         const isBegun = hasText(text) && getState().cowork.draftPrompts[draftKey]?.startsWith(text);
@@ -78,9 +78,12 @@ export function useOutsideRequests({ ref, field, draftKey, onClear }: ReachableC
           dispatch(actions.setDraftKitIds({ draftKey, kitIds: [] }));
           dispatch(kitSlice.actions.clearActiveKits());
         }
+        const since = performance.now();
+        field.current?.focus();
         requestAnimationFrame(() => {
           // On a busy machine this comes late, and the user may be elsewhere already.
           if (wentOnAt.current > since) return;
+          // What closes in this moment may have taken the focus back.
           field.current?.focus();
           // The user may have to complete the text.
           if (text && !isBegun) field.current?.setSelectionRange(text.length, text.length);

@@ -55,10 +55,12 @@ export function Frame({ hasAgreedToPrivacy, settings }: FrameProps) {
   };
   const showCowork = () => showView(COWORK_VIEW);
   const newTask = () => {
-    const since = performance.now();
-    showCowork();
-    coworkService.clearSession({ restoreAgentSkills: true });
-    setTimeout(() => raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false, since }));
+    // The field has to be there at once: whoever goes on typing would lose the first letters.
+    flushSync(() => {
+      showCowork();
+      coworkService.clearSession({ restoreAgentSkills: true });
+    });
+    raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false });
   };
   const showSettings = (request?: SettingsRequest) => {
     if (isCovered) heldRequest.current = request;
