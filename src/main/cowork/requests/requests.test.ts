@@ -210,7 +210,7 @@ test('keeps what waits for the user until it is answered, settled or taken back'
   expect(sent).toEqual(['3', 'question'].map(requestId => ['cowork:stream:permissionDismiss', { requestId }]));
 });
 
-test('stops a session before it deletes it, and tells the runtime last', async () => {
+test('stops a session before it deletes it, and tells the runtime and other windows last', async () => {
   const ids = ['a', 'b'].map(title => store.createSession(title, folder).id);
   const steps: string[] = [];
   const left = () => store.countSessions();
@@ -220,6 +220,7 @@ test('stops a session before it deletes it, and tells the runtime last', async (
   expect(await ask('cowork:session:deleteBatch', [ids[1], ids[1]])).toEqual({ success: true });
   expect(steps).toEqual(['stop 2', 'forget 1', 'stop 1', 'forget 0']);
   expect(vi.mocked(deps.screenshots.deleteDraft).mock.calls).toEqual([[ids[0]], [ids[1]]]);
+  expect(sentToBrowsers).toEqual(ids.map(id => ['cowork:sessions:changed', { sessionIds: [id] }]));
 });
 
 test('lists, renames, pins and forks', async () => {

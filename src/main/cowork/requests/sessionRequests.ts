@@ -59,6 +59,7 @@ export function registerSessionRequests({ answer, handle }: MainBridge, deps: Co
     deps.router.stopSession(sessionId);
     store().deleteSession(sessionId);
     forgetSession(deps, sessionId);
+    deps.bridge.publish(cowork.onSessionsChanged, { sessionIds: [sessionId] });
   });
 
   handle(cowork.deleteSessions, 'Failed to batch delete sessions', listed => {
@@ -66,6 +67,7 @@ export function registerSessionRequests({ answer, handle }: MainBridge, deps: Co
     for (const sessionId of sessionIds) deps.router.stopSession(sessionId);
     store().deleteSessions(sessionIds);
     for (const sessionId of sessionIds) forgetSession(deps, sessionId);
+    deps.bridge.publish(cowork.onSessionsChanged, { sessionIds });
   });
 
   handle(cowork.compactContext, 'Failed to compact context', async sessionId => {

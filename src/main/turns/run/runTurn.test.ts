@@ -299,6 +299,8 @@ test('leaves a session alone whose database has no room for the prompt, and work
   };
   await expect(bench.adapter.continueSession(session, 'Hello')).rejects.toThrow(PromptNotStored);
   expect([bench.status(session), bench.names(), bench.adapter.isSessionActive(session)]).toEqual(['idle', [], false]);
+  // Deleted in another window, say.
+  await expect(bench.adapter.continueSession('gone', 'Hello')).rejects.toThrow(PromptNotStored);
 
   store.addMessage = addMessage;
   await send('Hello');

@@ -61,7 +61,7 @@ export async function runTurn(
 
   const session = turns.store.getSession(sessionId, 0);
   if (!session) {
-    const error = new Error(`Session ${sessionId} not found`);
+    const error = new PromptNotStored(`Session ${sessionId} not found`);
     turns.lines.end(sessionId, error);
     throw error;
   }
