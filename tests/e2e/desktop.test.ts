@@ -5,6 +5,7 @@ import { startSessionBus } from '@support/sessionBus';
 import { missingPrograms, needPrograms } from '@support/system';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
+import { userOf } from '@support/user';
 import { afterAll, beforeAll, beforeEach, test } from 'vitest';
 
 const PROGRAMS = ['dbus-daemon', 'Xvfb', 'openbox', 'dunst', 'dunstctl'];
@@ -75,7 +76,7 @@ test.each([
   const id = await room.start('Paint the door');
   await showsNotifications(1);
   await (await panel.icon()).click();
-  await page.locator(`::-p-aria(${answer}[role="button"])`).click();
+  await userOf(() => page).answer(answer);
   await room.ended(id);
   await showsNotifications(0);
 });

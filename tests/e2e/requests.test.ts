@@ -15,7 +15,7 @@ beforeAll(async () => {
 });
 afterAll(() => room.close());
 
-const { see, press } = userOf(() => room.workbench.page);
+const { see, press, answer } = userOf(() => room.workbench.page);
 const hasDialog = () => room.workbench.page.evaluate(() => !!document.querySelector('[role="alertdialog"]'));
 const dialogGone = () => until(async () => !(await hasDialog()), 'the end of the dialog');
 
@@ -37,7 +37,7 @@ test('questions outlive a reload, and their answers reach the agent', async () =
   await pressKey('2');
   await see('Which size?');
   await pressKey('1');
-  await press('Answer');
+  await answer('Answer');
   await dialogGone();
   expect((await room.ended(id)).messages.at(-1)?.content).toBe('Painted.');
   const heard = JSON.stringify(room.model.requests.at(-1)?.body.messages);
@@ -119,7 +119,7 @@ test('the user sees the command that the agent wants to run, and after a no noth
   const id = await room.start('tidy up');
   await see(command);
   await see('Deletes whole folders');
-  await press('Leave it');
+  await answer('Leave it');
   await dialogGone();
   expect((await room.ended(id)).messages.at(-1)?.content).toBe('I left it.');
   expect(fs.readFileSync(path.join(room.folder, 'build/page.html'), 'utf8')).toBe('whole');
@@ -138,7 +138,7 @@ test('a refused command is not run, whatever happens to the window meanwhile', a
   await dialogGone();
   await room.workbench.page.reload();
   await see('rm kept.txt');
-  await press('Deny');
+  await answer('Deny');
   await dialogGone();
   expect((await room.ended(id)).messages.at(-1)?.content).toBe('It stays.');
   expect(fs.existsSync(kept)).toBe(true);

@@ -7,6 +7,7 @@ import { untilDone } from '@support/scriptedModel/untilDone';
 import { type Services, startServices } from '@support/services';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
+import { userOf } from '@support/user';
 import type { Page } from 'puppeteer-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -98,7 +99,7 @@ test('a question is answered in the browser, and then the window no longer asks'
   await page.locator('textarea').fill('Choose');
   await page.keyboard.press('Enter');
   await window.waitForSelector('[role=alertdialog] ::-p-text(Which one?)');
-  await page.locator('[role=alertdialog] button ::-p-text(Left)').click();
+  await userOf(() => page).answer('Left');
   await see('Left it is.');
   await window.waitForFunction(() => !document.querySelector('[role=alertdialog]'));
 });

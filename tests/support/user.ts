@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import type { KeyInput, Page } from 'puppeteer-core';
 import { hasFocus, tabTo } from './keyboard';
 import { until } from './until';
@@ -26,6 +27,13 @@ export function userOf(page: () => Page) {
         .locator(`${place} ::-p-text(${JSON.stringify(text)})`)
         .wait(),
     press: (name: string, role?: string) => find(name, role).click(),
+    /** Answers the agent's request. Clicks that come with its dialog are dropped, so a user reads it first. */
+    async answer(name: string): Promise<void> {
+      await find(name).wait();
+      await setTimeout(450);
+      await find(name).click();
+    },
+
     fill: (name: string, text: string) => find(name, 'textbox').fill(text),
 
     openTask: (title: string) =>

@@ -79,6 +79,23 @@ test('nobody approves a command by typing on', async () => {
   expect(document.querySelector('[role="alertdialog"]')).toBeNull();
 });
 
+test('a double click answers only the request that the user has read', async () => {
+  for (const id of ['1', '2']) await request(id, 'Bash', { command: `rm ${id}` });
+  const clickAllow = (detail: number) => {
+    const allow = [...document.querySelectorAll('button')].find(({ textContent }) => textContent === 'Allow')!;
+    return act(async () => allow.dispatchEvent(new MouseEvent('click', { detail, bubbles: true })));
+  };
+  await wait(400);
+  await clickAllow(1);
+  expect(document.querySelector('pre')?.textContent).toBe('rm 2');
+  await wait(150);
+  await clickAllow(2);
+  expect(answers()).toMatchObject([{ requestId: '1' }]);
+  await wait(250);
+  await clickAllow(1);
+  expect(answers()).toMatchObject([{ requestId: '1' }, { requestId: '2' }]);
+});
+
 test('a dialog waits until nothing is typed, and a key that comes too late for it reaches the field', async () => {
   const field = document.body.appendChild(document.createElement('textarea'));
   const dialog = () => document.querySelector('[role="alertdialog"]');

@@ -5,10 +5,10 @@ import { coworkSlice } from '@window/state/cowork';
 import { store } from '@window/state/store';
 import { classNames, IconButton, Modal, useDialogFocus } from '@window/widgets';
 import { ChevronDown } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 
-/** A key within this time after the dialog opened was meant for what had the focus before. */
+/** A key or click within this time after the dialog opened was meant for what was there before. */
 const REACTION_MS = 400;
 
 interface RequestPanelProps {
@@ -47,7 +47,14 @@ export function RequestPanel({
   const panelRef = useDialogFocus<HTMLDivElement>(onMinimize);
   useEffect(() => focusComposerIfNothingElse, []);
   const [wasTyping] = useState(isTextEditingActive);
-  const lastKeyAt = useRef(performance.now());
+  const [openedAt] = useState(() => performance.now());
+  const lastKeyAt = useRef(openedAt);
+
+  /** Else a double click on an answer would also answer the next request, which takes the place of this one. */
+  const onClickCapture = (event: MouseEvent) => {
+    const isByKeyboard = event.detail === 0;
+    if (!isByKeyboard && performance.now() < openedAt + REACTION_MS) event.stopPropagation();
+  };
 
   const onKeyDownCapture = (event: KeyboardEvent) => {
     if (performance.now() >= lastKeyAt.current + REACTION_MS) return;
@@ -87,6 +94,7 @@ export function RequestPanel({
         aria-modal="true"
         aria-labelledby={titleId}
         tabIndex={-1}
+        onClickCapture={onClickCapture}
         onKeyDownCapture={onKeyDownCapture}
         onKeyDown={onKeyDown}
         className={classNames(
