@@ -10,6 +10,7 @@ export { Field, SettingRow } from './controls/Field';
 export { FilterChips } from './controls/FilterChips';
 export { FormError } from './controls/FormError';
 export { IconButton } from './controls/IconButton';
+export { ignoringDoubleClick } from './controls/ignoringDoubleClick';
 export { SegmentedChoice } from './controls/SegmentedChoice';
 export { Select } from './controls/Select';
 export { Spinner } from './controls/Spinner';

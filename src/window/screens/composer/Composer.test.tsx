@@ -295,16 +295,36 @@ test.each([
   expect([draft().text, draft().attachments.length]).toEqual([text, files]);
 });
 
-test.each([
-  ['Tab', false],
-  ['a', true],
-])('a late focus comes to the field after the key "%s": %s', async (key, comes) => {
+test('the field has the focus at once, and leaves it to the user who goes on by keyboard', async () => {
   await draw();
   const elsewhere = container.appendChild(document.createElement('button'));
   elsewhere.focus();
-  const since = performance.now();
-  elsewhere.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
-  raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false, since });
+  raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false });
+  expect(document.activeElement).toBe(find('textarea'));
+  await act(async () => find('textarea').dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', bubbles: true })));
+  elsewhere.focus();
   await new Promise(requestAnimationFrame);
-  expect(document.activeElement === elsewhere).toBe(!comes);
+  expect(document.activeElement).toBe(elsewhere);
+});
+
+test('the second click of a double click does not act on what came into the place of the first', async () => {
+  const stopped = vi.fn(() => ({ success: true }));
+  installTestBridge({ [CoworkIpcChannel.StopSession]: stopped });
+  const click = (name: string, detail: number) =>
+    act(async () => findButton(name).dispatchEvent(new MouseEvent('click', { detail, bubbles: true })));
+  const sessionId = 'double';
+  dispatch(actions.setStreaming(true));
+  await draw({ sessionId });
+  await click('Stop', 2); // after "Send"
+  expect(stopped).not.toHaveBeenCalled();
+  for (const text of ['one', 'two']) {
+    await write(text, sessionId);
+    await enter();
+  }
+  await click('Delete', 1);
+  await click('Delete', 2);
+  expect(store.getState().cowork.pendingSteers[sessionId]).toMatchObject([{ text: 'two' }]);
+  await click('Stop', 1);
+  expect(stopped).toHaveBeenCalledOnce();
+  dispatch(actions.setStreaming(false));
 });

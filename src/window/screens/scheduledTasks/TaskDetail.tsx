@@ -3,7 +3,7 @@ import type { ScheduledTask } from '@shared/scheduledTasks/records';
 import { t } from '@window/services/i18n';
 import { formatScheduleLabel } from '@window/services/scheduledTasks/labels/scheduleLabel';
 import { getTaskDisplayStatus } from '@window/services/scheduledTasks/taskStatus';
-import { Button, EditIcon, IconButton, Switch } from '@window/widgets';
+import { Button, EditIcon, IconButton, ignoringDoubleClick, Switch } from '@window/widgets';
 import { ArrowLeft, CircleStop, Play, Trash2 } from 'lucide-react';
 import { TaskRunHistory } from './history/TaskRunHistory';
 import { NextRun } from './NextRun';
@@ -33,8 +33,7 @@ export function TaskDetail({ task, onBack, onEdit }: TaskDetailProps) {
         </div>
         <Button
           icon={isRunning ? <CircleStop size={15} /> : <Play size={15} />}
-          // The second click of a double click would stop what the first has started.
-          onClick={({ detail }) => detail < 2 && runOrStop()}
+          onClick={ignoringDoubleClick(runOrStop)}
         >
           {t(isRunning ? 'scheduledTasksStop' : 'scheduledTasksRunNow')}
         </Button>

@@ -1,7 +1,7 @@
 import { hasText } from '@shared/cowork/text';
 import { t } from '@window/services/i18n';
 import { useAppSelector } from '@window/state/store';
-import { Button, classNames, Spinner } from '@window/widgets';
+import { Button, classNames, ignoringDoubleClick, Spinner } from '@window/widgets';
 import { ArrowUp, CornerDownRight, Square } from 'lucide-react';
 import { hasContent, readDraft } from '../draft/draft';
 
@@ -53,7 +53,7 @@ export function SendControls(props: SendControlsProps) {
           type="button"
           aria-label={t('composerStop')}
           title={t('composerStop')}
-          onClick={props.onStop}
+          onClick={ignoringDoubleClick(props.onStop)}
           className={classNames(ROUND, 'border text-foreground hover:bg-surface-hover')}
         >
           <Square size={11} fill="currentColor" />

@@ -2,7 +2,7 @@ import { coworkService } from '@window/services/cowork';
 import { t } from '@window/services/i18n';
 import { type CoworkPendingSteer, coworkSlice } from '@window/state/cowork';
 import { useAppDispatch, useAppSelector } from '@window/state/store';
-import { Button, classNames, EditIcon, IconButton } from '@window/widgets';
+import { Button, classNames, EditIcon, IconButton, ignoringDoubleClick } from '@window/widgets';
 import { Clock, CornerDownRight, Trash2, TriangleAlert } from 'lucide-react';
 import { replaceContent } from '../draft/draft';
 import { log } from '../reports';
@@ -114,15 +114,15 @@ function QueueRow({ item, isRejected, isRunning, canSend, onSend, onEdit, onDele
             icon={<CornerDownRight size={14} />}
             title={isRunning ? t('coworkSteerInterruptTooltip') : undefined}
             disabled={!canSend}
-            onClick={onSend}
+            onClick={ignoringDoubleClick(onSend)}
           >
             {t(isRunning ? 'coworkStopAndSend' : 'coworkSteer')}
           </Button>
         )}
-        <IconButton size="small" label={t('edit')} onClick={onEdit}>
+        <IconButton size="small" label={t('edit')} onClick={ignoringDoubleClick(onEdit)}>
           <EditIcon className="size-4" />
         </IconButton>
-        <IconButton size="small" label={t('delete')} onClick={onDelete}>
+        <IconButton size="small" label={t('delete')} onClick={ignoringDoubleClick(onDelete)}>
           <Trash2 size={14} />
         </IconButton>
       </span>

@@ -6,7 +6,7 @@ import { log } from '@window/services/log';
 import { focusComposerIfNothingElse } from '@window/services/windowEvents';
 import { type CoworkBtwThread, coworkSlice } from '@window/state/cowork';
 import { useAppDispatch, useAppSelector } from '@window/state/store';
-import { IconButton, SelectedTextSnippetBadge } from '@window/widgets';
+import { IconButton, ignoringDoubleClick, SelectedTextSnippetBadge } from '@window/widgets';
 import type { LocalPathResolver } from '@window/widgets/text';
 import { ArrowUp, Square, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react';
@@ -192,7 +192,7 @@ function Draft({ thread, field }: DraftProps) {
           <IconButton
             label={t('coworkSideChatStop')}
             size="small"
-            onClick={() => coworkService.abortBtw({ sessionId, runId: pending.runId })}
+            onClick={ignoringDoubleClick(() => coworkService.abortBtw({ sessionId, runId: pending.runId }))}
           >
             <Square size={12} className="fill-current" />
           </IconButton>

@@ -1,6 +1,6 @@
 import type { CoworkMemoryEntry } from '@shared/cowork/records';
 import { t } from '@window/services/i18n';
-import { classNames, EditIcon, IconButton } from '@window/widgets';
+import { classNames, EditIcon, IconButton, ignoringDoubleClick } from '@window/widgets';
 import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { EntryEditor } from './EntryEditor';
@@ -62,7 +62,7 @@ export function EntryRow({ entry: { text }, isBusy, onSave, onDelete }: EntryRow
         <IconButton label={t('edit')} size="small" onClick={() => setIsEditing(true)}>
           <EditIcon className="size-4" />
         </IconButton>
-        <IconButton label={t('delete')} size="small" disabled={isBusy} onClick={onDelete}>
+        <IconButton label={t('delete')} size="small" disabled={isBusy} onClick={ignoringDoubleClick(onDelete)}>
           <Trash2 size={15} />
         </IconButton>
       </span>

@@ -1,6 +1,6 @@
 import type { ProviderModel } from '@shared/app/appConfig';
 import { t } from '@window/services/i18n';
-import { Button, EditIcon, IconButton } from '@window/widgets';
+import { Button, EditIcon, IconButton, ignoringDoubleClick } from '@window/widgets';
 import { Plus, Trash2 } from 'lucide-react';
 import type { RefObject } from 'react';
 import { roundContextWindow } from './rules/contextWindow';
@@ -40,7 +40,7 @@ export function ModelList({ models, addModelRef, onAddModel, onEditModel, onDele
             <IconButton
               label={t('deleteModelNamed', { name: model.name })}
               size="small"
-              onClick={() => onDeleteModel(model.id)}
+              onClick={ignoringDoubleClick(() => onDeleteModel(model.id))}
             >
               <Trash2 size={15} />
             </IconButton>
