@@ -101,7 +101,7 @@ export function MyAgentSidebarTree({ onShowCowork, onSetUpModel }: MyAgentSideba
                     actions={{
                       toggle: ({ id, isExpanded }) => (isExpanded ? collapseAgent(id) : expandAgent(id)),
                       reportMenuOpen: reportAgentMenuOpen,
-                      createTask: node => void createAgentTask(node, onShowCowork),
+                      createTask: node => createAgentTask(node, onShowCowork),
                       togglePinned: node => void toggleAgentPinned(node),
                       selectTasks({ id }) {
                         expandAgent(id);

@@ -4,6 +4,7 @@ import { t } from '@window/services/i18n';
 import { CoworkUiEvent, raiseWindowEvent, showErrorToast } from '@window/services/windowEvents';
 import { CoworkCollaborationMode, coworkSlice, HOME_DRAFT_KEY } from '@window/state/cowork';
 import { store } from '@window/state/store';
+import { flushSync } from 'react-dom';
 import { switchToAgent } from '../../agents';
 import { getAgentType, reportSidebarAction, resultOf } from '../analytics';
 import type { AgentSidebarAgentNode } from './state/agentLists';
@@ -17,14 +18,17 @@ const agentParams = ({ id, isExpanded, pinned }: AgentSidebarAgentNode) => ({
 export const reportAgentMenuOpen = (agent: AgentSidebarAgentNode) =>
   reportSidebarAction('agent_menu_open', agentParams(agent));
 
-export async function createAgentTask(agent: AgentSidebarAgentNode, onShowCowork: () => void): Promise<void> {
+export function createAgentTask(agent: AgentSidebarAgentNode, onShowCowork: () => void): void {
   reportSidebarAction('agent_create_task', agentParams(agent));
-  await switchToAgent(agent.id);
-  coworkService.clearSession({ restoreAgentSkills: true });
-  const mode = CoworkCollaborationMode.Default;
-  store.dispatch(coworkSlice.actions.setDraftCollaborationMode({ draftKey: HOME_DRAFT_KEY, mode }));
-  onShowCowork();
-  setTimeout(() => raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false, resetCollaborationMode: true }));
+  // The field has to be there at once, before the agent's tasks: whoever goes on typing would lose the first letters.
+  flushSync(() => {
+    void switchToAgent(agent.id);
+    coworkService.clearSession({ restoreAgentSkills: true });
+    const mode = CoworkCollaborationMode.Default;
+    store.dispatch(coworkSlice.actions.setDraftCollaborationMode({ draftKey: HOME_DRAFT_KEY, mode }));
+    onShowCowork();
+  });
+  raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false, resetCollaborationMode: true });
 }
 
 export async function toggleAgentPinned(agent: AgentSidebarAgentNode): Promise<void> {
