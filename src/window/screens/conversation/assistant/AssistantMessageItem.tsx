@@ -5,7 +5,7 @@ import { t } from '@window/services/i18n';
 import { toOpenClawModelRef } from '@window/services/models/model';
 import { formatTokenCount } from '@window/services/tokenCount';
 import { useAppSelector } from '@window/state/store';
-import { GoalIcon, IconButton } from '@window/widgets';
+import { GoalIcon, IconButton, ignoringDoubleClick } from '@window/widgets';
 import { type LocalPathResolver, MarkdownContent, MessageCopyButton } from '@window/widgets/text';
 import { Split } from 'lucide-react';
 import { reportConversationMessageAction } from '../analytics';
@@ -63,7 +63,11 @@ export function AssistantMessageItem({
                 onCopy={result => reportConversationMessageAction(message, 'copy', { result })}
               />
               {onFork && (
-                <IconButton label={t('coworkForkMessage')} size="small" onClick={() => onFork(message)}>
+                <IconButton
+                  label={t('coworkForkMessage')}
+                  size="small"
+                  onClick={ignoringDoubleClick(() => onFork(message))}
+                >
                   <Split aria-hidden="true" className="size-3.5" />
                 </IconButton>
               )}

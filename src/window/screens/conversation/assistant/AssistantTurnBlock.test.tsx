@@ -9,7 +9,7 @@ import { modelSlice } from '@window/state/modelSlice';
 import { store } from '@window/state/store';
 import { act } from 'react';
 import { Provider } from 'react-redux';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { AssistantTurnBlock, type AssistantTurnBlockProps } from './AssistantTurnBlock';
 
 const place = prepareRoot();
@@ -43,6 +43,16 @@ test.each([
   const forks = [...place.container.querySelectorAll('[aria-label="Fork from here"]')];
   const ids = forks.map(fork => fork.closest<HTMLElement>('[data-cowork-assistant-message-id]'));
   expect(ids.map(answer => answer?.dataset.coworkAssistantMessageId)).toEqual(expected);
+});
+
+test('a double click on "Fork from here" makes one fork', async () => {
+  const onForkMessage = vi.fn();
+  await draw([answer('a')], { onForkMessage });
+  const fork = place.container.querySelector('[aria-label="Fork from here"]')!;
+  for (const detail of [1, 2]) {
+    await act(async () => fork.dispatchEvent(new MouseEvent('click', { detail, bubbles: true })));
+  }
+  expect(onForkMessage).toHaveBeenCalledOnce();
 });
 
 test('what is copied of an answer is what one reads', async () => {
