@@ -107,6 +107,17 @@ test('tasks that begin, change or go elsewhere do so here', async () => {
   expect(titles()[0]).toBe('Task 222');
 });
 
+test('a task whose run ends does not push another one under the pointer', async () => {
+  const list = document.querySelector('li li')!.parentElement!;
+  const point = (type: string) => act(async () => list.dispatchEvent(new PointerEvent(type, { bubbles: true })));
+  await point('pointerover');
+  const ended = { ...session(3), updatedAt: 200 };
+  await act(async () => store.dispatch(coworkSlice.actions.setSessions([ended])));
+  expect(titles().slice(0, 3)).toEqual(['Task 1', 'Task 2', 'Task 3']);
+  await point('pointerout');
+  expect(titles().slice(0, 3)).toEqual(['Task 3', 'Task 1', 'Task 2']);
+});
+
 test('the shortcut for a task opens it, or says that there is none', async () => {
   await act(async () => raiseWindowEvent(CoworkUiEvent.ShortcutOpenAgentTaskSlot, { slot: 3 }));
   expect(store.getState().cowork.currentSessionId).toBe('main-3');

@@ -5,6 +5,7 @@ import { ExpandAgentTasksRow } from './ExpandAgentTasksRow';
 import type { AgentSidebarAgentNode } from './state/agentLists';
 import type { AgentSidebarState } from './state/useAgentSidebarState';
 import { type TaskActions, TaskRow } from './TaskRow';
+import { useSteadyTasks } from './useSteadyTasks';
 
 interface TaskGroupProps {
   agent: AgentSidebarAgentNode;
@@ -15,7 +16,8 @@ interface TaskGroupProps {
 
 /** An agent's tasks, and the way to more of them. */
 export function TaskGroup({ agent, state, actions, batch }: TaskGroupProps) {
-  const { id, tasks, isLoadingTasks, hasLoadError, canExpandTasks, canCollapseTasks } = agent;
+  const { id, isLoadingTasks, hasLoadError, canExpandTasks, canCollapseTasks } = agent;
+  const { tasks, ...pointerEvents } = useSteadyTasks(agent.tasks);
   const selectionOf = (taskId: string) => {
     if (batch.batchAgentId !== id) return undefined;
     const { key } = toBatchItem(taskId);
@@ -31,7 +33,7 @@ export function TaskGroup({ agent, state, actions, batch }: TaskGroupProps) {
   return (
     <div className="pb-2">
       {isEmpty && <p className="px-2 py-1 text-small text-text-muted">{t('sidebarNoTasks')}</p>}
-      <ul>
+      <ul {...pointerEvents}>
         {tasks.map(task => (
           <TaskRow key={task.id} task={task} actions={actions} selection={selectionOf(task.id)} />
         ))}

@@ -1,0 +1,18 @@
+import { useState } from 'react';
+import { sortAgentSidebarTasks } from './state/order';
+import type { AgentSidebarTaskNode } from './state/taskNode';
+
+/**
+ * A task moves up when its run ends. While the pointer is over the list, the tasks stay where they are, so that nobody
+ * clicks one that has just come under the pointer.
+ */
+export function useSteadyTasks(tasks: readonly AgentSidebarTaskNode[]) {
+  const [timesOnEnter, setTimesOnEnter] = useState<ReadonlyMap<string, number>>();
+  const steady =
+    timesOnEnter && tasks.map(task => ({ ...task, updatedAt: timesOnEnter.get(task.id) ?? task.updatedAt }));
+  return {
+    tasks: steady ? sortAgentSidebarTasks(steady) : tasks,
+    onPointerEnter: () => setTimesOnEnter(new Map(tasks.map(({ id, updatedAt }) => [id, updatedAt]))),
+    onPointerLeave: () => setTimesOnEnter(undefined),
+  };
+}
