@@ -2,9 +2,9 @@ import type { ProviderConfig } from '@shared/app/appConfig';
 import { ProviderAuthType } from '@shared/providers';
 import { t } from '@window/services/i18n';
 import { hasProviderAuthConfigured } from '@window/services/providers/auth';
-import { Button, FormError, SegmentedChoice, Spinner, useFocusSuccessor } from '@window/widgets';
+import { Button, FormError, ignoringDoubleClick, SegmentedChoice, Spinner, useFocusSuccessor } from '@window/widgets';
 import { CircleCheck } from 'lucide-react';
-import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { DeviceCodeCard } from './DeviceCodeCard';
 import { PageAddress } from './PageAddress';
 import type { AccountStatus, ProviderSignIn, Region } from './providerSignIn';
@@ -68,7 +68,7 @@ export function AccountPanel({
             </div>
           )}
           <div className="flex flex-wrap gap-2">
-            <Button key="cancel" ref={button} onClick={onFirstClick(() => signIns.cancel(providerKey))}>
+            <Button key="cancel" ref={button} onClick={ignoringDoubleClick(() => signIns.cancel(providerKey))}>
               {t('cancel')}
             </Button>
             {phase.kind === 'pending' && (
@@ -86,7 +86,7 @@ export function AccountPanel({
             {status?.account ? t('signedInAs', { account, name: status.account }) : t('signedIn', { account })}
           </p>
           <div className="flex flex-wrap gap-2">
-            <Button key="signOut" ref={button} onClick={onFirstClick(() => signIns.signOut(providerKey))}>
+            <Button key="signOut" ref={button} onClick={ignoringDoubleClick(() => signIns.signOut(providerKey))}>
               {t('signOut')}
             </Button>
             {keyButton}
@@ -113,7 +113,7 @@ export function AccountPanel({
               ref={button}
               id={buttonId}
               look="primary"
-              onClick={onFirstClick(() => signIns.signIn(providerKey, region))}
+              onClick={ignoringDoubleClick(() => signIns.signIn(providerKey, region))}
             >
               {t('signInWith', { account })}
             </Button>
@@ -130,13 +130,6 @@ export function AccountPanel({
     </div>
   );
 }
-
-/** The buttons take each other's place. Otherwise the second half of a double click would undo the first. */
-const onFirstClick =
-  (act: () => void) =>
-  ({ detail }: MouseEvent) => {
-    if (detail < 2) act();
-  };
 
 /** Asks whose account it is, and whether it can still be used. */
 function useAccountStatus(signIn: ProviderSignIn, provider: ProviderConfig, hasAccount: boolean) {
