@@ -91,6 +91,20 @@ test("a task's run leaves the answer alone that the user is waiting for", async 
   expect(messages.map(({ content }) => content)).toEqual(['Count.', 'One, two.']);
 });
 
+test('a task appears on the open page when the agent has set it up', async () => {
+  const asked = room.model.requests.length;
+  const opened = untilDone();
+  const job = { name: 'Call mum', schedule: { kind: 'at', at: '2040-05-13T09:00:00Z' }, message: 'Remind the user.' };
+  room.model.play([{ text: 'One moment.' }, opened, { tool: 'cron', input: { action: 'add', job } }], 'I will.');
+  const sessionId = await room.start('Remind me to call mum.');
+  await room.model.requested(asked + 1);
+  await press('Scheduled tasks');
+  await sees('Every day at 09:00');
+  opened.done();
+  await room.ended(sessionId);
+  await room.workbench.page.locator('li h3 ::-p-text(Call mum)').wait();
+});
+
 test('the page follows a change of the language', async () => {
   const { page } = room.workbench;
   const choose = async (settings: string, language: string) => {

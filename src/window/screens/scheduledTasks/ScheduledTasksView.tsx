@@ -35,10 +35,12 @@ export function ScheduledTasksView() {
   const [pendingLeave, setPendingLeave] = useState<() => void>();
   const isShown = useAppSelector(({ frame }) => frame.mainView === 'scheduledTasks');
   const now = useClock();
-  // No event tells of tasks that an agent has set up.
+  const atWork = useAppSelector(({ cowork }) => cowork.sessions.filter(({ status }) => status === 'running').length);
+  // No event tells of tasks that an agent has set up. It may have done so when it has ended its work.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: loads again when that changes
   useEffect(() => {
     if (isShown) void scheduledTaskService.loadTasks();
-  }, [isShown]);
+  }, [isShown, atWork]);
   const isForm = creation !== undefined || (selected !== undefined && viewMode === 'edit');
 
   // Whoever leaves a form or a task by keyboard goes on where they came from.
