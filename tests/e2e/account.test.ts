@@ -1,9 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { commandUntilDone } from '@support/commandUntilDone';
 import { listGatewayPids } from '@support/gatewayProcesses';
-import { hasFocus } from '@support/keyboard';
 import { type Services, startServices } from '@support/services';
 import { until } from '@support/until';
+import { userOf } from '@support/user';
 import { startWorkbench, type Workbench } from '@support/workbench';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
@@ -19,21 +19,16 @@ afterAll(async () => {
   await services?.stop();
 });
 
-const seeText = (text: string) => workbench.page.locator(`::-p-text(${text})`).setTimeout(15_000).wait();
-
-async function pressFocused(name: string): Promise<void> {
-  await hasFocus(workbench.page, name);
-  await workbench.page.keyboard.press('Enter');
-}
+const { see, key, pressFocused, isComposing } = userOf(() => workbench.page);
 
 /** The gateway's process. There is one at a time. */
 const gateway = () => until(() => listGatewayPids(`${workbench.userData}/openclaw/state`)[0], 'the gateway');
 const countRefreshes = () => services.requests.filter(({ path }) => path === '/api/auth/refresh').length;
 
 async function prompt(text: string): Promise<void> {
-  await until(() => workbench.page.evaluate(() => document.activeElement?.tagName === 'TEXTAREA'), 'the composer');
+  await isComposing();
   await workbench.page.keyboard.type(text);
-  await workbench.page.keyboard.press('Enter');
+  await key('Enter');
 }
 
 test('signs in through the browser and answers with a model of the account, which all outlives a restart', async () => {
@@ -42,15 +37,15 @@ test('signs in through the browser and answers with a model of the account, whic
   await pressFocused('Sign in');
   const login = await services.browser.visit(await services.nextOpenedAddress());
   await login.click('button');
-  await seeText('My account');
+  await see('My account');
   services.model.play('Hello from your account.');
   await prompt('Hello there');
-  await seeText('Hello from your account.');
+  await see('Hello from your account.');
   expect(services.model.requests.at(-1)).toMatchObject({ path: '/api/proxy/v1/chat/completions', model: 'vorlo-fast' });
   expect(await gateway()).toBe(first);
 
   await workbench.restart();
-  await seeText('My account');
+  await see('My account');
   expect(services.requests.filter(({ path }) => path === '/api/auth/exchange')).toHaveLength(1);
 });
 
@@ -68,7 +63,7 @@ test('renews a token that expires during a turn once for all who need it', async
     const { auth } = window.desktopBridge;
     return Promise.all([auth.getQuota(), auth.getProfileSummary(), auth.getModels()]);
   });
-  await seeText('Still here.');
+  await see('Still here.');
   expect(answers.map(({ success }) => success)).toEqual([true, true, true]);
   expect([countRefreshes(), await gateway()]).toEqual([1, first]);
 
@@ -89,7 +84,7 @@ test('the gateway goes on when the user signs out, and the models of the account
   await services.model.requested(asked + 1);
   await workbench.page.evaluate(() => window.desktopBridge.auth.logout());
   done();
-  await seeText('Your sign-in has expired');
+  await see('Your sign-in has expired');
   const answer = await workbench.page.evaluate(() =>
     window.desktopBridge.cowork.startSession({ prompt: 'Hi', modelOverride: 'crubelai-server/vorlo-fast' }),
   );

@@ -1,6 +1,6 @@
-import { hasFocus } from '@support/keyboard';
 import { type Services, startServices } from '@support/services';
 import { until } from '@support/until';
+import { userOf } from '@support/user';
 import { startWorkbench, type Workbench } from '@support/workbench';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
@@ -30,14 +30,7 @@ afterAll(async () => {
   await services?.stop();
 });
 
-const find = (selector: string) => workbench.page.locator(selector).setTimeout(15_000);
-const seeText = (text: string) => find(`::-p-text(${text})`).wait();
-const press = (role: string, name: string) => find(`::-p-aria([name="${name}"][role="${role}"])`).click();
-
-async function pressFocused(name: string): Promise<void> {
-  await hasFocus(workbench.page, name);
-  await workbench.page.keyboard.press('Enter');
-}
+const { find, see, press, send, pressFocused } = userOf(() => workbench.page);
 
 async function signIn(): Promise<void> {
   const login = await services.browser.visit(await services.nextOpenedAddress());
@@ -48,53 +41,52 @@ async function signIn(): Promise<void> {
 async function run(prompt: string): Promise<string> {
   const answer = `Answer to ${prompt}`;
   services.model.play(answer);
-  await press('button', 'New task');
-  await find('textarea').fill(prompt);
-  await workbench.page.keyboard.press('Enter');
-  await seeText(answer);
+  await press('New task');
+  await send(prompt);
+  await see(answer);
   return services.model.requests.at(-1)!.model;
 }
 
 test('a model of the account leads to the sign-in, and gives way to an own one after the sign-out', async () => {
   expect(await run('one')).toBe('own');
-  await press('button', 'New task');
-  await press('button', 'Choose a model: My own model');
-  await press('radio', 'Built-in');
-  await find('::-p-text(Vorlo Deep)').click();
-  await seeText('Sign in to use this model');
+  await press('New task');
+  await press('Choose a model: My own model');
+  await press('Built-in', 'radio');
+  await workbench.page.locator('::-p-text(Vorlo Deep)').click();
+  await see('Sign in to use this model');
   await pressFocused('Sign in');
   await signIn();
-  await seeText('My account');
+  await see('My account');
 
-  await press('button', 'Choose a model: My own model');
-  await press('radio', 'Built-in');
-  await find('::-p-text(Vorlo Deep)').click();
-  await find('::-p-aria([name="Choose a model: Vorlo Deep"][role="button"])').wait();
+  await press('Choose a model: My own model');
+  await press('Built-in', 'radio');
+  await workbench.page.locator('::-p-text(Vorlo Deep)').click();
+  await find('Choose a model: Vorlo Deep').wait();
   expect(await run('two')).toBe('vorlo-deep');
 
-  await press('button', 'My account');
-  await press('menuitem', 'Sign out');
-  await seeText('Sign in');
+  await press('My account');
+  await press('Sign out', 'menuitem');
+  await see('Sign in');
   expect(await run('three')).toBe('own');
 });
 
 test('an account that signs in over another brings its own credits and models', async () => {
-  await press('button', 'Sign in');
+  await press('Sign in');
   await signIn();
-  await seeText('My account');
+  await see('My account');
   services.account.user = { userId: 'user-2', nickname: 'Ben' };
   services.account.credits = { total: 90, used: 20 };
   services.account.models = services.account.models.slice(0, 1);
   await workbench.page.evaluate(() => window.desktopBridge.auth.login(''));
   await signIn();
   await until(() => services.requests.filter(({ path }) => path === '/api/auth/exchange').length === 3, 'the sign-in');
-  await press('button', 'My account');
-  await seeText('70');
+  await press('My account');
+  await see('70');
   await workbench.page.keyboard.press('Escape');
-  await press('button', 'New task');
-  await press('button', 'Choose a model: My own model');
-  await press('radio', 'Built-in');
-  await seeText('Vorlo Fast');
+  await press('New task');
+  await press('Choose a model: My own model');
+  await press('Built-in', 'radio');
+  await see('Vorlo Fast');
   await workbench.page.waitForFunction(() => !document.body.textContent.includes('Vorlo Deep'));
 });
 
@@ -106,9 +98,9 @@ test('a campaign comes before the banners, and one without a picture is passed o
     { imageUrl: picture, activityDescription: 'Invite a friend' },
   ];
   await workbench.restart();
-  await seeText('Your credits can be reset');
-  await press('button', 'Close');
-  await press('button', 'Invite a friend');
+  await see('Your credits can be reset');
+  await press('Close');
+  await press('Invite a friend');
   expect(new URL(await services.nextOpenedAddress()).searchParams.get('tab')).toBe('invitation');
 });
 
@@ -116,16 +108,16 @@ test('free credits are offered until they are claimed', async () => {
   const reward = { campaignCode: 'spring', credits: 500, claimDeadline: '2030-01-01T00:00:00Z' };
   services.account.reward = reward;
   await workbench.restart();
-  await seeText('500 free credits for you');
+  await see('500 free credits for you');
   services.account.reward = { ...reward, campaignCode: 'another' };
   await pressFocused('Claim 500 credits');
-  await seeText('This reward has ended');
+  await see('This reward has ended');
 
   services.account.reward = reward;
   await workbench.restart();
-  await seeText('500 free credits for you');
+  await see('500 free credits for you');
   await pressFocused('Claim 500 credits');
-  await seeText('500 credits are yours');
-  await press('button', 'My account');
-  await seeText('570');
+  await see('500 credits are yours');
+  await press('My account');
+  await see('570');
 });

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { runTask } from '@support/runTask';
 import { type ScriptedModel, startScriptedModel } from '@support/scriptedModel';
 import { until } from '@support/until';
+import { userOf } from '@support/user';
 import { startWorkbench, type Workbench } from '@support/workbench';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
@@ -23,9 +24,7 @@ afterAll(async () => {
   rmSync(downloads, { recursive: true });
 });
 
-const press = ({ page }: Workbench, name: string) => page.locator(`::-p-aria(${name}[role="button"])`).click();
-const fillPassword = ({ page }: Workbench, text: string) =>
-  page.locator('::-p-aria(Password[role="textbox"])').fill(text);
+const [atHome, elsewhere] = [userOf(() => here.page), userOf(() => there.page)];
 
 test('providers move to another installation in a file that only the password opens', async () => {
   const models = [{ id: 'scripted', name: 'Scripted' }];
@@ -35,13 +34,13 @@ test('providers move to another installation in a file that only the password op
     await window.desktopBridge.store.set('app_config', { ...config, providers: { custom_0 } });
   }, provider);
   await here.agreeToPrivacy();
-  await press(here, 'Settings');
-  await here.page.locator('::-p-aria(Models[role="tab"])').click();
+  await atHome.press('Settings');
+  await atHome.press('Models', 'tab');
   const session = await here.page.createCDPSession();
   await session.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: downloads });
-  await press(here, 'Export');
-  await fillPassword(here, PASSWORD);
-  await here.page.keyboard.press('Enter');
+  await atHome.press('Export');
+  await atHome.fill('Password', PASSWORD);
+  await atHome.key('Enter');
   const file = await until(() => readdirSync(downloads).find(name => name.endsWith('.json')), 'the exported file');
   expect(file).toMatch(/^vudizizad-providers-\d{4}-\d\d-\d\d\.json$/);
   const text = await until(() => readFileSync(join(downloads, file), 'utf8'), 'its content');
@@ -49,17 +48,16 @@ test('providers move to another installation in a file that only the password op
   expect(text + here.log()).not.toMatch(new RegExp(`${KEY}|${PASSWORD}`));
 
   await there.agreeToPrivacy();
-  await press(there, 'Set up a model');
+  await elsewhere.press('Set up a model');
   const chooser = await there.page.waitForSelector('input[type="file"][accept*="json"]');
   await (chooser as unknown as { uploadFile(path: string): Promise<void> }).uploadFile(join(downloads, file));
-  await fillPassword(there, 'a wrong one');
-  await there.page.keyboard.press('Enter');
-  await there.page.locator('::-p-text(This password does not open)').wait();
-  await fillPassword(there, PASSWORD);
-  await there.page.keyboard.press('Enter');
-  await there.page.locator('::-p-text(providers imported)').wait();
-  await there.page.locator('[role="dialog"] footer ::-p-text(Save)').click();
-  await until(() => there.page.evaluate(() => !document.querySelector('[role="dialog"]')), 'the end of the save');
+  await elsewhere.fill('Password', 'a wrong one');
+  await elsewhere.key('Enter');
+  await elsewhere.see('This password does not open');
+  await elsewhere.fill('Password', PASSWORD);
+  await elsewhere.key('Enter');
+  await elsewhere.see('providers imported');
+  await elsewhere.saveSettings();
 
   model.play('Done.');
   await runTask(there.page, { prompt: 'Say something', cwd: there.userData });

@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { TaskRoom } from '@support/taskRoom';
-import { until } from '@support/until';
+import { userOf } from '@support/user';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let room: TaskRoom;
@@ -15,18 +15,11 @@ beforeAll(async () => {
 });
 afterAll(() => room.close());
 
-const find = (name: string, role = 'button') => room.workbench.page.locator(`::-p-aria(${name}[role="${role}"])`);
+const { see, press, fill, saveSettings, key } = userOf(() => room.workbench.page);
 
 async function openMemory() {
-  await find('Settings').click();
-  await find('Memory', 'tab').click();
-}
-async function save() {
-  await room.workbench.page.locator('[role="dialog"] footer ::-p-text(Save)').click();
-  await until(
-    () => room.workbench.page.evaluate(() => !document.querySelector('[role="dialog"]')),
-    'the end of the save',
-  );
+  await press('Settings');
+  await press('Memory', 'tab');
 }
 /** Returns all that the model is told with a new task. */
 async function askForTask(): Promise<string> {
@@ -39,19 +32,19 @@ async function askForTask(): Promise<string> {
 test('an agent knows what the user has corrected, and nothing of it while memory is off', async () => {
   await openMemory();
   await room.workbench.page.locator('::-p-text(Drinks coffee)').hover();
-  await find('Edit').click();
-  await find('Edit', 'textbox').fill('Drinks green tea');
-  await room.workbench.page.keyboard.press('Enter');
-  await room.workbench.page.locator('li ::-p-text(Drinks green tea)').wait();
-  await find('Add something to remember', 'textbox').fill('Likes short answers');
-  await save();
+  await press('Edit');
+  await fill('Edit', 'Drinks green tea');
+  await key('Enter');
+  await see('Drinks green tea', 'li');
+  await fill('Add something to remember', 'Likes short answers');
+  await saveSettings();
   const corrected = await askForTask();
   for (const note of ['Drinks green tea', 'Lives in Wuhan', 'Likes short answers']) expect(corrected).toContain(note);
   expect(corrected).not.toContain('coffee');
 
   await openMemory();
-  await find('Use memory', 'switch').click();
-  await save();
+  await press('Use memory', 'switch');
+  await saveSettings();
   await room.engineRuns();
   expect(await askForTask()).not.toMatch(/green tea|Wuhan|short answers/);
 });

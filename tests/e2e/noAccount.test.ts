@@ -1,6 +1,5 @@
-import { hasFocus, tabTo } from '@support/keyboard';
 import { type Services, startServices } from '@support/services';
-import { until } from '@support/until';
+import { userOf } from '@support/user';
 import { startWorkbench, type Workbench } from '@support/workbench';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
@@ -16,33 +15,26 @@ afterEach(async () => {
 });
 
 const page = () => workbench!.page;
-const seeText = (text: string) => page().locator(`::-p-text(${text})`).setTimeout(15_000).wait();
-
-async function pressFocused(name: string): Promise<void> {
-  await hasFocus(page(), name);
-  await page().keyboard.press('Enter');
-}
+const { see, key, isFocused, go, pressFocused, isComposing } = userOf(page);
 
 test('without an account service, the program only reaches the provider of the user', async () => {
   const { VUDIZIZAD_SERVER_API_URL: _, ...env } = services.env;
   workbench = await startWorkbench({ env });
   await pressFocused('Accept');
   await pressFocused('Set up a model');
-  await hasFocus(page(), 'API key');
+  await isFocused('API key');
   expect(await page().evaluate(() => document.body.textContent)).not.toMatch(/coding plan/i);
   await page().keyboard.type('sk-of-the-user');
   services.model.play('Hi');
-  await tabTo(page(), 'Test connection');
-  await page().keyboard.press('Enter');
-  await seeText('Connection successful');
-  await page().keyboard.press('Escape');
-  await tabTo(page(), 'Save');
-  await page().keyboard.press('Enter');
-  await until(() => page().evaluate(() => document.activeElement?.tagName === 'TEXTAREA'), 'the composer');
+  await go('Test connection');
+  await see('Connection successful');
+  await key('Escape');
+  await go('Save');
+  await isComposing();
   services.model.play('A first answer.');
   await page().keyboard.type('Hello');
-  await page().keyboard.press('Enter');
-  await seeText('A first answer.');
+  await key('Enter');
+  await see('A first answer.');
   expect(await page().evaluate(() => document.body.textContent)).not.toMatch(/Sign in|My account/);
   expect(new Set(services.requests.map(({ host }) => host))).toEqual(new Set(['api.openai.com']));
 });
@@ -50,9 +42,8 @@ test('without an account service, the program only reaches the provider of the u
 test('offers the sign-in while the account service is out of reach', async () => {
   workbench = await startWorkbench({ env: { ...services.env, VUDIZIZAD_SERVER_API_URL: 'http://127.0.0.1:1' } });
   await pressFocused('Accept');
-  await hasFocus(page(), 'Sign in');
-  await tabTo(page(), 'Set up a model');
-  await page().keyboard.press('Enter');
-  await seeText('Coding plan');
+  await isFocused('Sign in');
+  await go('Set up a model');
+  await see('Coding plan');
   expect(services.requests).toEqual([]);
 });

@@ -1,7 +1,7 @@
-import { focusedName, hasFocus } from '@support/keyboard';
+import { focusedName } from '@support/keyboard';
 import { runTask } from '@support/runTask';
 import { type ScriptedModel, startScriptedModel } from '@support/scriptedModel';
-import { until } from '@support/until';
+import { userOf } from '@support/user';
 import { startWorkbench, type Workbench } from '@support/workbench';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
@@ -17,35 +17,33 @@ afterAll(async () => {
   await model.stop();
 });
 
+const { see, press, fill, saveSettings, key, isFocused } = userOf(() => workbench.page);
+
 async function openSettings(): Promise<void> {
   await workbench.agreeToPrivacy();
   await press('Set up a model');
 }
 
-const press = (name: string) => workbench.page.locator(`::-p-aria(${name}[role="button"])`).click();
-const fill = (name: string, text: string) => workbench.page.locator(`::-p-aria(${name}[role="textbox"])`).fill(text);
-
 test('a key that was entered and tested answers the next task', async () => {
   await openSettings();
   await press('Add your own provider');
-  await hasFocus(workbench.page, 'Name');
+  await isFocused('Name');
   await workbench.page.mouse.click(1, 1); // beside the settings
   expect(await focusedName(workbench.page)).toBe('Name');
   await fill('API key', 'sk-of-the-user');
   await fill('Address', model.url);
   await press('Add model');
   await fill('Model ID', 'scripted');
-  await workbench.page.keyboard.press('Enter');
+  await key('Enter');
 
   model.play({ status: 401, message: 'Wrong key' }, 'Hi');
   await press('Test connection');
-  await workbench.page.locator('::-p-text(Wrong key)').wait();
-  await workbench.page.keyboard.press('Escape');
+  await see('Wrong key');
+  await key('Escape');
   await press('Test connection');
-  await workbench.page.locator('::-p-text(Connection successful)').wait();
-  await workbench.page.keyboard.press('Enter');
-  await press('Save');
-  await until(() => workbench.page.evaluate(() => !document.querySelector('[role="dialog"]')), 'the end of the save');
+  await see('Connection successful');
+  await key('Enter');
+  await saveSettings();
 
   model.play('Done.');
   await runTask(workbench.page, { prompt: 'Say something', cwd: workbench.userData });
