@@ -117,6 +117,35 @@ test('page fields are marked, with or without a result', () => {
   ]);
 });
 
+test('rows and columns of a table are named for its style, unless the file does so', () => {
+  const tableOf = (className: string, ...rows: ParsedElement[]) => ({ type: 'table', className, children: rows });
+  const row = (...spans: (number | undefined)[]): ParsedElement => ({
+    type: 'row',
+    children: spans.map(span => ({ type: 'cell', span })),
+  });
+  const own = { ...row(1), className: 'first-row' };
+  const tables = [
+    tableOf('first-row last-col', row(undefined, 2, undefined), row(1, 1, 1, 1), row(1)),
+    tableOf('first-col no-vband', row(1, 1)),
+    tableOf('first-row', own, row(1)),
+  ];
+  prepare(tables);
+  const namesOf = ({ children }: ParsedElement) =>
+    children!.map(({ className, children }) => [className, ...children!.map(cell => cell.className)]);
+  expect(tables.map(namesOf)).toEqual([
+    [
+      ['first-row', 'odd-col', 'even-col', 'last-col'],
+      ['odd-row', 'odd-col', 'even-col', 'odd-col', 'last-col'],
+      ['even-row', 'last-col'],
+    ],
+    [['odd-row', 'first-col', undefined]],
+    [
+      ['first-row', undefined],
+      [undefined, undefined],
+    ],
+  ]);
+});
+
 test('the last words of a line stand at its right end where the file says so', () => {
   const tab: ParsedElement = { type: 'tab' };
   const marks = (tabs: ParsedElement['tabs'], ...children: ParsedElement[]) =>

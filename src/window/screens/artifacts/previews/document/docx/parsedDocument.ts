@@ -43,6 +43,8 @@ export interface ParsedElement {
   sectionProps?: SectionProps;
   /** Of a row, and null where the file says no more than that it is one. */
   isHeader?: boolean | null;
+  /** How many columns a cell takes. */
+  span?: number | null;
   cssStyle?: Record<string, string>;
 }
 

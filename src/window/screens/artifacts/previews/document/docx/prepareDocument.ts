@@ -1,4 +1,5 @@
 import { toUnicodeBullet, toUnicodeSign } from '../symbolFonts';
+import { markTableParts } from './markTableParts';
 import type { PageNumbering, ParsedDocument, ParsedElement, SectionProps } from './parsedDocument';
 
 /** Marks on the drawn document, for what can only be filled in once the pages stand. */
@@ -42,6 +43,7 @@ export function prepareDocument(document: ParsedDocument): PreparedDocument {
       replaceSymbols(element);
       markFields(element);
       if (element.type === 'paragraph') markTabs(element, element.tabs ?? tabsOfStyles.get(element.styleName));
+      if (element.type === 'table') markTableParts(element);
       markNoteReferences(element);
       if (element.isHeader !== undefined && element.isHeader !== false) addMark(element, PageMark.HeadRow);
     });
