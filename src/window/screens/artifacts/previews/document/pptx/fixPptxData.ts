@@ -12,6 +12,9 @@ const PPTX_IMAGE_RELATIONSHIP_TYPE = /\/officeDocument(?:\/2006)?\/relationships
 /** What a row gets that was written without a height. Readers would put all of them on one another. */
 const DEFAULT_ROW_HEIGHT = '370840';
 
+/** A field, and the text in it that is no number. */
+const FIELD_WITHOUT_NUMBER = /(<a:fld\b[^<>]*>)((?:(?!<a:fld\b|<\/a:fld>).)*?<a:t>)[^<\d]+(?=<\/a:t>)/gs;
+
 /** Mends what programs write into presentations and readers stumble over. */
 export async function fixPptxData(bytes: ArrayBuffer | Uint8Array): Promise<Uint8Array<ArrayBuffer>> {
   const zip = await JSZip.loadAsync(bytes);
@@ -33,10 +36,16 @@ const withoutMissingParts = (contentTypes: string, zip: JSZip) =>
   });
 
 async function mendTexts(zip: JSZip): Promise<void> {
+  const slides = await slidesInOrder(zip);
   for (const { name } of zip.file(/^ppt\/slide(?:s|Layouts|Masters)\/[^/]+\.xml$/)) {
     const text = await zip.file(name)!.async('text');
     const mended = text
       .replace(/(<a:tr\b[^>]*\bh=")0"/g, `$1${DEFAULT_ROW_HEIGHT}"`)
+      // Some programs leave a word such as "<number>" where the number of the slide belongs.
+      .replace(FIELD_WITHOUT_NUMBER, (field, tag, start) => {
+        const isNumber = tag.includes('type="slidenum"') && slides.includes(name);
+        return isNumber ? `${tag}${start}${slides.indexOf(name) + 1}` : field;
+      })
       .replace(
         /<a:buFont\b[^>]*\btypeface="([^"]*)"[^>]*\/>(<a:buChar\b[^>]*\bchar=")([^"&]+)"/g,
         (whole, font, start, char) => {
@@ -46,6 +55,22 @@ async function mendTexts(zip: JSZip): Promise<void> {
       );
     if (mended !== text) zip.file(name, mended);
   }
+}
+
+async function slidesInOrder(zip: JSZip): Promise<string[]> {
+  const relsPath = 'ppt/_rels/presentation.xml.rels';
+  const [presentation, relationships] = await Promise.all(
+    ['ppt/presentation.xml', relsPath].map(async path => parseXml((await zip.file(path)?.async('text')) ?? '')),
+  );
+  const targets = new Map(
+    [...(relationships?.getElementsByTagName('Relationship') ?? [])].map(relationship => [
+      relationship.getAttribute('Id'),
+      resolveRelationshipTarget(relsPath, relationship.getAttribute('Target') ?? ''),
+    ]),
+  );
+  return [...(presentation?.getElementsByTagName('p:sldId') ?? [])].map(
+    slide => targets.get(slide.getAttribute('r:id')) ?? '',
+  );
 }
 
 /** Pictures get names by which every reader finds them. The old ones stay where they are. */

@@ -64,6 +64,21 @@ test('a presentation is mended: missing parts, names of pictures, backgrounds an
   expect((await again.file('ppt/slides/slide1.xml')!.async('text')).match(/Background Fallback r0/g)).toHaveLength(1);
 });
 
+test('slides show their number where a program has left a word for it', async () => {
+  const field = (type: string, text: string) => `<a:fld type="${type}"><a:rPr/><a:t>${text}</a:t></a:fld>`;
+  const first = `<p:sld ${NAMESPACES}>${field('datetime', 'May')}${field('slidenum', '&lt;number&gt;')}</p:sld>`;
+  const fixed = await fixPptxData(
+    await archiveOf({
+      'ppt/presentation.xml': `<p:presentation ${NAMESPACES}><p:sldId r:id="r1"/><p:sldId r:id="r0"/></p:presentation>`,
+      'ppt/_rels/presentation.xml.rels': relationships('slides/slide1.xml', 'slides/slide2.xml'),
+      'ppt/slides/slide1.xml': first,
+      'ppt/slides/slide2.xml': `<p:sld ${NAMESPACES}>${field('slidenum', '7')}</p:sld>`,
+    }),
+  );
+  const texts = (await parsePptxSlides(fixed)).map(({ texts }) => texts);
+  expect(texts).toEqual([['May', '2'], ['7']]);
+});
+
 test('the texts of slides, in the order of their numbers', async () => {
   const bytes = await archiveOf({
     'ppt/slides/slide10.xml': '<a:t> </a:t>',
