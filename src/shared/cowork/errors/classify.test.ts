@@ -36,6 +36,7 @@ const CASES: [string, string | null][] = [
   ['fetch failed: ECONNREFUSED', 'coworkErrorNetworkError'],
   ['502 {"error":"Token proxy upstream error"}', 'coworkErrorNetworkError'],
   ['502 Bad Gateway', 'coworkErrorServerError'],
+  ['503 Please retry. (auth_refresh_temporarily_unavailable)', 'coworkErrorServerError'],
   ['The connection to the main process was lost.', 'coworkErrorLinkLost'],
   ['database or disk is full', 'coworkErrorDiskFull'],
   ['database disk image is malformed', 'coworkErrorDatabaseDamaged'],

@@ -25,7 +25,8 @@ const ERROR_RULES: readonly [RegExp, CoworkErrorKey][] = [
   [
     anyOf(
       `oauth.*(invalid|expired|failed|error|scope|${TOKEN}|callback|authorization|not completed)`,
-      'auth[_ ]refresh|refresh[_ ]timeout|callback[_ ](timeout|validation)',
+      // If the account service cannot renew a sign-in just now, the user is still signed in.
+      'auth[_ ]refresh(?!_temporarily_unavailable)|refresh[_ ]timeout|callback[_ ](timeout|validation)',
       `${TOKEN}.*(expired|invalid)|invalid.*${TOKEN}|authorization method`,
     ),
     CoworkErrorI18nKey.OAuthInvalid,
