@@ -6,13 +6,14 @@ import { artifact } from '@shared/artifacts/bridge';
 const SETTLE_MS = 300;
 
 interface Watch {
-  watcher: fs.FSWatcher;
+  watcher?: fs.FSWatcher;
   timer?: NodeJS.Timeout;
 }
 
 /**
  * Watches files for changes. Each path is watched only once for all windows, by way of its folder: many programs save by
- * replacing a file, and one that was deleted may come back.
+ * replacing a file, and one that was deleted may come back. Builds delete even the folder, so then the one above it is
+ * watched.
  */
 export class FileWatches {
   private readonly watches = new Map<string, Watch>();
@@ -21,19 +22,34 @@ export class FileWatches {
 
   watch(filePath: string) {
     if (this.watches.has(filePath)) return;
+    const watch: Watch = {};
+    this.watches.set(filePath, watch);
+    this.follow(filePath, watch);
+  }
+
+  private follow(filePath: string, watch: Watch) {
+    watch.watcher?.close();
+    watch.watcher = undefined;
+    const file = followLinks(filePath);
+    const folder = findFolder(file);
+    const [next = ''] = path.relative(folder, file).split(path.sep);
+    // A folder that goes tells its own name. Some file systems spell names in another way than the one who wrote them.
+    const names = [next, path.basename(folder)].map(name => name.normalize());
+    const settle = () => {
+      clearTimeout(watch.timer);
+      watch.timer = setTimeout(() => {
+        this.follow(filePath, watch);
+        this.changed(filePath);
+      }, SETTLE_MS);
+    };
     try {
-      const { dir, base } = path.parse(followLinks(filePath));
-      const watch: Watch = { watcher: fs.watch(dir) };
-      this.watches.set(filePath, watch);
-      watch.watcher.on('error', () => this.unwatch(filePath));
+      watch.watcher = fs.watch(folder);
+      watch.watcher.on('error', () => (fs.existsSync(folder) ? this.unwatch(filePath) : settle()));
       watch.watcher.on('change', (_event, name) => {
-        // Some file systems spell a name in another way than the one who wrote it.
-        if (name && String(name).normalize() !== base.normalize()) return;
-        clearTimeout(watch.timer);
-        watch.timer = setTimeout(() => this.changed(filePath), SETTLE_MS);
+        if (!name || names.includes(String(name).normalize())) settle();
       });
     } catch {
-      // Files in missing or unreadable folders are not watched.
+      // Files in unreadable folders are not watched.
     }
   }
 
@@ -42,7 +58,7 @@ export class FileWatches {
     if (!watch) return;
     this.watches.delete(filePath);
     clearTimeout(watch.timer);
-    watch.watcher.close();
+    watch.watcher?.close();
   }
 }
 
@@ -52,6 +68,12 @@ function followLinks(filePath: string): string {
   } catch {
     return filePath;
   }
+}
+
+/** The folder of a file, or the nearest one above it that is there. */
+function findFolder(filePath: string): string {
+  const folder = path.dirname(filePath);
+  return fs.existsSync(folder) || folder === filePath ? folder : findFolder(folder);
 }
 
 export function registerFileWatchRequests({ answer, publish }: MainBridge) {

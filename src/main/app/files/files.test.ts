@@ -84,6 +84,25 @@ test('without a working directory it goes to a temporary one that only its user 
   await expect(saveInlineFile({ dataBase64: '!!' })).rejects.toThrow('Invalid file data');
 });
 
+test('a watched file comes back with its folders', async () => {
+  let changes = 0;
+  const watches = new FileWatches(() => changes++);
+  const file = at('dist', 'pages', 'a.txt');
+  watches.watch(file);
+  for (const text of ['first', 'second']) {
+    fs.mkdirSync(path.dirname(file), { recursive: true });
+    await vi.waitFor(() => expect(changes).toBeGreaterThan(0));
+    changes = 0;
+    fs.writeFileSync(file, text);
+    await vi.waitFor(() => expect(changes).toBeGreaterThan(0));
+    fs.rmSync(at('dist'), { recursive: true });
+    changes = 0;
+    await vi.waitFor(() => expect(changes).toBeGreaterThan(0));
+    changes = 0;
+  }
+  watches.unwatch(file);
+});
+
 test('a watched file tells of changes, also after it was saved by renaming or was gone for a while', async () => {
   const changed: string[] = [];
   const watches = new FileWatches(file => changed.push(file));
