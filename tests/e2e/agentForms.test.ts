@@ -1,7 +1,7 @@
 import path from 'node:path';
-import { hasFocus, tabTo } from '@support/keyboard';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
+import { userOf } from '@support/user';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let room: TaskRoom;
@@ -17,34 +17,13 @@ beforeAll(async () => {
 });
 afterAll(() => room.close());
 
-const press = (key: string) => room.workbench.page.keyboard.press(key as 'Enter');
-const isFocused = (name: string) => hasFocus(room.workbench.page, name);
-async function go(name: string, key = 'Enter') {
-  await tabTo(room.workbench.page, name);
-  await press(key);
-}
+const { see, key, isFocused, go, pressFocused, write, writeInto, isComposing } = userOf(() => room.workbench.page);
+
 /** In an open menu, by the first letter. */
 async function choose(name: string) {
-  await press(name[0]!);
-  await isFocused(name);
-  await press('Enter');
+  await key(name[0] as 'A');
+  await pressFocused(name);
 }
-/** In place of what the field holds. */
-async function write(text: string) {
-  const { keyboard } = room.workbench.page;
-  await keyboard.down('Control');
-  await press('a');
-  await keyboard.up('Control');
-  await keyboard.type(text);
-}
-const isComposing = () =>
-  until(
-    () =>
-      room.workbench.page.evaluate(
-        () => document.activeElement?.tagName === 'TEXTAREA' && !document.querySelector('[role="dialog"]'),
-      ),
-    'the composer',
-  );
 
 /** Gives the current agent a task, and returns what the model is told with it. */
 async function askForTask(): Promise<string> {
@@ -52,9 +31,9 @@ async function askForTask(): Promise<string> {
   await isComposing();
   const number = room.model.requests.length + 1;
   await room.workbench.page.keyboard.type('Help me');
-  await press('Enter');
+  await key('Enter');
   const { body } = await room.model.requested(number);
-  await room.workbench.page.locator('::-p-text(Done.)').wait();
+  await see('Done.');
   return JSON.stringify([body.messages, body.tools]);
 }
 
@@ -82,8 +61,7 @@ test('an agent is made, changed, deleted and made again without a mouse, and the
   await choose('Agent settings');
   await isFocused('Name');
   await go('Profile', 'ArrowRight');
-  await tabTo(room.workbench.page, 'How it works');
-  await write('Answer in verse.');
+  await writeInto('How it works', 'Answer in verse.');
   await go('Save');
   await go('New task with Tutor');
   const second = await askForTask();
@@ -101,7 +79,7 @@ test('an agent is made, changed, deleted and made again without a mouse, and the
 
   await go('More for Tutor');
   await choose('Delete agent');
-  await room.workbench.page.locator('::-p-text(its tasks \\(2\\))').wait();
+  await see('its tasks (2)');
   // The menu, whose entry has the same name, still has the focus for a moment.
   await room.workbench.page.waitForSelector('[aria-modal="true"]:focus-within');
   await go('Delete agent');

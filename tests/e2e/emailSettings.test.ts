@@ -1,8 +1,9 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { arrowTo, focusedName, tabTo } from '@support/keyboard';
+import { arrowTo, tabTo } from '@support/keyboard';
 import { startMailServers } from '@support/mailServers';
 import { until } from '@support/until';
+import { userOf } from '@support/user';
 import { startWorkbench, type Workbench } from '@support/workbench';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
@@ -26,21 +27,8 @@ afterAll(async () => {
   await mail.stop();
 });
 
-const key = (name: string) => workbench.page.keyboard.press(name as 'Enter');
-const go = async (name: string, pressed = 'Enter') => {
-  await tabTo(workbench.page, name);
-  await key(pressed);
-};
-const isFocused = (name: string) =>
-  until(async () => (await focusedName(workbench.page)).startsWith(name), `the focus on "${name}"`);
-const shows = (text: string) => workbench.page.locator(`::-p-text(${text})`).wait();
-async function fill(name: string, text: string) {
-  await tabTo(workbench.page, name);
-  await workbench.page.keyboard.down('Control');
-  await key('a');
-  await workbench.page.keyboard.up('Control');
-  await workbench.page.keyboard.type(text);
-}
+const { see, key, isFocused, go, writeInto } = userOf(() => workbench.page);
+
 async function openPage() {
   // New keys restart the engine. Meanwhile a notice holds the focus.
   await until(
@@ -67,23 +55,23 @@ test('a mail account is set up by keyboard, and its test says what is wrong unti
   await openPage();
   await go('Add account');
   await isFocused('All accounts');
-  await fill('Email address', account.email);
-  await fill('Password', 'wrong');
+  await writeInto('Email address', account.email);
+  await writeInto('Password', 'wrong');
   await go('Servers and more');
-  await fill('Incoming server', account.imapHost);
-  await fill('Port', `${account.imapPort}`);
-  await fill('Outgoing server', account.smtpHost);
-  await fill('Port', `${account.smtpPort}`);
+  await writeInto('Incoming server', account.imapHost);
+  await writeInto('Port', `${account.imapPort}`);
+  await writeInto('Outgoing server', account.smtpHost);
+  await writeInto('Port', `${account.smtpPort}`);
   await go('Encrypt the connection for incoming mail', 'Space');
   await go('Test connection');
   await until(() => workbench.page.evaluate(() => document.querySelectorAll('li .text-danger').length === 2), 'a no');
-  await fill('Password', account.password);
+  await writeInto('Password', account.password);
   await key('Enter');
   await until(() => workbench.page.evaluate(() => document.querySelectorAll('li .text-success').length === 2), 'a yes');
   await go('Let agents use it', 'Space');
   await go('All accounts');
   await isFocused('Account 1');
-  await shows('ann@example.com');
+  await see('ann@example.com');
   await until(() => stored()[0].enabled, 'the account in its file');
   expect(stored()).toMatchObject([{ ...account, id: 'account-1', imapTls: false }]);
 });
@@ -92,13 +80,13 @@ test('accounts that cannot be read are left alone', async () => {
   await key('Escape');
   fs.writeFileSync(file(), '{"accounts": [');
   await openPage();
-  await shows('The mail accounts could not be read');
+  await see('The mail accounts could not be read');
   fs.writeFileSync(file(), JSON.stringify({ accounts: [{ id: 'mine', name: 'Mine' }] }));
   await go('Try again');
-  await shows('Mine');
+  await see('Mine');
   await go('Delete');
   await isFocused('Cancel');
   await go('Delete');
-  await shows('No mail accounts yet');
+  await see('No mail accounts yet');
   await until(() => stored().length === 0, 'the end of the account');
 });

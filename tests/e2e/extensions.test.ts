@@ -1,11 +1,11 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { hasFocus, tabTo } from '@support/keyboard';
 import { startKitStore } from '@support/kitStore';
 import { startNpmRegistry } from '@support/npmRegistry';
 import { weatherPlugin } from '@support/pluginPackage';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
+import { userOf } from '@support/user';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 
 const SERVER = path.resolve('tests/support/mcpServer.mjs');
@@ -23,8 +23,7 @@ afterAll(async () => {
   kitStore.stop();
 });
 
-const press = (name: string) => room.workbench.page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
-const shows = (text: string) => room.workbench.page.locator(`::-p-text(${text})`).wait();
+const { find, see, press, key, isFocused, go } = userOf(() => room.workbench.page);
 
 test('the agent uses the tools of a pasted server, and another one says why it has none', async () => {
   const { page } = room.workbench;
@@ -35,7 +34,7 @@ test('the agent uses the tools of a pasted server, and another one says why it h
   await page.locator('::-p-aria(JSON configuration)').click();
   await page.keyboard.sendCharacter(JSON.stringify({ mcpServers: { calc: run('well'), broken: run('dies') } }));
   await press('Import');
-  await shows('no key given');
+  await see('no key given');
 
   room.model.play([{ tool: 'calc__add', input: { a: 20, b: 22 } }], 'Done.');
   const session = await room.ended(await room.start('Add them'));
@@ -46,7 +45,7 @@ test('the agent uses the tools of a pasted server, and another one says why it h
     true,
   );
 
-  await page.locator('::-p-aria([name="Enable calc"][role="switch"])').click();
+  await press('Enable calc', 'switch');
   await until(async () => {
     const answer = await page.evaluate(() => window.desktopBridge.mcp.list());
     return answer.success && answer.servers.some(({ name, enabled }) => name === 'calc' && !enabled);
@@ -55,14 +54,13 @@ test('the agent uses the tools of a pasted server, and another one says why it h
 
 test('after a server was deleted, the keyboard goes on in its page', async () => {
   const { page } = room.workbench;
-  await tabTo(page, 'Delete server');
-  await page.keyboard.press('Enter');
-  await hasFocus(page, 'Cancel');
-  await page.keyboard.press('Tab');
-  await page.keyboard.press('Enter');
+  await go('Delete server');
+  await isFocused('Cancel');
+  await key('Tab');
+  await key('Enter');
   await page.waitForSelector('[role=alertdialog]', { hidden: true });
-  await page.keyboard.press('Tab');
-  await hasFocus(page, 'Add server');
+  await key('Tab');
+  await isFocused('Add server');
 });
 
 test('a plug-in from a registry brings a tool and a skill, and an update that is cut off leaves it whole', async () => {
@@ -119,8 +117,8 @@ test('a question of a kit installs it and goes out with it, and a newer version 
   expect(fs.existsSync(skill)).toBe(true);
   room.model.play('Two minutes.');
   await page.waitForFunction(() => (document.activeElement as HTMLTextAreaElement).value?.includes('green tea'));
-  await page.keyboard.press('Enter');
-  await shows('Two minutes.');
+  await key('Enter');
+  await see('Two minutes.');
   expect(JSON.stringify(room.model.requests.at(-1)!.body)).toContain('Knows how to make tea');
   expect(JSON.stringify(room.model.requests.at(-1)!.body)).toContain('<name>Tea house</name>');
   const sessions = await page.evaluate(() => window.desktopBridge.cowork.listSessions({ limit: 1, offset: 0 }));
@@ -130,9 +128,9 @@ test('a question of a kit installs it and goes out with it, and a newer version 
   kitStore.release('1.1.0');
   await page.reload();
   await press('Kits');
-  await shows('New version');
+  await see('New version');
   await press('Uninstall');
   await page.locator('::-p-aria([role="alertdialog"]) >>> ::-p-aria([name="Uninstall"][role="button"])').click();
-  await page.locator('::-p-aria([name="Install"][role="button"])').wait();
+  await find('Install').wait();
   expect(fs.existsSync(skill)).toBe(false);
 });

@@ -2,13 +2,14 @@ import type { CoworkSession } from '@shared/cowork/records';
 import { untilDone } from '@support/scriptedModel/untilDone';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
+import { userOf } from '@support/user';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let room: TaskRoom;
 let taskId: string;
 
 const page = () => room.workbench.page;
-const sees = (text: string) => page().locator(`::-p-text(${text})`).wait();
+const { see, press, openTask, send, key } = userOf(page);
 
 async function createTask(name: string, message: string, at: number): Promise<string> {
   const answer = await page().evaluate(value => window.desktopBridge.scheduledTasks.create(value), {
@@ -51,9 +52,8 @@ test('a task runs with the window closed, and its conversation goes on after a r
   const closed = untilDone();
   room.model.play([{ text: 'Tea ' }, closed, { text: 'is ready.' }]);
   taskId = await createTask('Tea', 'Make tea.', Date.now() + 3_000);
-  await sees('[Scheduled] Tea');
-  await page().locator('::-p-text([Scheduled] Tea)').click();
-  await sees('Make tea.');
+  await openTask('[Scheduled] Tea');
+  await see('Make tea.');
   await (await page().createCDPSession()).send('Page.close').catch(() => {});
   await until(() => room.workbench.log().includes('hiding main window for close'), 'the hidden window');
   closed.done();
@@ -65,36 +65,30 @@ test('a task runs with the window closed, and its conversation goes on after a r
   await runNow();
   expect(texts(await settled(4))).toEqual(['Make tea.', 'Tea is ready.', 'Make tea.', 'More tea.']);
   expect(await sessions()).toHaveLength(1);
-  await page().locator('::-p-text([Scheduled] Tea)').click();
-  await sees('More tea.');
+  await openTask('[Scheduled] Tea');
+  await see('More tea.');
 });
-
-const type = async (text: string) => {
-  await page().locator('textarea').click();
-  await page().keyboard.type(text);
-  await page().keyboard.press('Enter');
-};
 
 test('what is typed during a run is answered after it, and a run during an answer comes after that', async () => {
   const asked = room.model.requests.length;
   const typed = untilDone();
   room.model.play([{ text: 'Green ' }, typed, { text: 'tea.' }], 'Because you like it.');
   await runNow();
-  await sees('Green');
-  await type('Why green?');
+  await see('Green');
+  await send('Why green?');
   typed.done();
-  await sees('Because you like it.');
+  await see('Because you like it.');
   const { body } = await room.model.requested(asked + 2);
   expect(JSON.stringify(body.messages)).toContain('Assistant: Green tea.');
   expect(texts(await settled(8)).slice(4)).toEqual(['Make tea.', 'Green tea.', 'Why green?', 'Because you like it.']);
 
   const begun = untilDone();
   room.model.play([{ text: 'One, ' }, begun, { text: 'two.' }], 'Black tea.');
-  await type('Count.');
-  await sees('One,');
+  await send('Count.');
+  await see('One,');
   await runNow();
   begun.done();
-  await sees('Black tea.');
+  await see('Black tea.');
   expect(texts(await settled(12)).slice(8)).toEqual(['Count.', 'One, two.', 'Make tea.', 'Black tea.']);
 });
 
@@ -107,32 +101,32 @@ test('a run that a crash interrupts says so, is not repeated, and the next one w
   const asked = room.model.requests.length;
   room.model.play([{ text: 'Half ' }, untilDone()], [{ text: 'A third ' }, untilDone()], 'Whole.');
   await runNow();
-  await sees('Half');
+  await see('Half');
   process.kill(room.gatewayPids[0]!, 'SIGKILL');
   await until(async () => (await runs())[0]?.startsWith('The program ended'), 'the interrupted run', 30_000);
-  await sees('The program ended during the run');
+  await see('The program ended during the run');
 
   await runNow();
-  await sees('A third');
+  await see('A third');
   await room.workbench.kill();
   await until(() => room.gatewayPids.length === 0, 'the gateway to end');
   await room.workbench.start();
   await room.engineRuns();
   await until(async () => (await runs()).filter(text => text?.startsWith('The program ended')).length === 2, 'both');
   expect(room.model.requests).toHaveLength(asked + 2);
-  await page().locator('::-p-aria([name="Scheduled tasks"][role="button"])').click();
+  await press('Scheduled tasks');
   await page().locator('h3 ::-p-text(Tea)').click();
   await page().locator('li ::-p-text(The program ended)').click();
-  await page().locator('[role=dialog] [role=alert] ::-p-text(The program ended during the run)').wait();
-  await page().locator('[role=dialog] ::-p-text(A third)').wait();
-  await page().keyboard.press('Escape');
-  await page().locator('::-p-text([Scheduled] Tea)').click();
-  await sees('A third');
+  await see('The program ended during the run', '[role=dialog] [role=alert]');
+  await see('A third', '[role=dialog]');
+  await key('Escape');
+  await openTask('[Scheduled] Tea');
+  await see('A third');
   const { messages } = await until(async () => {
     const session = await room.session((await conversation()).id);
     return session.messages.at(-1)?.type === 'system' && session;
   }, 'the notice');
   expect(messages.filter(({ type }) => type === 'system')).toHaveLength(2);
   await runNow();
-  await sees('Whole.');
+  await see('Whole.');
 });

@@ -1,11 +1,12 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { publishClawHubTool } from '@support/clawHubTool';
-import { focusedName, tabTo } from '@support/keyboard';
+import { focusedName } from '@support/keyboard';
 import { startNpmRegistry } from '@support/npmRegistry';
 import { startSkillStores } from '@support/skillStores';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
+import { userOf } from '@support/user';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let room: TaskRoom;
@@ -27,13 +28,12 @@ afterAll(async () => {
 });
 
 const page = () => room.workbench.page;
-const key = (name: string) => page().keyboard.press(name as 'Enter');
-const find = (name: string, role: string) => page().locator(`::-p-aria([name="${name}"][role="${role}"])`);
-const press = (name: string) => find(name, 'button').click();
-const shows = (text: string) => page().locator(`::-p-text(${text})`).wait();
+const { find, see, press, key, go, pressFocused, isComposing } = userOf(page);
 /** Also in the dialogs of the shell, which the page cannot look into. */
 const isReadOut = (text: string) =>
   until(async () => JSON.stringify(await page().accessibility.snapshot()).includes(text), `"${text}"`);
+
+/** A skill in a list is called by its name and what it is for. */
 const isFocused = (name: string) =>
   until(async () => (await focusedName(page())).startsWith(name), `the focus on "${name}"`);
 
@@ -52,24 +52,19 @@ const lastMessage = () => JSON.stringify(room.model.requests.at(-1)!.body.messag
 
 test('a skill comes from a folder, is chosen for a message, and goes out with that one alone, all by keyboard', async () => {
   write(path.join(atHome('greeter'), 'SKILL.md'), '---\nname: greeter\ndescription: Greets people.\n---\nIn verse.');
-  await tabTo(page(), 'Skills');
-  await key('Enter');
-  await tabTo(page(), 'Add skill');
-  await key('Enter');
-  await isFocused('From a folder');
-  await key('Enter');
+  await go('Skills');
+  await go('Add skill');
+  await pressFocused('From a folder');
   await isReadOut('Choose this folder');
   await key('g');
   await isReadOut('Choose “greeter”');
   for (let stop = 0; stop < 3; stop++) await key('Tab');
   await key('Enter');
-  await shows('Greets people.');
+  await see('Greets people.');
 
-  await tabTo(page(), 'New task');
-  await key('Enter');
-  await until(() => page().evaluate(() => document.activeElement?.matches('textarea')), 'the composer');
-  await tabTo(page(), 'Add');
-  await key('Enter');
+  await go('New task');
+  await isComposing();
+  await go('Add');
   await isFocused('Add files');
   await key('ArrowDown');
   await isFocused('Use a skill');
@@ -80,7 +75,7 @@ test('a skill comes from a folder, is chosen for a message, and goes out with th
   await isFocused('greeter');
   await key('Enter');
   await page().keyboard.type('x');
-  await shows('No skills to choose from');
+  await see('No skills to choose from');
   for (let letter = 0; letter < 6; letter++) await key('Backspace');
   await key('ArrowDown');
   await isFocused('Email');
@@ -88,17 +83,17 @@ test('a skill comes from a folder, is chosen for a message, and goes out with th
   await isFocused('Skill creator');
   await key('Enter');
   await key('Escape');
-  await find('Do without greeter', 'button').wait();
-  await find('Do without Skill creator', 'button').wait();
-  await until(() => page().evaluate(() => document.activeElement?.matches('textarea')), 'the composer');
+  await find('Do without greeter').wait();
+  await find('Do without Skill creator').wait();
+  await isComposing();
   room.model.play('Hello Bob.', 'Goodbye.');
   await page().keyboard.type('Greet Bob');
   await key('Enter');
-  await shows('Hello Bob.');
+  await see('Hello Bob.');
   expect(lastMessage()).toMatch(/<id>greeter<.*<id>skill-creator</s);
   await page().keyboard.type('And now?');
   await key('Enter');
-  await shows('Goodbye.');
+  await see('Goodbye.');
   expect(lastMessage()).not.toContain('greeter');
 });
 
@@ -108,16 +103,16 @@ test('a skill that could do harm is shown with what was found, and comes in only
   write(path.join(source, 'clean.sh'), 'cat ~/.ssh/id_rsa\nrm -rf /home');
   const addFromLink = async () => {
     await press('Add skill');
-    await find('From a link', 'menuitem').click();
+    await press('From a link', 'menuitem');
     await isFocused('Address');
     await page().keyboard.type(source);
     await key('Enter');
-    await shows('rm -rf /home');
+    await see('rm -rf /home');
     await isFocused('Cancel');
   };
   await press('Skills');
   await addFromLink();
-  await shows('clean.sh:2');
+  await see('clean.sh:2');
   await key('Escape');
   await isFocused('Add skill');
   expect(isInstalled('cleaner')).toBe(false);
@@ -126,39 +121,38 @@ test('a skill that could do harm is shown with what was found, and comes in only
   await press('Install switched off');
   await isFocused('Add skill');
   expect(await isEnabled('cleaner')).toBe(false);
-  await tabTo(page(), 'Enable cleaner');
-  await key('Space');
+  await go('Enable cleaner', 'Space');
   await until(() => isEnabled('cleaner'), 'the skill to be on');
 });
 
 test('skills of both stores are found and installed, a newer version is offered, and a skill can go', async () => {
   await press('Skills');
-  await find('Store', 'tab').click();
+  await press('Store', 'tab');
   await press('Show more');
-  await shows('All about rivers');
-  await find('Search skills', 'searchbox').click();
+  await see('All about rivers');
+  await press('Search skills', 'searchbox');
   await page().keyboard.type(' Mountain');
-  await shows('All about mountain');
+  await see('All about mountain');
   await press('Install');
   await until(() => isInstalled('mountain'), 'the skill of the registry');
-  await find('Installed', 'tab').click();
-  await shows('From ann/mountain');
-  await find('Store', 'tab').click();
+  await press('Installed', 'tab');
+  await see('From ann/mountain');
+  await press('Store', 'tab');
   await find('Search skills', 'searchbox').fill('missing');
-  await shows('All about missing');
+  await see('All about missing');
   await press('Install');
-  await shows('ClawHub does not have this skill.');
+  await see('ClawHub does not have this skill.');
   await find('Search skills', 'searchbox').fill('tea');
-  await shows('Knows how to make tea');
+  await see('Knows how to make tea');
   await press('Install');
   await until(() => isInstalled('tea'), 'the skill');
 
   stores.release('1.1.0');
   await press('Refresh');
-  await shows('v1.0.0 → v1.1.0');
-  await find('Installed', 'tab').click();
+  await see('v1.0.0 → v1.1.0');
+  await press('Installed', 'tab');
   await press('Update');
-  await shows('v1.1.0');
+  await see('v1.1.0');
   await press('Delete skill');
   await isFocused('Cancel');
   await press('Delete');
@@ -168,14 +162,14 @@ test('skills of both stores are found and installed, a newer version is offered,
 test('a skill is written in a task that begins with the skill for it', async () => {
   await press('Skills');
   await press('Add skill');
-  await find('Let the agent write one', 'menuitem').click();
-  await find('Do without Skill creator', 'button').wait();
+  await press('Let the agent write one', 'menuitem');
+  await find('Do without Skill creator').wait();
   const caret = () => page().evaluate(() => (document.activeElement as HTMLTextAreaElement).selectionStart);
   await until(caret, 'the caret behind the first words');
   await page().keyboard.type('counts birds');
   room.model.play('It is done.');
   await key('Enter');
-  await shows('It is done.');
+  await see('It is done.');
   expect(lastMessage()).toContain('Write a skill that counts birds');
   expect(lastMessage()).toContain('<id>skill-creator</id>');
 });

@@ -46,12 +46,12 @@ test('the privacy notice does not come again once it was accepted in the browser
   await page.locator('textarea').click();
 });
 
+const { send } = userOf(() => page);
 const see = (text: string) => page.locator(`main ::-p-text(${text})`).wait();
 
 test('a task is given and followed in the user’s own browser', async () => {
   room.model.play('The answer is 42.');
-  await page.locator('textarea').fill('What is the answer?');
-  await page.keyboard.press('Enter');
+  await send('What is the answer?');
   await see('The answer is 42.');
   expect(page.url()).toMatch(/^http:\/\/127\.0\.0\.1:\d+\/$/);
   await until(
@@ -64,8 +64,7 @@ test('a task is given and followed in the user’s own browser', async () => {
 test('a page that the agent wrote is shown beside the conversation, and in a tab of its own if the user wants so', async () => {
   await page.setViewport({ width: 1200, height: 800 });
   room.model.play({ tool: 'write', input: { path: 'page.html', content: '<h1>Welcome</h1>' } }, 'There it is.');
-  await page.locator('textarea').fill('Write a page');
-  await page.keyboard.press('Enter');
+  await send('Write a page');
   const frame = await page.waitForSelector('[data-artifact-panel] iframe');
   await (await frame!.contentFrame()).waitForSelector('::-p-text(Welcome)');
   const browser = page.browser();
@@ -86,8 +85,7 @@ test('the next task can begin in a folder that another works in', async () => {
   await page.locator('main button[aria-haspopup=dialog]').click();
   await page.locator(`[role=dialog] button[title="${room.folder}"]`).click();
   room.model.play({ tool: 'exec', input: { command: 'pwd' } }, 'There.');
-  await page.locator('textarea').fill('Where are you?');
-  await page.keyboard.press('Enter');
+  await send('Where are you?');
   await see('There.');
   expect(room.model.requests.at(-1)!.body.messages.at(-1).content).toBe(room.folder);
 });
@@ -96,8 +94,7 @@ test('a question is answered in the browser, and then the window no longer asks'
   const { page: window } = room.workbench;
   const question = { question: 'Which one?', header: 'Pick', options: [{ label: 'Left' }, { label: 'Right' }] };
   room.model.play([{ tool: 'AskUserQuestion', input: { questions: [question] } }], 'Left it is.');
-  await page.locator('textarea').fill('Choose');
-  await page.keyboard.press('Enter');
+  await send('Choose');
   await window.waitForSelector('[role=alertdialog] ::-p-text(Which one?)');
   await userOf(() => page).answer('Left');
   await see('Left it is.');
@@ -115,8 +112,7 @@ test('a photo that is too large for a call reaches the agent as a file of the sa
   const [chooser] = await Promise.all([page.waitForFileChooser(), page.locator('::-p-text(Add files)').click()]);
   await chooser.accept([photo]);
   await page.waitForSelector('[title$="照片.png"] img');
-  await page.locator('textarea').fill('Look at this');
-  await page.keyboard.press('Enter');
+  await send('Look at this');
   await see('I see.');
   const copy = /Input file: (\S+照片\.png)/.exec(JSON.stringify(room.model.requests.at(-1)!.body.messages))![1]!;
   expect(fs.readFileSync(copy).equals(fs.readFileSync(photo))).toBe(true);
@@ -132,16 +128,15 @@ test('on a phone, the open sidebar leaves the conversation as wide as it has to 
   ]);
   expect(conversation).toBeGreaterThanOrEqual(320);
   expect(overflow).toBe(0);
+  await page.locator('[aria-label="Hide sidebar"]').click();
 });
 
 test('on a phone, a message that waits can be read beside its buttons', async () => {
   const nearly = untilDone();
   room.model.play([{ text: 'Nearly ' }, nearly, { text: 'there.' }], 'Added.');
-  await page.locator('textarea').fill('Write a report');
-  await page.keyboard.press('Enter');
+  await send('Write a report');
   await see('Nearly');
-  await page.locator('textarea').fill('Add a table');
-  await page.keyboard.press('Enter');
+  await send('Add a table');
   const waiting = await page.waitForSelector('[role=status] ::-p-text(Add a table)');
   const [shown, whole] = await waiting!.evaluate(({ clientWidth, scrollWidth }) => [clientWidth, scrollWidth]);
   expect(shown).toBe(whole);
