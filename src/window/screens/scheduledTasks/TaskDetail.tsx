@@ -24,26 +24,28 @@ export function TaskDetail({ task, onBack, onEdit }: TaskDetailProps) {
   return (
     <div className="flex flex-col gap-5">
       <header className="flex flex-wrap items-center gap-2">
-        {/* A long name has the first line to itself. */}
+        {/* A long name has the first line to itself, and the buttons stay together. */}
         <div className="flex min-w-0 flex-auto items-center gap-2">
           <IconButton label={t('back')} autoFocus onClick={onBack}>
             <ArrowLeft size={16} />
           </IconButton>
           <h2 className="min-w-0 text-title font-semibold wrap-anywhere">{name}</h2>
         </div>
-        <Button
-          icon={isRunning ? <CircleStop size={15} /> : <Play size={15} />}
-          onClick={ignoringDoubleClick(runOrStop)}
-        >
-          {t(isRunning ? 'scheduledTasksStop' : 'scheduledTasksRunNow')}
-        </Button>
-        <Button icon={<EditIcon className="size-4" />} onClick={onEdit}>
-          {t('edit')}
-        </Button>
-        <IconButton label={t('scheduledTasksDelete')} onClick={askToDelete}>
-          <Trash2 size={16} />
-        </IconButton>
-        <Switch label={t('scheduledTasksEnable', { name })} checked={task.enabled} onChange={toggle} />
+        <div className="ml-auto flex items-center gap-2">
+          <Button
+            icon={isRunning ? <CircleStop size={15} /> : <Play size={15} />}
+            onClick={ignoringDoubleClick(runOrStop)}
+          >
+            {t(isRunning ? 'scheduledTasksStop' : 'scheduledTasksRunNow')}
+          </Button>
+          <Button icon={<EditIcon className="size-4" />} onClick={onEdit}>
+            {t('edit')}
+          </Button>
+          <IconButton label={t('scheduledTasksDelete')} onClick={askToDelete}>
+            <Trash2 size={16} />
+          </IconButton>
+          <Switch label={t('scheduledTasksEnable', { name })} checked={task.enabled} onChange={toggle} />
+        </div>
       </header>
       <dl className="grid grid-cols-[auto_minmax(0,1fr)] gap-x-6 gap-y-2 rounded-lg border bg-surface-raised p-4 [&_dt]:text-text-muted">
         <dt>{t('scheduledTasksPlan')}</dt>
