@@ -18,7 +18,7 @@ export const scheduledTaskTexts = {
   cronStopped: ['已由你停止', 'Stopped by you'],
   cronMissed: [
     '到点时程序没有运行，因此跳过。可以在设置中关闭“跳过错过的任务”来补做。',
-    'The program was not running at that time, so this was skipped. To catch up instead, turn off "Skip missed tasks" in the settings.',
+    'The program was not running when this was due, so it was skipped. To catch up instead, turn off "Skip missed tasks" in the settings.',
   ],
   cronInterrupted: [
     '程序在运行途中退出，不清楚做完了多少，因此没有重新运行。',

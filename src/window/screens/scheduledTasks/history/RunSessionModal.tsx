@@ -18,7 +18,8 @@ interface RunSessionModalProps {
 export function RunSessionModal({ run, onClose }: RunSessionModalProps) {
   const { session, isLoading, load } = useRunSession(run);
   const conversation = useRunConversation();
-  const result = run.error ?? run.summary;
+  // What was skipped never had one.
+  const hadConversation = run.sessionKey !== null || run.error === null;
   return (
     <Dialog title={run.taskName ?? runTimeText(run)} onClose={onClose} className="h-[44rem] w-[52rem]">
       {run.taskName && <p className="pb-3 text-small text-text-muted">{runTimeText(run)}</p>}
@@ -33,10 +34,10 @@ export function RunSessionModal({ run, onClose }: RunSessionModalProps) {
         </p>
       )}
       {session && conversation && <conversation.RunConversation session={session} />}
-      {!isLoading && !session && (
+      {!isLoading && !session && hadConversation && (
         <div className="flex flex-col items-start gap-3">
-          <p className="text-text-muted">{t(result ? 'scheduledTasksRunNoSession' : 'scheduledTasksRunEmpty')}</p>
-          {!run.error && run.summary && <p className="whitespace-pre-wrap wrap-anywhere">{run.summary}</p>}
+          <p className="text-text-muted">{t(run.summary ? 'scheduledTasksRunNoSession' : 'scheduledTasksRunEmpty')}</p>
+          {run.summary && <p className="whitespace-pre-wrap wrap-anywhere">{run.summary}</p>}
           {run.sessionKey && <Button onClick={load}>{t('scheduledTasksRetry')}</Button>}
         </div>
       )}
