@@ -54,16 +54,6 @@ afterAll(async () => {
   rmSync(dirname(userData), { recursive: true, force: true });
 });
 
-const engineRuns = () =>
-  until(
-    () =>
-      workbench.page.evaluate(
-        async () => (await window.desktopBridge.openclaw.engine.getStatus()).status.phase === 'running',
-      ),
-    'the agent engine',
-    30_000,
-  );
-
 async function ask(number: number) {
   model.play('Done.');
   await runTask(workbench.page, { prompt: 'Say something', cwd: userData });
@@ -72,7 +62,7 @@ async function ask(number: number) {
 
 test('a company sets up the program by a folder', async () => {
   const { page } = workbench;
-  await engineRuns();
+  await workbench.engineRuns();
   expect(await page.evaluate(() => window.desktopBridge.cowork.checkApiConfig())).toMatchObject({ hasConfig: true });
   const { headers, body } = await ask(1);
   expect([headers['x-api-key'], body.model]).toEqual([KEY, 'large']);
@@ -106,10 +96,10 @@ test('a second start changes nothing, and leaves the key that the user has added
       .replace(/"lastTouchedAt".*/, ''),
   });
   await until(() => look().config.includes('"acme"'), 'the configuration');
-  await engineRuns();
+  await workbench.engineRuns();
   const before = look();
   await workbench.restart();
-  await engineRuns();
+  await workbench.engineRuns();
   expect((await ask(2)).headers['x-api-key']).toBe(KEY);
   expect(look()).toEqual(before);
   const config = await workbench.page.evaluate(() => window.desktopBridge.store.get('app_config'));

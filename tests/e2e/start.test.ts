@@ -43,20 +43,12 @@ function countProcesses(): number {
 }
 
 test('a killed program takes everything with it, and starts again', async () => {
-  const engineRuns = () =>
-    until(
-      () =>
-        workbench.page.evaluate(
-          async () => (await window.desktopBridge.openclaw.engine.getStatus()).status.phase === 'running',
-        ),
-      'the agent engine',
-    );
-  await engineRuns();
+  await workbench.engineRuns();
   expect(countProcesses()).toBeGreaterThan(2);
   await workbench.kill();
   await until(() => countProcesses() === 0, 'the end of all processes', 2000);
   await workbench.start();
-  await engineRuns();
+  await workbench.engineRuns();
 });
 
 test('a window whose very first load is stopped by Escape gets its page all the same', async context => {

@@ -71,17 +71,8 @@ export class TaskRoom {
     await this.workbench.page.evaluate(value => window.desktopBridge.store.set('app_config', value), config);
   }
 
-  /** Until then, a notice may cover the window and take the test's clicks. */
   engineRuns(): Promise<unknown> {
-    return until(
-      () =>
-        this.workbench.page.evaluate(async () => {
-          const { status } = await window.desktopBridge.openclaw.engine.getStatus();
-          return status.phase === 'running' && !document.querySelector('.splash');
-        }),
-      'the agent engine',
-      30_000,
-    );
+    return this.workbench.engineRuns();
   }
 
   /** Starts a session and gives its id. */

@@ -77,6 +77,19 @@ export class Workbench {
     await this.page.waitForFunction(() => !document.querySelector('.splash'));
   }
 
+  /** Until then, a notice may cover the window and take the test's keys. */
+  engineRuns(): Promise<unknown> {
+    return until(
+      () =>
+        this.page.evaluate(async () => {
+          const { status } = await window.desktopBridge.openclaw.engine.getStatus();
+          return status.phase === 'running' && !document.querySelector('.splash');
+        }),
+      'the agent engine',
+      30_000,
+    );
+  }
+
   /** Ends it in good order and starts it again with the same user data. */
   async restart(): Promise<void> {
     await this.stop();
