@@ -4,7 +4,7 @@ import { writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
-import { keepsFocus } from '@support/keyboard';
+import { hasFocus, keepsFocus } from '@support/keyboard';
 import type { Turn } from '@support/scriptedModel/turns';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
@@ -161,6 +161,17 @@ test('sent messages show their marks after a restart', async () => {
   await page.locator('nav ::-p-text(Build a shop)').click();
   await page.locator('::-p-text(Marks: 1)').click();
   await page.waitForSelector('img[src^="data:image/png"]');
+});
+
+test('the user who opens the browser types an address at once', async () => {
+  const { page } = room.workbench;
+  room.model.play('Hello.');
+  await room.ended(await room.start('Say hello'));
+  await page.locator('nav ::-p-text(Say hello)').click();
+  await page.locator('[aria-label="Show the file panel"]').click();
+  await page.locator('[aria-label="Open a tab"]').click();
+  await page.locator('[role="menuitem"]::-p-text(Browser)').click();
+  await hasFocus(page, 'Address');
 });
 
 test('new rules for the web hold at once, also for an agent at work', async () => {

@@ -13,6 +13,8 @@ export interface SpecialTab {
   /** Stays mounted, hidden, while its tab is open. */
   Content: ComponentType<SpecialTabProps>;
   onClose?(): void;
+  /** Where the user begins who has opened it from the menu. By default, or without an element, on the tab itself. */
+  findStart?(): HTMLElement | null;
   /** The user's own browser does not offer it. */
   needsWindow?: boolean;
 }

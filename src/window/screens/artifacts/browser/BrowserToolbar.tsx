@@ -116,6 +116,7 @@ function AddressField({ page, onOpen }: Pick<BrowserToolbarProps, 'page' | 'onOp
       <input
         type="text"
         value={text}
+        data-empty-address={page.address ? undefined : true}
         aria-label={t('artifactBrowserAddress')}
         placeholder={t('artifactBrowserAddressPlaceholder')}
         title={page.title || undefined}

@@ -10,5 +10,6 @@ export const browserTab: SpecialTab = {
   icon: <Globe size={14} />,
   Content: BrowserTab,
   onClose: clearBrowser,
+  findStart: () => document.querySelector('[data-artifact-panel] [data-empty-address]'),
   needsWindow: true,
 };

@@ -41,11 +41,11 @@ export function PanelTabs({ sessionId, previews, specialTabs, shown, isExpanded,
     store.dispatch(closeArtifactSpecialTab({ sessionId, tab }));
     onClose?.();
   };
-  const hasChosen = useRef(false);
-  /** The chosen tab, which is drawn by the time that the menu has closed. Without a choice its button. */
+  const chosen = useRef<SpecialTab>(undefined);
+  /** In the chosen tab, which is drawn by the time that the menu has closed. Without a choice its button. */
   const [focusAfterMenu] = useState({
     get current() {
-      return hasChosen.current ? findShownTab() : null;
+      return chosen.current ? (chosen.current.findStart?.() ?? findShownTab()) : null;
     },
   });
   const unopened = SPECIAL_TABS.filter(tab => !specialTabs.includes(tab) && !(tab.needsWindow && isInBrowser()));
@@ -94,7 +94,7 @@ export function PanelTabs({ sessionId, previews, specialTabs, shown, isExpanded,
         <Menu
           returnFocusTo={focusAfterMenu}
           onOpenChange={isOpen => {
-            if (isOpen) hasChosen.current = false;
+            if (isOpen) chosen.current = undefined;
           }}
           trigger={
             <IconButton label={t('artifactAddTab')} size="small">
@@ -102,16 +102,16 @@ export function PanelTabs({ sessionId, previews, specialTabs, shown, isExpanded,
             </IconButton>
           }
         >
-          {unopened.map(({ key, icon, label }) => (
+          {unopened.map(tab => (
             <MenuItem
-              key={key}
-              icon={icon}
+              key={tab.key}
+              icon={tab.icon}
               onSelect={() => {
-                hasChosen.current = true;
-                showSpecialTab(sessionId, key);
+                chosen.current = tab;
+                showSpecialTab(sessionId, tab.key);
               }}
             >
-              {t(label)}
+              {t(tab.label)}
             </MenuItem>
           ))}
         </Menu>
