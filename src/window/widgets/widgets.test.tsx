@@ -22,7 +22,7 @@ const draw = (element: ReactNode) => act(async () => root.render(element));
 const find = (selector: string) => document.querySelector<HTMLElement>(selector)!;
 const fire = (target: Element, ...events: Event[]) =>
   act(async () => events.forEach(event => void target.dispatchEvent(event)));
-const mouse = (type: string) => new MouseEvent(type, { bubbles: true });
+const mouse = (type: string, detail = 1) => new MouseEvent(type, { detail, bubbles: true });
 const key = (name: string, shiftKey = false) =>
   new KeyboardEvent('keydown', { key: name, shiftKey, bubbles: true, cancelable: true });
 
@@ -55,6 +55,8 @@ test('a modal closes by a press that begins and ends on its backdrop', async () 
   await fire(panel, mouse('mousedown'), mouse('mouseup'), mouse('click'));
   await fire(panel, mouse('mousedown'));
   await fire(backdrop, mouse('mouseup'), mouse('click'));
+  // It was opened by a double click.
+  await fire(backdrop, mouse('mousedown', 2), mouse('mouseup', 2), mouse('click', 2));
   expect([onClose, behind, inside].map(spy => spy.mock.calls.length)).toEqual([0, 0, 1]);
   await fire(backdrop, mouse('mousedown'), mouse('mouseup'), mouse('click'));
   expect([onClose, behind].map(spy => spy.mock.calls.length)).toEqual([1, 0]);

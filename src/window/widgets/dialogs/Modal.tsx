@@ -28,9 +28,11 @@ export function Modal({ isOpen, onClose, className, overlayClassName = BACKDROP,
       className={overlayClassName}
       onMouseDown={event => {
         event.stopPropagation();
-        pressBeganOutside.current = event.target === event.currentTarget;
+        const isOutside = event.target === event.currentTarget;
+        // The second press of a double click was meant for the button that has opened the dialog.
+        pressBeganOutside.current = isOutside && event.detail !== 2;
         // Otherwise the panel would lose the focus, and Escape and Tab would stop working.
-        if (pressBeganOutside.current) event.preventDefault();
+        if (isOutside) event.preventDefault();
       }}
       onClick={event => {
         event.stopPropagation();
