@@ -45,7 +45,8 @@ export function SlideDeck({ addresses, ratio }: Slides) {
       src={addresses[index]}
       alt={t('artifactSlideLabel', { n: index + 1 })}
       className={classNames(
-        'm-auto max-w-none shrink-0 bg-white outline outline-border',
+        'max-w-none shrink-0 bg-white outline outline-border',
+        isWide ? 'm-auto' : 'mx-auto',
         index === active && 'is-active-slide',
       )}
       style={size}
