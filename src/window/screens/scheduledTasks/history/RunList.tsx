@@ -3,8 +3,8 @@ import type { ScheduledTaskRun, ScheduledTaskRunFilter } from '@shared/scheduled
 import { t } from '@window/services/i18n';
 import { formatRunSummary } from '@window/services/scheduledTasks/labels/runSummary';
 import { formatDateTimeMinute, formatElapsedDuration } from '@window/services/scheduledTasks/labels/scheduleLabel';
-import { Button, FilterChips, TextInput } from '@window/widgets';
-import { type ReactNode, useState } from 'react';
+import { Button, FilterChips, TextInput, useFocusSuccessor } from '@window/widgets';
+import { type ReactNode, useRef, useState } from 'react';
 import { RunStatusIcon, statusColour, statusText } from '../status';
 import { applyClientFilter } from './filter';
 import { RunSessionModal } from './RunSessionModal';
@@ -24,6 +24,10 @@ interface RunListProps {
 
 export function RunList({ runs, placeholder, filter, hasMore, onFilter, onMore }: RunListProps) {
   const [viewed, setViewed] = useState<ScheduledTaskRun>();
+  // The button for more goes with the last page. Then the focus moves to the first run of that.
+  const [moreFrom, setMoreFrom] = useState<number>();
+  const firstOfMore = useRef<HTMLButtonElement>(null);
+  useFocusSuccessor(firstOfMore, [hasMore]);
   const shown = applyClientFilter(runs, filter);
   const isFiltered = Object.values(filter).some(Boolean);
   const change = (changes: ScheduledTaskRunFilter) => onFilter({ ...filter, ...changes }, shown.length);
@@ -66,9 +70,10 @@ export function RunList({ runs, placeholder, filter, hasMore, onFilter, onMore }
       </div>
       {placeholder || empty || (
         <ul className="overflow-hidden rounded-lg border bg-surface-raised">
-          {shown.map(run => (
+          {shown.map((run, index) => (
             <li key={run.id} className="border-b last:border-b-0">
               <button
+                ref={index === moreFrom ? firstOfMore : undefined}
                 type="button"
                 onClick={() => setViewed(run)}
                 className="flex w-full flex-wrap items-center gap-x-4 gap-y-1 px-3.5 py-2 text-left transition-colors hover:bg-surface-hover"
@@ -85,7 +90,13 @@ export function RunList({ runs, placeholder, filter, hasMore, onFilter, onMore }
         </ul>
       )}
       {hasMore && (
-        <Button className="self-center" onClick={onMore}>
+        <Button
+          className="self-center"
+          onClick={() => {
+            setMoreFrom(shown.length);
+            onMore();
+          }}
+        >
           {t('scheduledTasksHistoryMore')}
         </Button>
       )}
