@@ -1,9 +1,10 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { hasFocus, tabTo } from '@support/keyboard';
+import { tabTo } from '@support/keyboard';
 import { untilDone } from '@support/scriptedModel/untilDone';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
+import { userOf } from '@support/user';
 import type { Frame, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
@@ -17,6 +18,8 @@ beforeAll(async () => {
   await room.workbench.agreeToPrivacy();
 });
 afterAll(() => room.close());
+
+const { see, openTask, send, isFocused, go, pressFocused, isComposing } = userOf(() => page);
 
 const MAKE_RESULTS = `node "${path.resolve('tests/support/makeResults.mjs')}"`;
 const FILES = [
@@ -47,8 +50,8 @@ test('what an agent makes is there to be seen, the best of it by itself, while i
     { text: linksTo(FILES) },
   ]);
   const id = await room.start('Make a report');
-  await page.locator('nav ::-p-text(Make a report)').click();
-  await page.locator('::-p-text(Here it is)').setTimeout(30_000).wait();
+  await openTask('Make a report');
+  await see('Here it is');
   await page.locator('textarea').click();
   await page.keyboard.type('And now ');
   typed.done();
@@ -96,11 +99,10 @@ test('a corrected number changes before the eyes of who reads the report', async
   await until(async () => (await scrolledTo()) === 900, 'the scrolled page');
 
   room.model.play({ tool: 'exec', input: { command: `${MAKE_RESULTS} 42` } }, 'Corrected.');
-  await page.locator('textarea').fill('It should be 42');
-  await page.keyboard.press('Enter');
+  await send('It should be 42');
   await showsResult('The total of chapter 1 is 42');
   expect(await scrolledTo()).toBe(900);
-  await page.locator('::-p-text(Corrected)').wait();
+  await see('Corrected');
 });
 
 test('results are found, quoted and read by keyboard alone', async () => {
@@ -119,12 +121,10 @@ test('results are found, quoted and read by keyboard alone', async () => {
   await toggle();
   await until(async () => !(await page.$('[data-artifact-panel]')), 'the closed panel');
   await toggle();
-  await hasFocus(page, 'report.docx');
-  await tabTo(page, 'Open a tab');
-  await press('Enter');
-  await hasFocus(page, 'Files'); // the first item of the menu
-  await press('Enter');
-  await hasFocus(page, 'Files');
+  await isFocused('report.docx');
+  await go('Open a tab');
+  await pressFocused('Files'); // the first item of the menu
+  await isFocused('Files');
   await tabTo(page, 'Search files');
   await page.keyboard.type('notes');
   await press('ArrowDown', 'Enter');
@@ -132,23 +132,21 @@ test('results are found, quoted and read by keyboard alone', async () => {
   await page.keyboard.down('Control');
   await press('KeyA');
   await page.keyboard.up('Control');
-  await tabTo(page, 'Add to chat');
-  await press('Enter');
-  await page.waitForFunction(() => document.activeElement?.tagName === 'TEXTAREA');
+  await go('Add to chat');
+  await isComposing();
   expect(await page.$eval('textarea', field => field.closest('div')!.parentElement!.textContent)).toContain(
     'Excerpts: 1',
   );
 
-  await tabTo(page, 'Source');
-  await press('Enter');
+  await go('Source');
   await showsResult('All *chapters* are there');
 });
 
 test('cards and tabs match what is on the disk', async () => {
   fs.rmSync(at('notes.md'));
-  await page.locator('::-p-text(This is how it looked before)').wait();
+  await see('This is how it looked before');
   await page.reload();
-  await page.locator('nav ::-p-text(Make a report)').click();
+  await openTask('Make a report');
   await page.locator('::-p-text(6 more)').click();
   await page.waitForSelector(card('tool.py'));
   expect(await page.$(card('notes.md'))).toBeNull();
