@@ -217,6 +217,7 @@ export async function startWorkbench({ userData, env = {} }: WorkbenchOptions = 
   try {
     await workbench.start();
   } catch (error) {
+    console.error(`The program printed:\n${workbench.log()}`);
     await workbench.kill();
     throw error;
   }
