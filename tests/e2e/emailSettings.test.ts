@@ -31,17 +31,7 @@ const { see, key, isFocused, go, writeInto } = userOf(() => workbench.page);
 
 async function openPage() {
   // New keys restart the engine. Meanwhile a notice holds the focus.
-  await until(
-    () =>
-      workbench.page.evaluate(async () => {
-        const { status } = await window.desktopBridge.openclaw.engine.getStatus();
-        return (
-          status.phase === 'running' && !document.querySelector('#root')?.textContent.includes('Starting AI engine')
-        );
-      }),
-    'the engine',
-    30_000,
-  );
+  await workbench.engineRuns();
   await go('Settings');
   await workbench.page.waitForSelector('[aria-modal="true"]:focus-within');
   await tabTo(workbench.page, 'General');
