@@ -1,7 +1,11 @@
 import { once } from 'node:events';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterAll, afterEach } from 'vitest';
-import { clearWorkbenches, describeWorkbenches } from './workbench';
+import { describeWorkbenches, killWorkbenches } from './workbench';
 
 const PORTS = 100;
 
@@ -28,4 +32,12 @@ afterEach(async ({ task }) => {
   if (task.result?.state === 'fail') console.error(await describeWorkbenches());
 });
 
-afterAll(clearWorkbenches);
+// Browsers leave files behind, and whatever is killed does. It all goes with the folder.
+const folder = mkdtempSync(join(tmpdir(), 'test-'));
+process.env.TMPDIR = folder;
+
+afterAll(async () => {
+  await killWorkbenches();
+  // The browser and the gateway write until their last moment.
+  await rm(folder, { recursive: true, force: true, maxRetries: 10 }).catch(console.warn);
+});

@@ -1,7 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, mkdirSync, mkdtempSync, readFileSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
@@ -184,14 +183,9 @@ export async function describeWorkbenches(): Promise<string> {
   return (await Promise.all(texts)).join('\n\n');
 }
 
-const folders: string[] = [];
-
-/** Ends the programs that a failed test has left running, and removes everything that they have written. */
-export async function clearWorkbenches(): Promise<void> {
+/** Ends the programs that a failed test has left running. */
+export async function killWorkbenches(): Promise<void> {
   await Promise.all([...started].map(workbench => workbench.kill()));
-  // The browser and the gateway write until their last moment.
-  const options = { recursive: true, force: true, maxRetries: 10 };
-  await Promise.all(folders.map(folder => rm(folder, options).catch(console.warn)));
 }
 
 let built = false;
@@ -203,7 +197,6 @@ export async function startWorkbench({ userData, env = {} }: WorkbenchOptions = 
   const folder = mkdtempSync(join(tmpdir(), 'workbench-'));
   const home = join(folder, 'home');
   mkdirSync(home);
-  folders.push(folder);
   const directory = userData ?? env.VORLO_CODE_USER_DATA_DIR ?? join(folder, 'data');
   const workbench = new Workbench(directory, {
     HOME: home,
