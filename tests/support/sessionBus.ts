@@ -1,6 +1,6 @@
-import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { Message, sessionBus } from '@jellybrick/dbus-next';
+import { spawnBound } from './system';
 
 type Answers = Record<string, (...args: any[]) => [signature: string, ...body: unknown[]]>;
 
@@ -19,10 +19,10 @@ export interface TestService {
 
 /** Starts a message bus of its own, without any services. */
 export async function startSessionBus(): Promise<TestBus> {
-  const daemon = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], {
+  const daemon = spawnBound('dbus-daemon', ['--session', '--nofork', '--print-address'], {
     stdio: ['ignore', 'pipe', 'ignore'],
   });
-  const [line] = await once(daemon.stdout, 'data');
+  const [line] = await once(daemon.stdout!, 'data');
   const address = String(line).trim();
   const ends: (() => void)[] = [];
   return {
