@@ -1,8 +1,9 @@
 import { writeFileSync } from 'node:fs';
-import { arrowTo, hasFocus, tabTo } from '@support/keyboard';
+import { arrowTo, tabTo } from '@support/keyboard';
 import { untilDone } from '@support/scriptedModel/untilDone';
 import { TaskRoom } from '@support/taskRoom';
 import { until } from '@support/until';
+import { userOf } from '@support/user';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let room: TaskRoom;
@@ -14,36 +15,34 @@ beforeAll(async () => {
 });
 afterAll(() => room.close());
 
-const press = (text: string) => room.workbench.page.locator(`::-p-aria([name="${text}"][role="button"])`).click();
-const sees = (text: string) => room.workbench.page.locator(`::-p-text(${text})`).wait();
-const fill = (name: string, value: string) => room.workbench.page.locator(`::-p-aria(${name})`).fill(value);
+const { find, see, press, fill, key, isFocused, go } = userOf(() => room.workbench.page);
 
 test('a task is set up in the form, runs, and shows what came of it', async () => {
   await press('Scheduled tasks');
-  await sees('Start from a template');
+  await see('Start from a template');
   await press('Schedule a task');
   await press('Save');
-  await sees('Enter a name');
-  await hasFocus(room.workbench.page, 'Name');
+  await see('Enter a name');
+  await isFocused('Name');
   await fill('Name', 'Tea');
   await fill('What should the agent do?', 'Make tea.');
   await press('Save');
-  await sees('Every day at 09:00');
+  await see('Every day at 09:00');
 
   const notes = `${room.folder}/notes.md`;
   writeFileSync(notes, 'Three minutes, not five.');
   room.model.play(`Tea is ready, with [notes](${notes}).`);
   // As the impatient do.
-  await room.workbench.page.locator('::-p-aria([name="Run now"][role="button"])').click({ count: 2 });
-  await sees('Tea is ready');
+  await find('Run now').click({ count: 2 });
+  await see('Tea is ready');
   const { body } = await room.model.requested(1);
   expect(JSON.stringify(body.messages)).toContain('the scheduled task \\"Tea\\"');
   await room.workbench.page.locator('li ::-p-text(Tea is ready)').click();
-  await room.workbench.page.locator('[role=dialog] ::-p-text(Make tea.)').wait();
+  await see('Make tea.', '[role=dialog]');
   await room.workbench.page.locator(`[role=dialog] button[title="${notes}"]`).click();
-  await sees('Three minutes, not five.');
+  await see('Three minutes, not five.');
   for (const left of [1, 0]) {
-    await room.workbench.page.keyboard.press('Escape');
+    await key('Escape');
     await until(async () => (await room.workbench.page.$$('[role=dialog]')).length === left, 'the end of a dialog');
   }
   await press('Back');
@@ -99,10 +98,10 @@ test('a task appears on the open page when the agent has set it up', async () =>
   const sessionId = await room.start('Remind me to call mum.');
   await room.model.requested(asked + 1);
   await press('Scheduled tasks');
-  await sees('Every day at 09:00');
+  await see('Every day at 09:00');
   opened.done();
   await room.ended(sessionId);
-  await room.workbench.page.locator('li h3 ::-p-text(Call mum)').wait();
+  await see('Call mum', 'li h3');
 });
 
 test('the page follows a change of the language', async () => {
@@ -110,14 +109,14 @@ test('the page follows a change of the language', async () => {
   const choose = async (settings: string, language: string) => {
     await press(settings);
     await page.locator(`[role=dialog] ::-p-text(${language})`).click();
-    await page.keyboard.press('Escape');
+    await key('Escape');
   };
   await press('Scheduled tasks');
-  await sees('Every day at 09:00');
+  await see('Every day at 09:00');
   await choose('Settings', '中文');
-  await sees('每天 09:00');
+  await see('每天 09:00');
   await choose('设置', 'English');
-  await sees('Every day at 09:00');
+  await see('Every day at 09:00');
 });
 
 test('dates can be typed, in the history and in the form', async () => {
@@ -129,29 +128,26 @@ test('dates can be typed, in the history and in the form', async () => {
   await press('Scheduled tasks');
   await page.locator('[role=tab] ::-p-text(History)').click();
   await type('To', '11112030');
-  await page.locator('li ::-p-text(Tea)').wait();
+  await see('Tea', 'li');
   await press('Schedule a task');
   await fill('Name', 'Later');
   await fill('What should the agent do?', 'Wait.');
-  await tabTo(page, 'When?');
-  await page.keyboard.press('Enter');
+  await go('When?');
   await arrowTo(page, 'Once', 'ArrowUp');
-  await page.keyboard.press('Enter');
+  await key('Enter');
   await type('Date', '11112030');
-  await page.keyboard.press('Enter');
-  await sees('Once · 11/11/2030');
+  await key('Enter');
+  await see('Once · 11/11/2030');
   await press('Back');
 });
 
 test('by keyboard alone, a task is deleted and the focus stays in the page', async () => {
   const { page } = room.workbench;
   await press('Scheduled tasks');
-  await tabTo(page, 'More for "Tea"');
-  await page.keyboard.press('Enter');
+  await go('More for "Tea"');
   await arrowTo(page, 'Delete', 'ArrowDown');
-  await page.keyboard.press('Enter');
-  await sees('Delete "Tea"?');
-  await tabTo(page, 'Delete task');
-  await page.keyboard.press('Enter');
-  await hasFocus(page, 'Schedule a task');
+  await key('Enter');
+  await see('Delete "Tea"?');
+  await go('Delete task');
+  await isFocused('Schedule a task');
 });
