@@ -1,8 +1,9 @@
-import { hasFocus, tabTo } from '@support/keyboard';
+import { tabTo } from '@support/keyboard';
 import { startKeyStore } from '@support/keyStore';
 import { runTask as runTaskIn } from '@support/runTask';
 import { type Services, startServices } from '@support/services';
 import { needPrograms } from '@support/system';
+import { userOf } from '@support/user';
 import { findFilesWith } from '@support/userData';
 import { startWorkbench, type Workbench } from '@support/workbench';
 import { expect, onTestFinished, test } from 'vitest';
@@ -18,30 +19,25 @@ async function start(env: Record<string, string> = {}) {
   await workbench.agreeToPrivacy();
 }
 
-const press = (name: string) => workbench.page.locator(`::-p-aria(${name}[role="button"])`).click();
-const sees = (text: string) =>
-  workbench.page.waitForFunction(wanted => document.body.textContent.includes(wanted), {}, text);
+const { find, see, press, go, pressFocused, key } = userOf(() => workbench.page);
 
 async function signIn() {
   const { page } = workbench;
   await press('Set up a model');
-  await page.locator('::-p-aria(Coding plan[role="tab"])').click();
-  await sees('Sign in to your coding plan');
+  await press('Coding plan', 'tab');
+  await see('Sign in to your coding plan');
   await tabTo(page, 'Email');
   await page.keyboard.type(services.codingPlan.email);
   await tabTo(page, 'Password');
   await page.keyboard.type('wrong');
-  await page.keyboard.press('Enter');
-  await sees('The email address or the password is wrong');
+  await key('Enter');
+  await see('The email address or the password is wrong');
   await page.keyboard.type(services.codingPlan.password);
-  await page.keyboard.press('Enter');
-  await sees('Signed in as Ann');
+  await key('Enter');
+  await see('Signed in as Ann');
 }
 
-async function useKey(name: string) {
-  await tabTo(workbench.page, `Use the key ${name}`);
-  await workbench.page.keyboard.press('Enter');
-}
+const useKey = (name: string) => go(`Use the key ${name}`);
 
 const runTask = (prompt: string) => runTaskIn(workbench.page, { prompt });
 
@@ -56,15 +52,14 @@ test('works with a key of the coding plan, which nobody but the plan gets to see
   const { codingPlan, model } = services;
   await signIn();
   await useKey('Team');
-  await sees('The models of your plan are ready to use (Pro)');
-  await page.locator('::-p-aria(Models[role="tab"])').click();
+  await see('The models of your plan are ready to use (Pro)');
+  await press('Models', 'tab');
   model.play('Hi.');
   await press('Test connection');
-  await sees('Kelvra Coding is switched on and ready to use.');
-  await hasFocus(page, 'Close');
-  await page.keyboard.press('Enter');
+  await see('Kelvra Coding is switched on and ready to use.');
+  await pressFocused('Close');
   await press('Cancel');
-  await page.waitForSelector('::-p-aria(Ann[role="button"])');
+  await find('Ann').wait();
 
   model.play({ tool: 'exec', input: { command: 'env' } }, 'Hello from your plan.');
   const said = await runTask('Use the plan');
@@ -96,11 +91,11 @@ test('works with a key of the coding plan, which nobody but the plan gets to see
 
   // Still signed in, and another key takes effect at once.
   await press('Settings');
-  await workbench.page.locator('::-p-aria(Coding plan[role="tab"])').click();
-  await sees('In use');
+  await press('Coding plan', 'tab');
+  await see('In use');
   await useKey('Spare');
-  await sees('ready to use');
-  await workbench.page.locator('::-p-aria(Save[role="button"])').click();
+  await see('ready to use');
+  await press('Save');
   model.play('Hello from another key.');
   expect((await runTask('Use the other key')).at(-1)).toBe('Hello from another key.');
   expect(lastKey()).toBe(`Bearer ${codingPlan.keys.spare}`);
@@ -118,6 +113,6 @@ test('says why it cannot keep the key without a key store', async () => {
   await start();
   await signIn();
   await useKey('Team');
-  await sees("The key may only be kept in your system's key store");
+  await see("The key may only be kept in your system's key store");
   await expect(runTask('Use the plan')).rejects.toThrow('no model');
 });

@@ -4,7 +4,7 @@ import { createServer } from 'node:http';
 import path from 'node:path';
 import { runTask as runTaskIn } from '@support/runTask';
 import { type Services, startServices } from '@support/services';
-import { until } from '@support/until';
+import { userOf } from '@support/user';
 import { findFilesWith } from '@support/userData';
 import { startWorkbench, type Workbench } from '@support/workbench';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
@@ -22,19 +22,12 @@ afterAll(async () => {
   await services?.stop();
 });
 
-const press = (name: string) => workbench.page.locator(`::-p-aria(${name}[role="button"])`).click();
-const sees = (text: string) =>
-  workbench.page.waitForFunction(wanted => document.body.textContent.includes(wanted), {}, text);
+const { see, press, fill, saveSettings } = userOf(() => workbench.page);
 
 async function openProvider(name: string, wayToSettings = 'Settings') {
   await press(wayToSettings);
-  await workbench.page.locator('::-p-aria(Models[role="tab"])').click();
+  await press('Models', 'tab');
   await press(name);
-}
-
-async function save() {
-  await press('Save');
-  await until(() => workbench.page.evaluate(() => !document.querySelector('[role="dialog"]')), 'the end of the save');
 }
 
 /** As the user does in their browser. */
@@ -55,8 +48,8 @@ test('works with a GitHub Copilot subscription until the user signs out', async 
   await openProvider('GitHub Copilot', 'Set up a model');
   await press('Sign in with GitHub');
   await allowGithub();
-  await sees('Signed in to GitHub as octocat');
-  await save();
+  await see('Signed in to GitHub as octocat');
+  await saveSettings();
 
   services.model.play({ tool: 'read', input: { path: 'missing' } }, 'Done.');
   services.answer('POST /chat/completions', () => {});
@@ -70,7 +63,7 @@ test('works with a GitHub Copilot subscription until the user signs out', async 
 
   await openProvider('GitHub Copilot');
   await press('Sign out');
-  await sees('Sign in with GitHub');
+  await see('Sign in with GitHub');
   await press('Cancel');
   await expect(runTask('Use Copilot')).rejects.toThrow('no model');
   expect(findUserFilesWith(services.github.secrets)).toEqual([]);
@@ -82,8 +75,8 @@ test('works with a MiniMax account or a key', async () => {
   await press('Sign in with MiniMax');
   const page = await services.browser.visit(await services.nextOpenedAddress());
   await page.click('button');
-  await sees('Signed in to MiniMax');
-  await save();
+  await see('Signed in to MiniMax');
+  await saveSettings();
   services.model.play('Hello from MiniMax.');
   expect((await runTask('Use MiniMax')).at(-1)).toBe('Hello from MiniMax.');
   expect(services.requests.at(-1)).toMatchObject({ host: 'api.minimax.io', path: '/anthropic/v1/messages' });
@@ -94,17 +87,17 @@ test('works with a MiniMax account or a key', async () => {
 
   await openProvider('MiniMax');
   await press('Use an API key instead');
-  await workbench.page.locator('::-p-aria(API key[role="textbox"])').fill('sk-of-the-user');
-  await save();
+  await fill('API key', 'sk-of-the-user');
+  await saveSettings();
   services.model.play('Hello from your key.');
   expect((await runTask('Use the key')).at(-1)).toBe('Hello from your key.');
 
   await openProvider('MiniMax');
   await press('Sign in with MiniMax instead');
-  await sees('Signed in to MiniMax');
+  await see('Signed in to MiniMax');
   await press('Sign out');
-  await sees('No API key is needed');
-  await save();
+  await see('No API key is needed');
+  await saveSettings();
   await expect(runTask('Use MiniMax')).rejects.toThrow('no model');
 });
 
@@ -115,7 +108,7 @@ test('works with a ChatGPT account, whose token is renewed in time, until the us
   await press('Sign in with ChatGPT');
   const page = await services.browser.visit(await services.nextOpenedAddress());
   await page.click('button');
-  await sees('Signed in to ChatGPT as ann@example.com');
+  await see('Signed in to ChatGPT as ann@example.com');
 
   model.play({ tool: 'exec', input: { command: 'env' } }, 'Hello.');
   expect((await runTask('Use ChatGPT')).at(-1)).toBe('Hello.');
@@ -146,7 +139,7 @@ test('works with a ChatGPT account, whose token is renewed in time, until the us
   await press('OpenAI');
   await press('Sign in with ChatGPT');
   await services.browser.visit(await services.nextOpenedAddress()); // which still knows Ann
-  await sees('Signed in to ChatGPT as ann@example.com');
+  await see('Signed in to ChatGPT as ann@example.com');
 
   // The user signs out while the runtime renews the token.
   openai.expireTokens();
@@ -162,7 +155,7 @@ test('works with a ChatGPT account, whose token is renewed in time, until the us
   const task = runTask('Use ChatGPT while signing out');
   await isAsked;
   await press('Sign out');
-  await sees('Sign in with ChatGPT instead');
+  await see('Sign in with ChatGPT instead');
   renew();
   expect((await task).at(-1)).toBe(isOver);
   expect(findUserFilesWith(openai.secrets)).toEqual([]);
@@ -181,11 +174,11 @@ test('works with an xAI account by a code, while another program holds the port'
   await press('Sign in with xAI instead');
   await press('Sign in with xAI');
   const page = await services.browser.visit(await services.nextOpenedAddress());
-  await sees('Enter this code');
+  await see('Enter this code');
   // The page shows the code once more, and asks who is there.
   await page.locator('::-p-text(Continue)').click();
   await page.locator('::-p-text(Sign in as Ann)').click();
-  await sees('Signed in to xAI as ann@example.com');
+  await see('Signed in to xAI as ann@example.com');
 
   model.play('Hello.');
   expect((await runTask('Use xAI')).at(-1)).toBe('Hello.');
@@ -193,7 +186,7 @@ test('works with an xAI account by a code, while another program holds the port'
   expect(findUserFilesWith(xai.secrets)).toEqual(['openclaw/state/auth-profiles.json']);
 
   await press('Sign out');
-  await sees('No API key is needed');
+  await see('No API key is needed');
   expect(JSON.parse(readFileSync(storeFile, 'utf8'))).toEqual({ version: 1, profiles: others });
   expect(findUserFilesWith(xai.secrets)).toEqual([]);
   expect(xai.secrets.filter(secret => workbench.log().includes(secret))).toEqual([]);
@@ -227,8 +220,8 @@ test.each([
       if (service !== 'github') await press(`Sign in with ${account} instead`);
       await press(`Sign in with ${account}`);
       await enter(name);
-      await sees(`Signed in to ${account} as ${service === 'github' ? name : `${name.toLowerCase()}@example.com`}`);
-      await save();
+      await see(`Signed in to ${account} as ${service === 'github' ? name : `${name.toLowerCase()}@example.com`}`);
+      await saveSettings();
       services.model.play(`Hello ${name}.`);
       expect((await runTask(`Greet ${name}`)).at(-1)).toBe(`Hello ${name}.`);
       const token = String(services.requests.at(-1)!.headers.authorization).replace('Bearer ', '');
@@ -237,7 +230,7 @@ test.each([
 
       await openProvider(provider);
       await press('Sign out');
-      await sees(`Sign in with ${account}`);
+      await see(`Sign in with ${account}`);
       expect(findUserFilesWith(secrets)).toEqual([]);
     }
   },
