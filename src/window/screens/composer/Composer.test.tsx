@@ -307,6 +307,18 @@ test('the field has the focus at once, and leaves it to the user who goes on by 
   expect(document.activeElement).toBe(elsewhere);
 });
 
+test('the second of two quick Enters does not send what was kept of another day', async () => {
+  const { onSubmit } = await draw();
+  await write('half a thou');
+  container.appendChild(document.createElement('button')).focus();
+  raiseWindowEvent(CoworkUiEvent.FocusInput, { clear: false });
+  await enter();
+  expect(onSubmit).not.toHaveBeenCalled();
+  await act(async () => find('textarea').dispatchEvent(new Event('input', { bubbles: true })));
+  await enter();
+  expect(onSubmit).toHaveBeenCalledOnce();
+});
+
 test('the second click of a double click does not act on what came into the place of the first', async () => {
   const stopped = vi.fn(() => ({ success: true }));
   installTestBridge({ [CoworkIpcChannel.StopSession]: stopped });

@@ -8,6 +8,9 @@ import type { ComposerHandle, ImageToAttach } from './types';
 
 const actions = coworkSlice.actions;
 
+/** Within this time, somebody who presses Enter twice still means what had the focus before the field. */
+const DOUBLE_PRESS_MS = 400;
+
 interface ReachableComposer {
   ref?: Ref<ComposerHandle>;
   field: RefObject<HTMLTextAreaElement | null>;
@@ -47,15 +50,24 @@ export function useOutsideRequests({ ref, field, draftKey, onClear }: ReachableC
   }, [field]);
 
   const wentOnAt = useRef(Number.NEGATIVE_INFINITY);
+  const cameAt = useRef(Number.NEGATIVE_INFINITY);
   useEffect(() => {
     const note = (event: Event) => {
-      if (!(event instanceof KeyboardEvent) || event.key === 'Tab') wentOnAt.current = performance.now();
+      const key = event instanceof KeyboardEvent ? event.key : undefined;
+      if (key === 'Tab' || event.type === 'pointerdown') wentOnAt.current = performance.now();
+      const isEnter = key === 'Enter' && event.target === field.current;
+      if (isEnter && performance.now() < cameAt.current + DOUBLE_PRESS_MS) {
+        // It would send a draft that the user has not even seen yet.
+        event.preventDefault();
+        event.stopPropagation();
+      } else cameAt.current = Number.NEGATIVE_INFINITY;
     };
-    for (const name of ['keydown', 'pointerdown']) window.addEventListener(name, note, true);
+    const events = ['keydown', 'input', 'pointerdown'];
+    for (const name of events) window.addEventListener(name, note, true);
     return () => {
-      for (const name of ['keydown', 'pointerdown']) window.removeEventListener(name, note, true);
+      for (const name of events) window.removeEventListener(name, note, true);
     };
-  }, []);
+  }, [field]);
 
   useEffect(
     () =>
@@ -79,6 +91,7 @@ export function useOutsideRequests({ ref, field, draftKey, onClear }: ReachableC
           dispatch(kitSlice.actions.clearActiveKits());
         }
         const since = performance.now();
+        if (text === undefined && document.activeElement !== field.current) cameAt.current = since;
         field.current?.focus();
         requestAnimationFrame(() => {
           // On a busy machine this comes late, and the user may be elsewhere already.
