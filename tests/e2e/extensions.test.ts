@@ -58,7 +58,7 @@ test('after a server was deleted, the keyboard goes on in its page', async () =>
   await isFocused('Cancel');
   await key('Tab');
   await key('Enter');
-  await page.waitForSelector('[role=alertdialog]', { hidden: true });
+  await until(async () => (await page.$$('::-p-aria(Delete server)')).length === 1, 'the end of the server');
   await key('Tab');
   await isFocused('Add server');
 });
