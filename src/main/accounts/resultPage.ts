@@ -1,4 +1,4 @@
-import { escapeHtml } from '@main/ground/escapeHtml';
+import { escapeHtml } from '@shared/escapeHtml';
 
 interface ResultPage {
   language: 'zh-CN' | 'en';

@@ -1,4 +1,4 @@
-import { escapeHtml } from '@main/ground/escapeHtml';
+import { escapeHtml } from '@shared/escapeHtml';
 import { VORLO_CODE_SITE_URL } from '@shared/serviceAddresses';
 import { parseUrl } from '@shared/url';
 import { resultPage } from '../resultPage';

@@ -1,4 +1,4 @@
-import { escapeHtml } from '@main/ground/escapeHtml';
+import { escapeHtml } from '@shared/escapeHtml';
 import type { Shell, ShellWindow } from '@shell/types';
 import { t } from '../texts';
 

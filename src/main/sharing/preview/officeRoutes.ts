@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import path from 'node:path';
-import { escapeHtml } from '@main/ground/escapeHtml';
+import { escapeHtml } from '@shared/escapeHtml';
 import { PREVIEW_HEADERS, refuse, sendFile } from './sendFile';
 
 export const OFFICE_FOLDER = '__office_preview__/';

@@ -1,3 +1,4 @@
+import { escapeHtml } from '@shared/escapeHtml';
 import { type Artifact, ArtifactTypeValue } from '@window/services/artifacts';
 import { openLocalPathWithToast } from '@window/services/localFileActions';
 import { showErrorToast } from '@window/services/windowEvents';
@@ -48,5 +49,3 @@ function pageOf(title: string, drawing: string, background: string): string {
 <img alt="" src="${escapeHtml(address)}">
 `;
 }
-
-const escapeHtml = (text: string) => text.replace(/[&<>"']/g, character => `&#${character.charCodeAt(0)};`);
