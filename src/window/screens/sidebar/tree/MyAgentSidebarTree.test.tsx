@@ -111,9 +111,10 @@ test('a task whose run ends does not push another one under the pointer', async 
   const list = document.querySelector('li li')!.parentElement!;
   const point = (type: string) => act(async () => list.dispatchEvent(new PointerEvent(type, { bubbles: true })));
   await point('pointerover');
-  const ended = { ...session(3), updatedAt: 200 };
+  const ended = { ...session(3), updatedAt: Date.now() };
   await act(async () => store.dispatch(coworkSlice.actions.setSessions([ended])));
   expect(titles().slice(0, 3)).toEqual(['Task 1', 'Task 2', 'Task 3']);
+  expect(list.children[2]!.textContent).toContain('1m');
   await point('pointerout');
   expect(titles().slice(0, 3)).toEqual(['Task 3', 'Task 1', 'Task 2']);
 });

@@ -8,10 +8,14 @@ import type { AgentSidebarTaskNode } from './state/taskNode';
  */
 export function useSteadyTasks(tasks: readonly AgentSidebarTaskNode[]) {
   const [timesOnEnter, setTimesOnEnter] = useState<ReadonlyMap<string, number>>();
-  const steady =
-    timesOnEnter && tasks.map(task => ({ ...task, updatedAt: timesOnEnter.get(task.id) ?? task.updatedAt }));
+  const ordered =
+    timesOnEnter &&
+    sortAgentSidebarTasks(
+      tasks.map(task => ({ ...task, updatedAt: timesOnEnter.get(task.id) ?? task.updatedAt, task })),
+    );
   return {
-    tasks: steady ? sortAgentSidebarTasks(steady) : tasks,
+    // They keep only their places: each row shows when its task was last at work.
+    tasks: ordered?.map(({ task }) => task) ?? tasks,
     onPointerEnter: () => setTimesOnEnter(new Map(tasks.map(({ id, updatedAt }) => [id, updatedAt]))),
     onPointerLeave: () => setTimesOnEnter(undefined),
   };
